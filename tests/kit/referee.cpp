@@ -18,6 +18,9 @@
 #include "input/game_input.h"
 #include "kit/play_test.h"
 #include "kit/shared_state.h"
+#include "quests/nodes/dialog_nodes.h"
+#include "quests/nodes/task_nodes.h"
+#include "quests/quest_system.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/scene/world.h"
@@ -25,6 +28,7 @@
 #include "ui/hud/hud.h"
 #include "ui/hud/hud_window.h"
 #include "world/interaction/hio_carried_item.h"
+#include "world/interaction/hio_npc.h"
 
 namespace kit {
 
@@ -35,7 +39,8 @@ using State = rpg::gameobject::Hero::State;
 
 namespace {
 
-constexpr int kFramesBetweenGlances = 30;  // how often it checks all objects of the location
+constexpr int kFramesBetweenGlances = 30;  // how often it checks all objects of the location, and the tasks
+constexpr float kGlance = kFramesBetweenGlances * PlayTest::kFrame;  // in seconds
 constexpr float kSecondsBetweenSizes = 300;
 constexpr rt::Vec2 kDirections[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}};
 
@@ -96,6 +101,22 @@ bool CarriesHisWayOut(Player& player) {
   return false;
 }
 
+// Whether something that the story waits for in this location leads to a task that isn't done yet. Dialogues don't
+// count: a sign over the character announces them.
+bool LeadsToATask(const rpg::questsystem::QuestSystem& quests) {
+  using namespace rpg::questsystem;
+  std::set<const Node*> seen;
+  std::function<bool(const Node*)> leads = [&](const Node* node) {
+    if (!node || !seen.insert(node).second) return false;
+    auto* quest = dynamic_cast<const QuestNode*>(node);
+    return (quest && quest->pointer && !quest->passed) || std::ranges::any_of(node->outNodes(), leads);
+  };
+  bool found = false;
+  quests.ForeachCurrentNode(
+      [&](const Node& node) { found = found || (!dynamic_cast<const DialogNode*>(&node) && leads(&node)); });
+  return found;
+}
+
 }  // namespace
 
 float Referee::seconds() const {
@@ -111,7 +132,10 @@ void Referee::Look(const std::vector<Player*>& party) {
   for (const Player* player : party)
     if (player->playing()) player->Do([&] { LookAt(*player, master); });
     else if (player->Do(&App::loadingShown)) Wonder(*player, "waits for a place to load", 60);
-  if (m_frames % kFramesBetweenGlances == 0 && master.playing()) master.Do([&] { LookAround(master); });
+  if (m_frames % kFramesBetweenGlances == 0 && master.playing()) {
+    master.Do([&] { LookAround(master); });
+    LookAtTheTasks();
+  }
   if (seconds() >= kSecondsBetweenSizes * float(m_sizes.size() + 1)) Measure(master);
   if (const std::string faults = m_books.Check(party); !faults.empty()) Report(master, "the books say" + faults);
   m_faults = FaultsSoFar();
@@ -152,19 +176,38 @@ void Referee::LookAtItsPlace(const Player& player) {
   if (seconds > 45) Wonder(player, "wants to go, and gets nowhere", 0);
 }
 
+// While there is something to do, a task or the sign over a character says so, and the arrow leads there. Some quests
+// have no arrow: one has to search.
+void Referee::LookAtTheTasks() {
+  if (!m_party.front()->Do([] { return LeadsToATask(*App::game()->questSystem()); })) return;
+  std::set<const Machine*> seen;  // a couch has one list of tasks
+  for (const Player* player : m_party)
+    if (player->playing() && seen.insert(&player->machine()).second)
+      player->Do([&] {
+        const rt::World& world = rt::World::current();
+        const auto huds = world.All<rpg::ui::HUD>();
+        if (huds.empty() || rt::Clock::current().timeScale == 0) return;
+        const rpg::ui::TrackedTasks& tasks = huds[0]->tasks();
+        const bool isTold = !tasks.all().empty() || std::ranges::any_of(world.All<rpg::gameobject::HIO_NPC>(),
+                                                                        &rpg::gameobject::HIO_NPC::needInteraction);
+        const bool hasToSearch = std::ranges::any_of(tasks.all(), [](auto& task) { return !task.questNode->arrow; });
+        if (!isTold) Wonder(*player, "has something to do, but no task", 20, kGlance);
+        else if (!hasToSearch && !tasks.GetTaskArrow()) Wonder(*player, "has a task, but no arrow", 20, kGlance);
+      });
+}
+
 // Checks the creatures and the drops of the location.
 void Referee::LookAround(const Player& player) {
-  constexpr float kSecond = kFramesBetweenGlances * PlayTest::kFrame;
   for (const auto* object : App::game()->location()->GetAllLocationObjects()) {
     if (!object->active() || !object->hasTransform()) continue;
     const std::string name = fmt::format("{} ({})", object->loid(), object->gameItem()->itemID());
     const rt::Vec3 there(object->transform().position);
     const auto* drop = object->behaviorAs<rpg::location::Drop>();
     if (drop && drop->dropItem && !IsOnGround(there, 1.6f, rpg::NavMeshAreas::heroWalkableMask()))
-      Wonder(player, "sees that nobody can pick up " + name, 20, kSecond);
+      Wonder(player, "sees that nobody can pick up " + name, 20, kGlance);
     const auto* creature = GameItemObject::GetByLOID<CreatureHost>(object->loid());
     if (creature && player.Alive(object->loid()) && !IsOnGround(creature->transform().position(), 3, rt::kAllNavAreas))
-      Wonder(player, "sees that " + name + " has left the ground", 30, kSecond);
+      Wonder(player, "sees that " + name + " has left the ground", 30, kGlance);
   }
 }
 

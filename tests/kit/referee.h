@@ -36,6 +36,7 @@ class Referee {
   void LookAt(const Player& player, const Player& master);
   void LookAtTheWindows(const Player& player);
   void LookAtItsPlace(const Player& player);
+  void LookAtTheTasks();
   void LookAround(const Player& player);
   void Measure(const Player& player);
   // the last two are in seconds

@@ -1,10 +1,13 @@
 #include "characters/creatures/creature_host.h"
+#include "data/localization.h"
 #include "engine/effects/auto_effect.h"
 #include "game/events/fights.h"
 #include "places.h"
+#include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"
 #include "stage/game_item_object.h"
+#include "ui/hud/hud.h"
 #include "ui/menus/scenes/final.h"
 
 namespace story {
@@ -360,6 +363,69 @@ TEST_F(Labyrinth, TheCrateCannotBeLostThroughTheShutGate) {
     Wait(2);
     ASSERT_LT(player.PlaceOf("crate").z, gate.z) << aside;
   }
+}
+
+class LabyrinthVolumes : public Labyrinth {
+ protected:
+  // Files both, but lifts the first again before the second is filed.
+  void FileOneAfterTheOther() {
+    if (!App::game()->IsInHand("volume_blue")) Take(*this, "volume_blue");
+    LayOn(leader(), "plate_blue");
+    leader().Use("volume_blue");
+    leader().Run({0, -1}, 0.6f);
+    leader().Tap(ControlType::Action);
+    Take(*this, "volume_red");
+    LayOn(leader(), "plate_red");
+  }
+
+  static const rpg::ui::TrackedTasks& tasks() { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks(); }
+
+  void FileTheLiftedOneAsTold() {
+    Wait(1);
+    ASSERT_EQ(tasks().all().size(), 1u);
+    EXPECT_EQ(rpg::Localization::GetLocationText(tasks().all()[0].descriptionID()), "File both volumes");
+    ASSERT_TRUE(tasks().GetTaskArrow());
+    EXPECT_LT(Distance(*tasks().GetTaskArrow(), leader().PlaceOf("volume_blue")), 0.5f);
+    Take(*this, "volume_blue");
+    EXPECT_LT(Distance(*tasks().GetTaskArrow(), leader().PlaceOf("plate_blue")), 0.5f);
+    LayOn(leader(), "plate_blue");
+    leader().Until(
+        "the last shelf", [] { return IsGateOpen("shelf"); }, 3);
+    leader().Talk("npc_marit", {1, 1, 1});
+  }
+};
+
+TEST_F(LabyrinthVolumes, AreAskedForAgainWhenOneIsLifted) {
+  Arrive(kLabyrinth);
+  TipTheScales(*this);
+  FileOneAfterTheOther();
+  FileTheLiftedOneAsTold();
+}
+
+// Before the script asked for them again, such a game was saved without any task.
+TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSave) {
+  bool isOld = true;
+  Prepare([&] {
+    if (!isOld) return;
+    rt::Resources::AddFile("Locations/level_c3_labyrinth.texts.csv", "text_id, en, de\n");
+    rt::Resources::AddFile("Locations/level_c3_labyrinth.script", R"(
+scales:
+  state first_gate = open
+  state scales_gate = open
+stacks:
+  quest as stacks.19
+    task "File the red volume" as stacks.20: any(inside plate_red volume_red, state shelf = open)
+    task "File the blue volume" as stacks.21: any(inside plate_blue volume_blue, state shelf = open)
+)");
+  });
+  Arrive(kLabyrinth);
+  FileOneAfterTheOther();
+  Wait(1);
+  EXPECT_TRUE(tasks().all().empty());
+  App::SaveGame();
+  isOld = false;
+  Continue();
+  FileTheLiftedOneAsTold();
 }
 
 TEST_F(Labyrinth, AVolumeOpensTheReadingRoomAndCannotBeTakenHome) {
