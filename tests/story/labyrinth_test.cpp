@@ -365,50 +365,51 @@ TEST_F(Labyrinth, TheCrateCannotBeLostThroughTheShutGate) {
   }
 }
 
+// One of them is filed and lifted again before the other is filed.
 class LabyrinthVolumes : public Labyrinth {
  protected:
-  // Files both, but lifts the first again before the second is filed.
-  void FileOneAfterTheOther() {
+  void FileTheBlueOneAndLiftItAgain() {
     if (!App::game()->IsInHand("volume_blue")) Take(*this, "volume_blue");
     LayOn(leader(), "plate_blue");
     leader().Use("volume_blue");
     leader().Run({0, -1}, 0.6f);
     leader().Tap(ControlType::Action);
-    Take(*this, "volume_red");
-    LayOn(leader(), "plate_red");
+    Wait(1);
   }
 
-  static const rpg::ui::TrackedTasks& tasks() { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks(); }
-
-  void FileTheLiftedOneAsTold() {
+  void FileTheRedOne() {
+    Take(*this, "volume_red");
+    LayOn(leader(), "plate_red");
     Wait(1);
-    ASSERT_EQ(tasks().all().size(), 1u);
-    EXPECT_EQ(rpg::Localization::GetLocationText(tasks().all()[0].descriptionID()), "File both volumes");
-    ASSERT_TRUE(tasks().GetTaskArrow());
-    EXPECT_LT(Distance(*tasks().GetTaskArrow(), leader().PlaceOf("volume_blue")), 0.5f);
+  }
+
+  void FileTheBlueOneAsTold() {
+    EXPECT_EQ(Tasks(), "File both volumes");
+    EXPECT_LT(DistanceFromArrow("volume_blue"), 0.5f);
     Take(*this, "volume_blue");
-    EXPECT_LT(Distance(*tasks().GetTaskArrow(), leader().PlaceOf("plate_blue")), 0.5f);
+    EXPECT_LT(DistanceFromArrow("plate_blue"), 0.5f);
     LayOn(leader(), "plate_blue");
     leader().Until(
         "the last shelf", [] { return IsGateOpen("shelf"); }, 3);
     leader().Talk("npc_marit", {1, 1, 1});
   }
-};
 
-TEST_F(LabyrinthVolumes, AreAskedForAgainWhenOneIsLifted) {
-  Arrive(kLabyrinth);
-  TipTheScales(*this);
-  FileOneAfterTheOther();
-  FileTheLiftedOneAsTold();
-}
+  static const rpg::ui::TrackedTasks& tasks() { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks(); }
+  static std::string Tasks() {
+    std::string texts;
+    for (auto& task : tasks().all()) texts += rpg::Localization::GetLocationText(task.descriptionID());
+    return texts;
+  }
+  float DistanceFromArrow(std::string_view loid) {
+    return Distance(tasks().GetTaskArrow().value(), leader().PlaceOf(loid));
+  }
 
-// Before the script asked for them again, such a game was saved without any task.
-TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSave) {
-  bool isOld = true;
-  Prepare([&] {
-    if (!isOld) return;
-    rt::Resources::AddFile("Locations/level_c3_labyrinth.texts.csv", "text_id, en, de\n");
-    rt::Resources::AddFile("Locations/level_c3_labyrinth.script", R"(
+  // With the script of the saves that don't know the last task. ContinueToday goes on with the present one.
+  void ArriveLongAgo() {
+    Prepare([this] {
+      if (!m_isLongAgo) return;
+      rt::Resources::AddFile("Locations/level_c3_labyrinth.texts.csv", "text_id, en, de\n");
+      rt::Resources::AddFile("Locations/level_c3_labyrinth.script", R"(
 scales:
   state first_gate = open
   state scales_gate = open
@@ -417,15 +418,45 @@ stacks:
     task "File the red volume" as stacks.20: any(inside plate_red volume_red, state shelf = open)
     task "File the blue volume" as stacks.21: any(inside plate_blue volume_blue, state shelf = open)
 )");
-  });
+    });
+    Arrive(kLabyrinth);
+  }
+
+  void ContinueToday() {
+    App::SaveGame();
+    m_isLongAgo = false;
+    Continue();
+    Wait(1);
+  }
+
+ private:
+  bool m_isLongAgo = true;
+};
+
+TEST_F(LabyrinthVolumes, AreAskedForAgain) {
   Arrive(kLabyrinth);
-  FileOneAfterTheOther();
-  Wait(1);
-  EXPECT_TRUE(tasks().all().empty());
-  App::SaveGame();
-  isOld = false;
-  Continue();
-  FileTheLiftedOneAsTold();
+  TipTheScales(*this);
+  FileTheBlueOneAndLiftItAgain();
+  FileTheRedOne();
+  FileTheBlueOneAsTold();
+}
+
+TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSaveThatHasATask) {
+  ArriveLongAgo();
+  FileTheBlueOneAndLiftItAgain();
+  ContinueToday();
+  EXPECT_EQ(Tasks(), "File the red volume");
+  FileTheRedOne();
+  FileTheBlueOneAsTold();
+}
+
+TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSaveWithoutATask) {
+  ArriveLongAgo();
+  FileTheBlueOneAndLiftItAgain();
+  FileTheRedOne();
+  EXPECT_EQ(Tasks(), "");
+  ContinueToday();
+  FileTheBlueOneAsTold();
 }
 
 TEST_F(Labyrinth, AVolumeOpensTheReadingRoomAndCannotBeTakenHome) {
