@@ -109,6 +109,8 @@ class Player {
   // An exit or a door, past the windows it opens, until the next scene shows. Who follows it online agrees to leave.
   void GoThrough(std::string_view loid);
 
+  void LeaveGame();  // whatever the screen shows, until the main menu
+
   // --- on the world map; online, only the master can
   bool onMap() const;
   // Until that location shows. It passes treasures by, and fights its way through an encounter to the "exit".

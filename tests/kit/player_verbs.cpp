@@ -587,6 +587,20 @@ void Player::GoThrough(std::string_view loid) {
   m_test.UntilShown();
 }
 
+// Others may play on, and open and close windows meanwhile.
+void Player::LeaveGame() {
+  Rest();
+  for (int tries = 0; tries < 80 && !Do(&App::isInMainMenu); ++tries) {  // a host is waited for
+    constexpr const char* kWaysOut[] = {"_DialogExitWindow/Leave", "_PauseWindow/Exit", "_DisconnectedWindow/Ok",
+                                        "Page/_SkipButton"};
+    const auto way = std::ranges::find_if(kWaysOut, [&](const char* path) { return Sees(path); });
+    if (way != std::end(kWaysOut)) Press(*way);
+    else Tap(tries % 2 ? ControlType::Cancel : ControlType::Pause);
+    Wait(1);
+  }
+  if (!Do(&App::isInMainMenu)) GiveUp("to leave the game");
+}
+
 // --- standing orders
 
 void Player::Follow(Player& leader) {
