@@ -24,6 +24,7 @@
 #include "game/game.h"
 #include "game/identifiers.h"
 #include "game/shop.h"
+#include "game/spawns_data.h"
 #include "input/vibration.h"
 #include "levels/shaders.h"
 #include "net/coop.h"
@@ -78,9 +79,20 @@ bool LoadGameData() {
   Shop::Init();
   vald::utils::Locale::Init();
   GlobalParams::Init();
-  if (auto aliases = LoadParams<Aliases>(GlobalParams::ALIASES_PATH)) data().aliases = *aliases;
   StockShops();
-  return GameParamManager::loaded() && GlobalParams::loaded();
+  const auto aliases = LoadParams<Aliases>(GlobalParams::ALIASES_PATH);
+  if (aliases) data().aliases = *aliases;
+  const auto hero = GameParamManager::GetHero("hero_incognito");
+  // Every game is created with the hero and the last three. Loads them all, so that the log names every file with a
+  // mistake.
+  const bool whole[] = {GameParamManager::loaded(),
+                        GlobalParams::loaded(),
+                        hero && hero->upgradeCount() > 0,
+                        bool(aliases),
+                        bool(LoadParams<gameitem::Hero::SkillsData>(GlobalParams::HERO_SKILLS_PATH)),
+                        bool(LoadParams<game::ExperienceData>(GlobalParams::EXPERIENCE_PATH)),
+                        bool(LoadParams<game::SpawnsData>(GlobalParams::SPAWNS_PATH))};
+  return std::ranges::find(whole, false) == std::end(whole);
 }
 
 void StartSound() {
@@ -171,7 +183,7 @@ void Init() {
 
   // Doesn't start without the tables: heroes would load without their items, and be saved like that.
   if (!LoadGameData())
-    return GiveUp("The game can't start: its tables or its global parameters can't be read. No save has been touched.");
+    return GiveUp("The game can't start: its tables or its parameters can't be read. No save has been touched.");
 
   InitGameSave();
   Shaders::Init();

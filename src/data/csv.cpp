@@ -69,7 +69,8 @@ const rt::Member* NewColumn(const std::string& name, const rt::Type& row, const 
 
 }  // namespace
 
-void ReadCsv(std::string_view text, const rt::Type& row, const std::function<void*()>& addRow) {
+void ReadCsv(std::string_view text, const rt::Type& row, const std::function<void*()>& addRow,
+             const std::function<void()>& check) {
   Columns columns;
   text = rt::WithoutByteOrderMark(text);
   for (int number = 1; !text.empty(); ++number) {
@@ -85,6 +86,11 @@ void ReadCsv(std::string_view text, const rt::Type& row, const std::function<voi
         std::string column = i < columns.size() ? columns[i]->name : std::to_string(i + 1);
         throw std::runtime_error(fmt::format("line {}, column {}: {}", number, column, fault.what()));
       }
+    }
+    try {
+      if (place) check();
+    } catch (const std::runtime_error& fault) {
+      throw std::runtime_error(fmt::format("line {}, {}", number, fault.what()));
     }
   }
 }

@@ -1,6 +1,7 @@
 #include "data/tables.h"
 
 #include "data/csv.h"
+#include "data/plain_items.h"
 
 namespace xlsdata {
 
@@ -11,10 +12,28 @@ const rt::Type& Table<Row>::StaticType() {
   return type;
 }
 
+// If a comma is missing, for instance, the id has swallowed the next cell.
+static void Check(const XLSDataParam& row) {
+  if (std::ranges::any_of(row.id, [](unsigned char letter) { return !std::isalnum(letter) && letter != '_'; }))
+    throw std::runtime_error(fmt::format("column id: \"{}\" is no id", row.id));
+}
+static void Check(const DropItemRow&) {}
+static void Check(const TextRow&) {}
+static void Check(const DialogRow&) {}
+
+static void Check(const ItemRow& row) {
+  Check(static_cast<const XLSDataParam&>(row));
+  using rpg::gameitem::Item;
+  const auto isIt = [&](const auto& entry) { return Item::KindOf(Item::ItemType(entry.second)).name == row.type; };
+  if (std::ranges::none_of(rt::TypeOf<Item::ItemType>().enumerators, isIt))
+    throw std::runtime_error(fmt::format("column type: there is no type \"{}\"", row.type));
+}
+
 template <class Row>
 static std::unique_ptr<rt::Asset> ReadTable(std::string_view text) {
   auto table = std::make_unique<Table<Row>>();
-  ReadCsv(text, Row::StaticType(), [&] { return &table->data.emplace_back(); });
+  ReadCsv(
+      text, Row::StaticType(), [&] { return &table->data.emplace_back(); }, [&] { Check(table->data.back()); });
   return table;
 }
 

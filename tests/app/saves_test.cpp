@@ -488,10 +488,19 @@ TEST_F(SavesTest, TheServiceHasTheLastWordUnlessItFailsOrTheFileIsNewer) {
 }
 
 TEST_F(SavesTest, WithoutItsTablesTheGameStopsBeforeItOpensThem) {
-  for (const char* broken :
-       {"Core/GameParamManager.object.json", "GlobalParams.object.json", "Tables/game.items.csv"}) {
-    Boot([&] { rt::Resources::AddFile(broken, "\"{"); });
+  for (const auto& [broken, text, told] : std::initializer_list<std::array<const char*, 3>>{
+           {"Core/GameParamManager.object.json", "\"{", "Core/GameParamManager.object.json: line 1"},
+           {"GlobalParams.object.json", "\"{", "GlobalParams.object.json: line 1"},
+           {"Tables/game.items.csv", "\"{", "Tables/game.items.csv: line 1"},
+           {"Core/Aliases.json", "{\n\"aliases\": {", "Core/Aliases: line 2"},
+           {"Core/HeroSkills.json", "{\n\"skils\": {}}", "Core/HeroSkills: line 2, skils"},
+           {"Core/Experience.json", "{\"experience\": {\n\"xp_secret\": \"1o\"}}",
+            "Core/Experience: line 2, experience.xp_secret"},
+           {"Core/Spawns.json", "{\n\"spawns\" {}}", "Core/Spawns: line 2"},
+       }) {
+    Boot([&, file = broken, bytes = text] { rt::Resources::AddFile(file, bytes); });
     EXPECT_TRUE(App::gaveUp() && rt::World::current().quitting()) << broken;
+    EXPECT_TRUE(log.Has(told)) << broken << testing::PrintToString(log.lines());
     EXPECT_EQ(App::gameSaveDataState(), App::GameSaveDataState::None);
   }
 }

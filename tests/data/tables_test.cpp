@@ -47,6 +47,7 @@ TEST_F(TableTest, AFaultNamesFileLineAndColumn) {
       {"health\nnan", "line 2, column health: expected a number"},
       {"id, drop\nhp_a, one, two", "line 2, column 3: more cells than columns"},
       {"id, drop\nhp_a, \"one\nhp_b, two\"", "line 2, column drop: the closing quote is missing"},
+      {"id, health\nhp_a 5", "line 2, column id: \"hp_a 5\" is no id"},
       {"id, drop\n\"hp\"_a", "line 2, column id: the text goes on behind its closing quote"},
   };
   for (auto [text, message] : cases) {
@@ -55,6 +56,9 @@ TEST_F(TableTest, AFaultNamesFileLineAndColumn) {
     EXPECT_FALSE(rt::Resources::Load<xlsdata::HP>("bad")) << text;
     EXPECT_TRUE(log.Has(std::string("/bad.hp.csv: ") + message)) << testing::PrintToString(log.lines());
   }
+  AddFile("bad.items.csv", "id, type\nitem_a, heal\nitem_b, Heal");
+  EXPECT_FALSE(rt::Resources::Load<xlsdata::Items>("bad"));
+  EXPECT_TRUE(log.Has("/bad.items.csv: line 3, column type: there is no type \"Heal\""));
 }
 
 TEST_F(ParamsTest, ABackpacksLevelsAreTheFirstRunOfItsRows) {
@@ -82,8 +86,10 @@ TEST_F(ParamsTest, LevelsGoByTheirNumberUpToTheFirstGap) {
                               edge, 101
                               edge, 102)");
   GameParamManager::Init();
-  EXPECT_EQ(log.errors(),
-            (Lines{"<0> invalid param index -1  itemID=edge", "<0> invalid param index 101  itemID=edge"}));
+  EXPECT_EQ(log.errors(), (Lines{"<0> invalid param index -1  itemID=edge", "<0> invalid param index 101  itemID=edge",
+                                 "<0> weapon gap has no level 2: those above it don't count",
+                                 "<0> weapon late has no level 1: those above it don't count",
+                                 "<0> weapon edge has no level 1: those above it don't count"}));
   EXPECT_EQ(GameParamManager::GetWeapons(), (Lines{"mixed", "gap", "late", "edge"}));
   const std::pair<const char*, std::vector<int>> cases[] = {{"mixed", {10, 20, 30}}, {"gap", {10}}, {"late", {}}};
   for (auto& [id, expected] : cases) {

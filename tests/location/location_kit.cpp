@@ -24,7 +24,7 @@ enemy_boss,     1000, 200)");
   kit::SetTable("hp", "id, health, drop\nhp_tree, 30, drop_tree\nhp_stone, 50\nhp_coal, 50\nhp_barrel, 10");
 
   std::string rows = R"(id, type, duration, cooldown, value, health
-inter_slow,          slow,          2
+inter_slow,              ,          2
 inter_heal,          heal,           ,  , 50
 inter_healing_point, healing_point,  ,  ,  5
 inter_dry_well,      healing_point

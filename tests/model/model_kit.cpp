@@ -52,7 +52,7 @@ inter_well,  healing_point,,,,, 20
 inter_box,   transportable
 inter_zone,  trigger
 inter_npc,   npc
-inter_altar, altar, 0.5,, item_wood, item_skin
+inter_altar,      , 0.5,, item_wood, item_skin
 inter_door,  door,,, item_quest_ring
 inter_bomb,  bomb,, 3,,, 70, 1
 inter_train, train,,,,, 2, 100)");

@@ -2,6 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
+#include "foundation/log.h"
 #include "game/location/explosives.h"
 #include "game/location/markers.h"
 #include "game/location/state_machines.h"
@@ -84,8 +85,10 @@ std::shared_ptr<Behavior> MakeBehavior(const GameItem& item) {
     case GameItem::Type::Pet: return Make<Pet>();
     case GameItem::Type::LocObject: return MakeByName(kMarkers, item.itemID());
     case GameItem::Type::Interactable: {
-      auto behavior = MakeByName(kInteractions, item.asInteractable()->interactableType());
-      return behavior ? behavior : Make<Interactable>();
+      const std::string& type = item.asInteractable()->interactableType();
+      if (auto behavior = MakeByName(kInteractions, type)) return behavior;
+      if (!type.empty()) vald::LOG::ErrorF("{0} has the unknown type \"{1}\"", item.itemID(), type);
+      return Make<Interactable>();
     }
     default: return nullptr;
   }

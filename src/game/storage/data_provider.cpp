@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "game/location/location.h"
+#include "runtime/core/json_content.h"
 #include "runtime/core/json_limits.h"
 #include "runtime/core/log_limits.h"
 
@@ -55,7 +56,15 @@ std::string DataReader::LoadString(std::string_view id) const {
 }
 
 bool DataReader::LoadRecord(std::string_view id, const rt::Type& type, void* value) const {
-  return m_serializer->DeserializeInto(m_provider->LoadString(id), type, value);
+  const std::string text = m_provider->LoadString(id);
+  if (text.empty()) return false;
+  try {
+    rt::ReadContent(type, value, text);
+    return true;
+  } catch (const std::exception& error) {
+    vald::LOG::ErrorF("{0}: {1}", id, error.what());
+    return false;
+  }
 }
 
 }  // namespace rpg::game

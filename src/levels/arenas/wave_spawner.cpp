@@ -2,12 +2,11 @@
 
 #include "data/game_item_manager.h"
 #include "foundation/log.h"
-#include "foundation/record_json.h"
 #include "game/game.h"
 #include "game/location/location_object.h"
 #include "levels/scenery/fixtures.h"
-#include "runtime/scene/resources.h"
 #include "shell/app.h"
+#include "shell/assets.h"
 #include "stage/targets/damage.h"
 
 RT_DESCRIBE_NESTED(rpg::WaveSpawner, Spawn) {
@@ -45,9 +44,7 @@ std::vector<std::string> WaveSpawner::SpawnPoint::SendGroup(int most) {
 
 void WaveSpawner::Load(std::span<const rt::Ref<SurvivalSpawn>> points, std::string_view level) {
   for (const auto& point : points) {
-    auto* text = point ? rt::Resources::Load<rt::TextAsset>("Survivals/" + point->spawn()) : nullptr;
-    if (!text) continue;
-    auto table = vald::FromJSON<SpawnPoint>(text->text());
+    auto table = point ? App::LoadParams<SpawnPoint>("Survivals/" + point->spawn()) : std::nullopt;
     if (!table) continue;
     table->position = &point->transform();
     if (table->valid()) m_points.push_back(std::move(*table));

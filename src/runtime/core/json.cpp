@@ -10,6 +10,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "runtime/core/json_content.h"
 #include "runtime/core/json_limits.h"
 #include "runtime/core/log.h"
 #include "runtime/core/text.h"
@@ -32,22 +33,38 @@ std::string_view TextOf(const Node& node) {
   return {node.GetString(), node.GetStringLength()};
 }
 
+// A text that people write. Its names are parsed inside `parsed`, which is as long as `text`.
+struct Content {
+  std::string_view text, parsed;
+
+  std::ptrdiff_t LineOf(std::string_view name) const {  // 0 for a name from elsewhere
+    if (name.data() < parsed.data() || name.data() >= parsed.data() + parsed.size()) return 0;
+    return std::count(text.begin(), text.begin() + (name.data() - parsed.data()), '\n') + 1;
+  }
+};
+
 // The path from the outermost value to the current one, for error messages.
 struct Place {
   const Place* outer = nullptr;
   std::string_view name;  // name of the member or entry; empty for an element
   std::size_t index = 0;
   int depth = outer ? outer->depth + 1 : 0;
+  const Content* content = outer ? outer->content : nullptr;  // null for what the game has written
 
   std::string text() const {
     if (!outer) return {};
     if (name.data()) return fmt::format("{}{}{}", outer->text(), outer->outer ? "." : "", name);
     return fmt::format("{}[{}]", outer->text(), index);
   }
+  std::ptrdiff_t line() const {
+    const std::ptrdiff_t own = content->LineOf(name);
+    return own || !outer ? own : outer->line();
+  }
 };
 
 [[noreturn]] void Fail(const Place& place, std::string_view what) {
-  throw std::runtime_error(place.outer ? fmt::format("{}: {}", place.text(), what) : std::string(what));
+  const std::string line = place.content && place.outer ? fmt::format("line {}, ", place.line()) : "";
+  throw std::runtime_error(place.outer ? fmt::format("{}{}: {}", line, place.text(), what) : std::string(what));
 }
 
 template <class Action>
@@ -318,9 +335,19 @@ std::string_view TagOf(const Node& object) {
 
 void Read(const Type& type, void* value, const Node& node, const Place& place);
 
+// Saves of other versions may hold members that this one doesn't know; in content such a name is a mistake.
+void CheckNames(const Type& type, const Node& object, const Place& place) {
+  const bool tagged = !TagOf(object).empty();
+  for (auto member = object.MemberBegin() + tagged; member != object.MemberEnd(); ++member) {
+    const Member* known = type.FindMember(TextOf(member->name));
+    if (!known || !(known->uses & kStored)) Fail({&place, TextOf(member->name)}, "there is no such member");
+  }
+}
+
 void ReadMembers(const Type& type, void* owner, const Node& object, const Place& place) {
   auto next = object.MemberBegin(), end = object.MemberEnd();
   if (!TagOf(object).empty()) ++next;
+  if (place.content) CheckNames(type, object, place);
   for (const Member& member : type.members) {
     if (!(member.uses & kStored)) continue;
     auto found = next;  // tries the next one first: texts nearly always follow the order of the description
@@ -330,7 +357,7 @@ void ReadMembers(const Type& type, void* owner, const Node& object, const Place&
       SetDefault(member, owner);
       continue;
     }
-    Read(*member.type, static_cast<char*>(owner) + member.offset, found->value, {&place, member.name});
+    Read(*member.type, static_cast<char*>(owner) + member.offset, found->value, {&place, TextOf(found->name)});
     next = found + 1;
   }
   for (auto& hook : type.afterRead) hook(owner);
@@ -507,6 +534,14 @@ void ReadRecord(const Type& type, void* value, std::string_view json) {
   rapidjson::Document document;
   ParseDocument(json, copy, document);
   Read(type, value, document, {});
+}
+
+void ReadContent(const Type& type, void* value, std::string_view json) {
+  std::string copy;
+  rapidjson::Document document;
+  ParseDocument(json, copy, document);
+  const Content content{json, copy};
+  Read(type, value, document, {.content = &content});
 }
 
 static std::pair<bool, std::size_t> CountValues(std::string_view json) {
