@@ -40,6 +40,7 @@
 #include "shell/build_settings.h"
 #include "shell/saves/save_archive.h"
 #include "shell/saves/saves.h"
+#include "shell/saves/unknown_things.h"
 #include "shell/server_config.h"
 #include "shell/services/tq_logger.h"
 #include "shell/settings.h"
@@ -112,6 +113,19 @@ void StartServer() {
   });
 }
 
+// The ids of the saved achievements and best scores that the content lacks.
+std::set<std::string> UnknownTrophies(const vald::social::Social::State& saved) {
+  const vald::social::Social& known = social()->social();
+  std::set<std::string> unknown;
+  if (saved.achievements)
+    for (const auto& trophy : *saved.achievements)
+      if (trophy && trophy->currentValue > 0 && !known.GetAchivement(trophy->gameID)) unknown.insert(trophy->gameID);
+  if (saved.leaderboards)
+    for (const auto& board : *saved.leaderboards)
+      if (board && board->value > 0 && !known.GetLeaderboard(board->gameID)) unknown.insert(board->gameID);
+  return unknown;
+}
+
 // A player who signs in gets the id and the name that the games service has.
 void StartSocial() {
   rt::Value state = dataProvider().Load<rt::Value>(SOCIAL_SUBPATH);
@@ -124,6 +138,8 @@ void StartSocial() {
     server().SetPlayerID(social()->social().player()->id);
     server().SetPlayerName(social()->social().player()->name);
   });
+  if (auto saved = state.Shared<vald::social::Social::State>())
+    WarnOfUnknown(UnknownTrophies(*saved), *dataProvider().GetSubprovider("account"));
 }
 
 // The wall, tower or other item that a hero carries in his hands, ready to be placed; else null. Between two locations

@@ -74,6 +74,10 @@ std::shared_ptr<GameItem> GameItemManager::GetCreate(std::string_view itemID) {
 template std::shared_ptr<GameItem> GameItemManager::GetCreate<Item>(std::string_view);
 template std::shared_ptr<GameItem> GameItemManager::GetCreate<LocObject>(std::string_view);
 
+bool GameItemManager::IsValidItemID(std::string_view itemID) {
+  return Make(itemID, {}) != nullptr;
+}
+
 bool GameItemManager::IsInstanceItem(std::string_view itemID) {
   Type type = GameItem::GetGameItemType(itemID);
   return type == Type::Weapon || type == Type::Hat || type == Type::Shield || type == Type::Hero;

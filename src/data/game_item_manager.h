@@ -22,7 +22,7 @@ class GameItemManager {
   static std::shared_ptr<GameItem> GetCreate(std::string_view itemID);
 
   static bool IsInstanceItem(std::string_view itemID);
-  static bool IsValidItemID(std::string_view itemID) { return CreateGameItem(itemID) != nullptr; }
+  static bool IsValidItemID(std::string_view itemID);
   static std::string GenerateInstanceID(std::string_view itemID = {});  // `itemID` is ignored
 
   // All items that shops can trade: weapons, hats, shields and heroes, all with the empty instance id, then the plain

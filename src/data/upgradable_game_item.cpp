@@ -19,7 +19,9 @@ const vald::store::IUpgradeParameter* UpgradableGameItem::GetParameter(std::stri
 int UpgradableGameItem::GetUpgradeIndex(std::string_view parameterID) const {
   if (parameterID.empty()) return -1;
   const int* index = m_upgradeIndices.Get(parameterID);
-  return index ? *index : 0;
+  const auto* parameter = GetParameter(parameterID);
+  if (!index || !parameter || parameter->upgradeCount() == 0) return index ? *index : 0;
+  return std::min(*index, parameter->upgradeCount() - 1);
 }
 
 bool UpgradableGameItem::SetUpgradeIndex(std::string_view parameterID, int upgradeIndex) {
@@ -51,7 +53,7 @@ void UpgradableGameItem::SetParameters(std::vector<Parameter> parameters) {
       vald::LOG::ErrorF("{0} has no level of {1}", itemID(), parameter->parameterID());
     } else if (index && !parameter->GetUpgrade(*index)) {
       vald::LOG::ErrorF("{0} has no {1} index {2}", itemID(), parameter->parameterID(), *index);
-      *index = std::clamp(*index, 0, parameter->upgradeCount() - 1);
+      *index = std::max(*index, 0);
     }
   }
 }

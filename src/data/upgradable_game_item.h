@@ -27,7 +27,7 @@ class UpgradableGameItem : public GameItemInstance, public virtual vald::store::
 
  protected:
   using GameItemInstance::GameItemInstance;
-  // Ignores null ones. A saved index for which there is no level moves to the nearest that exists.
+  // Ignores null ones. A saved index above the last level counts as that level, but stays saved: a row may be missing.
   void SetParameters(std::vector<Parameter> parameters);
 
  private:

@@ -10,6 +10,10 @@
 #include "data/game_item_manager.h"
 #include "data/localization.h"
 #include "foundation/saves/game_save.h"
+#include "game/events/things.h"
+#include "game/hero/new_heroes.h"
+#include "game/location/location.h"
+#include "game/location/markers.h"
 #include "kit/fake_games_service.h"
 #include "runtime/core/files.h"
 #include "runtime/scene/world.h"
@@ -150,33 +154,83 @@ TEST_F(SavesTest, ASlotOfALaterVersionIsToldAndKept) {
   EXPECT_EQ(std::ranges::count_if(fs::directory_iterator(folder.path()), isCopy), 1);
 }
 
-TEST_F(SavesTest, ItemsThatTheContentLacksAreToldOnceAndKept) {
-  Launch();
-  auto hero = App::LoadHeroFromSave(1);
-  hero->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack,
-                      rpg::gameitem::GameItemManager::CreateGameItem("item_apple"), 3);
-  App::SaveHero(hero.get(), App::CreateSaveProvider(1).get(), false);
-  const std::string camp = "saves/1/locations/level_camp.locationstate";  // nobody goes there during these tests
-  App::dataProvider().Save(camp, R"({"objects":{"wall":{"gi":{"ii":"hp_defense_9"}}}})");
-  std::string apples = App::dataProvider().LoadString("saves/1/hero");
-  apples.replace(apples.find("item_apple"), 10, "item_melon");
-  App::dataProvider().Save("saves/1/hero", apples);
-  App::SaveToFile();
+// Content of which every file that the save needs has a mistake, or lacks a row.
+struct UnknownThings : SavesTest {
+  static void Cut(const std::string& file, const std::string& row) {
+    std::string table;
+    ASSERT_TRUE(rt::Resources::Read(file, table));
+    for (std::size_t at; (at = table.find("\n" + row)) != table.npos;) table.erase(at, table.find('\n', at + 1) - at);
+    rt::Resources::AddFile(file, table);
+  }
+  void Start(bool whole) {
+    Launch([&] {
+      rt::Resources::AddFile(
+          "Locations/level_woods.script",
+          whole ? "main:\n  wait used torch\n  wait has item_wood 900\n" : "main:\n  wiat used torch\n");
+      if (whole) return;
+      Cut("Tables/game.items.csv", "item_apple");
+      Cut("Tables/game.weapons.csv", "weapon_shovel");
+      Cut("Tables/game.shields.csv", "shield_01");
+      Cut("Tables/game.hp.csv", "hp_defense_wall");
+      for (const char* file : {"Achievements/digTreasure", "Leaderboards/Graveyard"})
+        rt::Resources::AddFile(fmt::format("Social/{}.asset.json", file), "{");
+    });
+    Play(1, {});
+  }
+  static std::string Entry(const std::string& name) { return App::dataProvider().LoadString("saves/1/" + name); }
+  int copies() const {
+    return int(std::ranges::count_if(fs::directory_iterator(folder.path()), [](const fs::directory_entry& entry) {
+      return entry.path().extension().string().starts_with(".unknown-items");
+    }));
+  }
+};
 
-  Launch();
-  App::StartSingle(1, {}, {}, "level_woods");
-  EXPECT_EQ(notices(), Lines{"save_unknown_items"});
-  EXPECT_TRUE(Save(3));
-  EXPECT_EQ(App::dataProvider().LoadString("saves/1/hero").find("item_melon"), std::string::npos);
-  EXPECT_TRUE(std::ranges::any_of(fs::directory_iterator(folder.path()), [&](const fs::directory_entry& entry) {
-    if (!entry.path().extension().string().starts_with(".unknown-items")) return false;
-    const std::string bytes = rt::ReadFile(entry.path());
-    return App::CreateZipProvider(vald::Bytes(bytes.begin(), bytes.end()))->LoadString("saves/1/hero") == apples;
-  }));
-  End();
-  Launch();
-  App::StartSingle(1);
+TEST_F(UnknownThings, AreToldOnceAndThereAgainWhenTheContentIsMended) {
+  using rpg::gameitem::GameItemManager;
+  auto hero = [] { return game().firstHero(); };
+  auto give = [&](const char* itemID, int amount = 1) {
+    hero()->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack, GameItemManager::CreateGameItem(itemID), amount);
+  };
+  Start(true);
+  rpg::GameHelpers::GiveStartItemsToHero(*hero(), false);
+  const std::string shovel = hero()->weapon()->instanceID(), shield = hero()->shield()->instanceID();
+  give("item_apple", 3);
+  game().DropGameItem(GameItemManager::CreateGameItem("item_apple"), 2, {1, 0, 1}, rpg::game::Game::DropType::Other);
+  game().location()->AddRuntimeObject(GameItemManager::CreateGameItem("hp_defense_wall"), {3, 0, 3}, {}, nullptr,
+                                      "wall");
+  rpg::game::TQEvents::SendA2M_Interact(hero()->instanceID(), "torch");
+  Step(5);
+  App::social()->ProgressAchievement("digTreasure");
+  App::social()->SendSurvivalScores("Graveyard", 70);
+  App::SaveGame();
+  const std::string quests = Entry("locations/level_woods.queststate");
+  ASSERT_NE(quests.find("passed"), quests.npos);
+
+  for (const Lines& told : {Lines{"save_unknown_items"}, Lines()}) {
+    Start(false);
+    EXPECT_EQ(notices(), told);
+    EXPECT_EQ(copies(), 2) << "one when the account was opened, one for the slot";
+    EXPECT_FALSE(hero()->HasItem(shovel) || hero()->HasItem(shield) || hero()->HasItem("item_apple"));
+    give("item_wood");
+    give("weapon_club");
+    give("shield_02");
+    for (int slot = 0; !hero()->shield(); ++slot) hero()->EquipShield(slot);
+    for (int saves = 0; saves < 3; ++saves) EXPECT_TRUE(App::SaveGame());
+    EXPECT_EQ(Entry("locations/level_woods.queststate"), quests);
+  }
+
+  Start(true);
   EXPECT_EQ(notices(), Lines());
+  EXPECT_TRUE(hero()->HasItem(shovel) && hero()->HasItem(shield));
+  EXPECT_EQ(std::pair(hero()->GetItemAmount("item_apple"), hero()->GetItemAmount("item_wood")), std::pair(3, 2));
+  EXPECT_EQ(hero()->backpack().slotCount(), App::LoadCreateHero(*App::CreateSaveProvider(0))->backpack().slotCount());
+  EXPECT_TRUE(game().location()->Exist("wall"));
+  int apples = 0;
+  for (auto* object : game().location()->GetAllLocationObjects())
+    if (auto* drop = object->behaviorAs<rpg::location::Drop>(); drop && drop->dropItem) apples += drop->dropAmount;
+  EXPECT_EQ(apples, 2);
+  EXPECT_TRUE(App::social()->IsAchievementComplete("digTreasure"));
+  EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 70);
 }
 
 struct VisitsTest : SavesTest {

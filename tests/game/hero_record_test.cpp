@@ -101,7 +101,6 @@ TEST_F(HeroRecordTest, WhatCannotBeIsRepairedWithOneLine) {
 
   // What is read, and the sound record that it comes to
   const std::pair<std::string, std::string> cases[] = {
-      {R"("m_upgradeIndices":{"heroLevel":40})", R"("m_upgradeIndices":{"heroLevel":2})"},
       {R"("m_upgradeIndices":{"CampChest":-1})", R"("m_upgradeIndices":{"CampChest":0})"},
       {R"("healthPoints":-20)", R"("healthPoints":0)"},
       {R"("levelExperience":-1)", R"("levelExperience":0)"},
@@ -136,6 +135,9 @@ TEST_F(HeroRecordTest, WhatCannotBeIsRepairedWithOneLine) {
     EXPECT_EQ(vald::ToJSON(*hero), expected);
     EXPECT_EQ(log.errors().size(), 1u) << testing::PrintToString(log.errors());
   }
+  Restore(R"("m_upgradeIndices":{"heroLevel":40})");
+  EXPECT_EQ(hero->upgradeIndex(), 2);
+  EXPECT_NE(vald::ToJSON(*hero).find(R"("heroLevel":40)"), std::string::npos) << "a missing row costs no level";
 }
 
 TEST_F(HeroRecordTest, WhatIsNoHeroReadsAsNoneWithOneLine) {

@@ -158,6 +158,21 @@ TEST_F(LocationTest, OnlyWhatDiffersFromTheRecordIsSaved) {
   EXPECT_FALSE(location->GetState(nullptr));
 }
 
+// Its record lacks them while its plan has a mistake, or without their items while a table has one.
+TEST_F(LocationTest, ChangesOfMissingObjectsStaySaved) {
+  const std::string changes = State(
+      "'door':{'b':{<Interactable_Door>,'interacted':true,'sms':'open'}},'boss':{'be':{'eh':1.0,'eph':0.95}},"
+      "'rat':{'ia':true}");
+  for (const char* record : {"", "'door':{'t':{},'iid':'inter_dor'},'boss':{'t':{},'iid':'enemy_bos'}"}) {
+    Load(record, changes);
+    EXPECT_EQ(Saved(), changes);
+  }
+  Load("'door':{'t':{},'iid':'inter_door'},'boss':{'t':{},'iid':'enemy_boss'},'rat':{'t':{},'iid':'enemy_rat'}",
+       Saved());
+  EXPECT_EQ(location->GetBehavior<Interactable_Door>("door")->state(), "open");
+  EXPECT_EQ(Saved(), changes);
+}
+
 TEST_F(LocationTest, HeroesLeaveOnlyTheSavedCopyOfATrigger) {
   Load("'zone':{'iid':'inter_trigger'},'plate':{'iid':'inter_platform'}");
   TQEvents::SendM2A_OnTriggerEnter("zone", {"ann", "hero_ann"});

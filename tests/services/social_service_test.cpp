@@ -122,7 +122,7 @@ TEST_F(SocialServiceTest, OfADamagedStateTheRestIsKept) {
   EXPECT_TRUE(log.Has("'gone' is none of the achievements"));
   EXPECT_TRUE(log.Has("the saved state has no leaderboards"));
   EXPECT_EQ(social->GetAchivement("ten")->percentCompleted, 30);
-  EXPECT_EQ(Saved().find("gone"), std::string::npos);
+  EXPECT_NE(Saved().find(R"("id":"gone","percentCompleted":5.0)"), std::string::npos) << "its file may be mended";
 
   Start(R"({"$type":"rpg.location.LocationInfo, thornquill"})");
   EXPECT_EQ(social->GetAchivements().size(), 3u);

@@ -84,8 +84,10 @@ void Location::Init(std::string_view locationID, const LocationState* state) {
     objects.EraseIf([&](const auto& entry) { return deleted.contains(entry.first); });
 
     for (const auto& [loid, saved] : state->objects) {
-      if (LocationObject* object = Find(loid)) object->ApplyChanges(*saved);
+      LocationObject* object = Find(loid);
+      if (object && (object->gameItem() || !saved->behavior())) object->ApplyChanges(*saved);
       else if (saved->runtime()) objects[loid] = saved->Clone();
+      else if (!deleted.contains(loid)) m_missing[loid] = saved;
     }
   }
   for (const auto& [loid, object] : objects) InitObject(*object, loid, nullptr);
@@ -120,6 +122,10 @@ std::shared_ptr<LocationState> Location::GetState(const Location* initialState,
       for (const std::string& id : passersBy) object->behavior()->asTrigger()->RemoveFromTrigger(id);
     }
     if (auto changes = object->GetChanges(initialState->Find(loid))) state->objects[loid] = std::move(changes);
+  }
+  for (const auto& [loid, changes] : m_missing) {
+    changes->m_isChanges = true;  // so that the state of its behaviour is saved, too
+    state->objects.Add(loid, changes);
   }
   return state;
 }

@@ -211,7 +211,9 @@ void Game::SaveCurrentLocationState(Text heroID) {
   customData->fogOfWar = m_fogOfWar;
   state->customData = customData;
   m_initData.locationStateProvider->Save(m_currentLocationID, state);
-  m_initData.questStateProvider->Save(m_currentLocationID, m_questSystem->GetState());
+  // While the script has a mistake there is no graph, and the quests stay as they were saved.
+  if (!m_questSystem->nodes().empty() || !m_initData.questStateProvider->Exist(m_currentLocationID))
+    m_initData.questStateProvider->Save(m_currentLocationID, m_questSystem->GetState());
 
   if (ITransformation* place = GetHeroTransform(heroID)) SetCurrentLocationSavePos(*place);
   for (auto& data : m_heroesData)

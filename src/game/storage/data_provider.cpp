@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "game/location/location.h"
+#include "game/storage/unknown_items.h"
 #include "runtime/core/json_content.h"
 #include "runtime/core/json_limits.h"
 #include "runtime/core/log_limits.h"
@@ -46,6 +47,9 @@ bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* v
 
 bool DataProvider::SaveRecord(std::string_view id, RecordView data) {
   std::string text = m_serializer->Serialize(data);
+  if (const std::string whole = KeepUnknownItems(LoadString(id), text);
+      whole.size() > text.size() && CheckSize(id, *data.type, whole))
+    text = whole;
   // The record couldn't be loaded again. SaveString refuses an empty text, so the old entry stays.
   if (!CheckSize(id, *data.type, text)) text.clear();
   return SaveString(id, std::move(text));

@@ -48,6 +48,17 @@ std::vector<std::shared_ptr<Record>> AllOf(const Records<Record>& records) {
   return all;
 }
 
+// All records, and those in the list that aren't defined today, for instance because a file has a mistake.
+template <class Record>
+std::vector<std::shared_ptr<Record>> WithUndefined(const Records<Record>& records,
+                                                   const std::optional<std::vector<std::shared_ptr<Record>>>& saved) {
+  std::vector<std::shared_ptr<Record>> all = AllOf(records);
+  if (saved)
+    std::ranges::copy_if(*saved, std::back_inserter(all),
+                         [&](const auto& record) { return record && !records.contains(record->gameID); });
+  return all;
+}
+
 // Calls apply(record, saved) for each saved record that is still defined, and logs the others.
 template <class Record>
 void ForEachSaved(const std::optional<std::vector<std::shared_ptr<Record>>>& list, const Records<Record>& records,
@@ -114,8 +125,8 @@ void Social::Restore(const State& state) {
 
 std::shared_ptr<Social::State> Social::GetState() {
   if (!m_provider) return nullptr;
-  m_state->achievements = GetAchivements();
-  m_state->leaderboards = GetLeaderboards();
+  m_state->achievements = WithUndefined(m_achievements, m_state->achievements);
+  m_state->leaderboards = WithUndefined(m_leaderboards, m_state->leaderboards);
   m_state->providerStates[kProviderName] = m_provider->GetState();
   return m_state;
 }

@@ -1,8 +1,5 @@
 #include "shell/saves/saves.h"
 
-#include <set>
-
-#include "data/game_item_manager.h"
 #include "foundation/game_time.h"
 #include "foundation/log.h"
 #include "game/game.h"
@@ -12,6 +9,7 @@
 #include "shell/saves/last_visits.h"
 #include "shell/saves/patches/save_patcher.h"
 #include "shell/saves/save_lock.h"
+#include "shell/saves/unknown_things.h"
 
 RT_DESCRIBE(App::GameSaveInfo) {
   type.stored("gameVersion", &GameSaveInfo::gameVersion)
@@ -160,42 +158,15 @@ static void ClearSlot(int index) {
   ForgetVisits(index);
 }
 
-// The ids of a slot's items that the content lacks, because an update was interrupted or the content is from another
-// branch.
-static std::set<std::string> UnknownItems(int index) {
-  constexpr std::string_view kItemID = R"("ii":")";
-  std::set<std::string> ids;
-  for (const std::string& name : zipProvider().names()) {
-    if (!name.starts_with(PathOf(index) + "/")) continue;
-    const std::string text = zipProvider().LoadString(name);
-    for (std::size_t at = text.find(kItemID); at != text.npos; at = text.find(kItemID, at)) {
-      at += kItemID.size();
-      ids.insert(text.substr(at, text.find('"', at) - at));
-    }
-  }
-  std::erase_if(ids, &gameitem::GameItemManager::IsValidItemID);
-  return ids;
-}
-
-// Warns only once about the same items: those in locations that nobody visits stay in the save, and would cause a
-// warning at every start.
-static void WarnOfUnknownItems(int index) {
-  constexpr std::string_view kTold = "unknown_items";
-  if (!HasHeroSave(index)) return;
-  const auto slot = CreateSaveProvider(index);  // also upgrades the slot: older versions had other names for items
-  const std::set<std::string> unknown = UnknownItems(index);
-  const auto told = slot->Load<std::vector<std::string>>(kTold).value_or(std::vector<std::string>());
-  if (std::ranges::equal(unknown, told)) return;
-  if (!std::ranges::includes(told, unknown)) OnUnknownItems();
-  slot->Save(kTold, std::vector<std::string>(unknown.begin(), unknown.end()));
-}
-
 int OpenSlot(int index) {
   index = CorrectSaveIndex(index);
   if (!HasHeroSave(index)) ClearSlot(index);  // removes what a damaged game has left
   std::optional<GameSaveInfo> info = GetSaveInfo(index);
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
-  else WarnOfUnknownItems(index);
+  else if (HasHeroSave(index)) {
+    const auto slot = CreateSaveProvider(index);  // upgrades it first: older versions had other names for items
+    WarnOfUnknown(UnknownIn(PathOf(index)), *slot);
+  }
   return index;
 }
 

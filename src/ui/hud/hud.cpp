@@ -261,6 +261,7 @@ void HUD::Restore() {
 }
 
 void HUD::Save(Text locationID) {
+  if (App::game()->questSystem()->nodes().empty()) return;  // the script has a mistake: its tasks stay saved
   auto saved = std::make_shared<HUDState>();
   for (const Task& task : m_tasks.all()) saved->tasks.push_back(task.taskID());
   saved->taskPointerObjectID = m_tasks.pointerObjectID;

@@ -1,0 +1,121 @@
+#include "game/storage/unknown_items.h"
+
+#include "data/game_item_manager.h"
+#include "runtime/core/json.h"
+#include "runtime/core/log_limits.h"
+
+namespace rpg::game {
+
+using gameitem::GameItem;
+using gameitem::GameItemManager;
+using rt::Json;
+
+namespace {
+
+// The members that hold item ids: of an item, of an object in a location, and of what lies on the ground. An item's
+// "iid" is its instance id, which never looks like an item id.
+constexpr std::string_view kItemIDs[] = {"ii", "iid", "dgid"};
+
+// What a hero wears: the member, and the class that it implies.
+constexpr std::pair<std::string_view, std::string_view> kGear[] = {{"equippedWeapon", "rpg.gameitem.Weapon"},
+                                                                   {"defaultWeapon", "rpg.gameitem.Weapon"},
+                                                                   {"equippedHat", "rpg.gameitem.Hat"},
+                                                                   {"equippedShield", "rpg.gameitem.Shield"}};
+
+class Keeper {
+ public:
+  explicit Keeper(std::set<std::string> unknown) : m_unknown(std::move(unknown)) {}
+
+  void Keep(Json& now, const Json& before) const {
+    auto* list = now.If<Json::Array>();
+    const auto* oldList = before.If<Json::Array>();
+    for (std::size_t i = 0; list && oldList && i < std::min(list->size(), oldList->size()); ++i)
+      Keep((*list)[i], (*oldList)[i]);
+    const auto* members = before.If<Json::Object>();
+    if (!members || !now.If<Json::Object>() || IsAnother(now, before)) return;
+    for (const auto& [name, old] : *members) {
+      if (!HasUnknown(old)) continue;
+      Json* present = now.Get(name);
+      if (!present) now.Add(name, old);
+      else if (name == "m_slots") KeepSlots(*present, old);
+      else if (IsAnother(*present, old)) PutToBackpack(now, before, name, old);
+      else Keep(*present, old);
+    }
+  }
+
+ private:
+  bool HasUnknown(const Json& tree) const {
+    if (const auto* list = tree.If<Json::Array>())
+      return std::ranges::any_of(*list, [&](const Json& element) { return HasUnknown(element); });
+    const auto* members = tree.If<Json::Object>();
+    return members && std::ranges::any_of(*members, [&](const Json::Member& member) {
+             const auto* text = member.value.If<std::string>();
+             return text ? std::ranges::count(kItemIDs, member.name) && m_unknown.contains(*text)
+                         : HasUnknown(member.value);
+           });
+  }
+
+  // Whether they are two different heroes or pieces of gear.
+  static bool IsAnother(const Json& now, const Json& before) {
+    const Json *id = now.Get("iid"), *old = before.Get("iid");
+    return id && old && *id != *old;
+  }
+
+  void KeepSlots(Json& now, const Json& before) const {
+    auto* slots = now.If<Json::Array>();
+    const auto* old = before.If<Json::Array>();
+    for (std::size_t i = 0; slots && old && i < old->size(); ++i)
+      if (HasUnknown((*old)[i])) PutToSlot(*slots, i, (*old)[i]);
+  }
+
+  static void PutToSlot(Json::Array& slots, std::size_t index, const Json& stack) {
+    const Json empty = Json::Object();
+    auto place = index < slots.size() && slots[index] == empty ? slots.begin() + std::ptrdiff_t(index)
+                                                               : std::ranges::find(slots, empty);
+    if (place == slots.end()) slots.push_back(stack);
+    else *place = stack;
+  }
+
+  static void PutToBackpack(Json& hero, const Json& before, std::string_view name, const Json& gear) {
+    const auto* type = std::ranges::find(kGear, name, &std::pair<std::string_view, std::string_view>::first);
+    Json* slots = hero.Path("m_backpack.m_slots");
+    if (type == std::end(kGear) || !slots || !slots->If<Json::Array>()) return;
+    // A hero who uses his default weapon has it under both names.
+    const Json* equipped = name == "defaultWeapon" ? before.Get("equippedWeapon") : nullptr;
+    if (equipped && *equipped == gear) return;
+    Json::Object item{{"$type", std::string(type->second)}};  // a slot may hold any class of items
+    std::ranges::copy(*gear.If<Json::Object>(), std::back_inserter(item));
+    PutToSlot(*slots->If<Json::Array>(), 0, Json::Object{{"item", std::move(item)}, {"amount", 1}});
+  }
+
+  std::set<std::string> m_unknown;
+};
+
+}  // namespace
+
+std::set<std::string> UnknownItemsIn(std::string_view text) {
+  std::set<std::string> ids;
+  for (std::string_view member : kItemIDs) {
+    const std::string start = fmt::format(R"("{}":")", member);
+    for (std::size_t at = text.find(start); at != text.npos; at = text.find(start, at)) {
+      at += start.size();
+      ids.emplace(text.substr(at, text.find('"', at) - at));
+    }
+  }
+  std::erase_if(ids, [](const std::string& id) {
+    return GameItem::GetGameItemType(id) == GameItem::Type::None || GameItemManager::IsValidItemID(id);
+  });
+  return ids;
+}
+
+std::string KeepUnknownItems(std::string_view before, std::string now) {
+  int lines = 0;  // the log has named them when the save was opened
+  rt::LogRation ration(lines);
+  std::set<std::string> unknown = UnknownItemsIn(before);
+  Json old, tree;
+  if (unknown.empty() || !Json::Parse(before, old) || !Json::Parse(now, tree)) return now;
+  Keeper(std::move(unknown)).Keep(tree, old);
+  return tree.Write();
+}
+
+}  // namespace rpg::game

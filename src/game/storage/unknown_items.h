@@ -1,0 +1,17 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+// Items in saved texts that the content lacks today: an update was interrupted, a table has a mistake, or the content
+// is from another branch. A record drops them when it is read.
+namespace rpg::game {
+
+std::set<std::string> UnknownItemsIn(std::string_view text);  // their ids
+
+// Adds the unknown items of `before` to `now`, the text that replaces it, each in its old place. So they are there
+// again as soon as the content knows them. If a hero has put on something else since, his old gear goes into the
+// backpack.
+std::string KeepUnknownItems(std::string_view before, std::string now);
+
+}  // namespace rpg::game

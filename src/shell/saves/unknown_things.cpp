@@ -1,0 +1,35 @@
+#include "shell/saves/unknown_things.h"
+
+#include "game/storage/unknown_items.h"
+#include "quests/quest_system.h"
+#include "runtime/core/files.h"
+#include "shell/assets.h"
+#include "shell/saves/save_archive.h"
+
+namespace App {
+
+using namespace rpg;
+
+std::set<std::string> UnknownIn(std::string_view slotPath) {
+  constexpr std::string_view kQuests = ".queststate";
+  std::set<std::string> unknown;
+  for (const std::string& name : zipProvider().names()) {
+    if (!name.starts_with(std::string(slotPath) + "/")) continue;
+    unknown.merge(game::UnknownItemsIn(zipProvider().LoadString(name)));
+    if (!name.ends_with(kQuests)) continue;
+    const std::string_view location = rt::LastName(name).substr(0, rt::LastName(name).size() - kQuests.size());
+    const auto quests = dataProvider().Load<questsystem::QuestSystemState>(name);
+    if (quests && !quests->nodeStates.empty() && !CreateQuestProvider()->Exist(location)) unknown.emplace(location);
+  }
+  return unknown;
+}
+
+void WarnOfUnknown(const std::set<std::string>& unknown, game::IDataProvider& place) {
+  constexpr std::string_view kTold = "unknown_items";
+  const auto told = place.Load<std::vector<std::string>>(kTold).value_or(std::vector<std::string>());
+  if (std::ranges::equal(unknown, told)) return;
+  if (!std::ranges::includes(told, unknown)) OnUnknownItems();
+  place.Save(kTold, std::vector<std::string>(unknown.begin(), unknown.end()));
+}
+
+}  // namespace App
