@@ -179,7 +179,8 @@ void Referee::LookAtItsPlace(const Player& player) {
 // While there is something to do, a task or the sign over a character says so, and the arrow leads there. Some quests
 // have no arrow: one has to search.
 void Referee::LookAtTheTasks() {
-  if (!m_party.front()->Do([] { return LeadsToATask(*App::game()->questSystem()); })) return;
+  auto isAsked = [] { return !App::game()->onDialog() && LeadsToATask(*App::game()->questSystem()); };
+  if (!m_party.front()->Do(isAsked)) return;
   std::set<const Machine*> seen;  // a couch has one list of tasks
   for (const Player* player : m_party)
     if (player->playing() && seen.insert(&player->machine()).second)

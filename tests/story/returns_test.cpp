@@ -58,4 +58,27 @@ TEST_P(Returning, TellsWhereTheWayGoesOn) {
   EXPECT_FALSE(ArrowAfterAReturn());
 }
 
+struct TalkCase {
+  const Visit* visit;
+  std::string_view npc;
+};
+class BrokenTalks : public Party, public testing::WithParamInterface<TalkCase> {};
+INSTANTIATE_TEST_SUITE_P(, BrokenTalks,
+                         testing::Values(TalkCase{&kMill, "npc_driver"}, TalkCase{&kBridge, "npc_bailiff"}),
+                         [](const auto& row) { return std::string(row.param.npc); });
+
+TEST_P(BrokenTalks, AreStillAskedFor) {
+  const auto& [visit, npc] = GetParam();
+  Arrive(*visit, Company::Online);
+  players[1]->Use(npc);
+  Wait(1);
+  Close(players[1]->machine());
+  players.pop_back();
+  Wait(15);
+  const rpg::ui::TrackedTasks& tasks = rt::World::current().All<rpg::ui::HUD>().at(0)->tasks();
+  EXPECT_EQ(tasks.all().size(), 1u);
+  ASSERT_TRUE(tasks.GetTaskArrow());
+  EXPECT_LT(Distance(*tasks.GetTaskArrow(), leader().PlaceOf(npc)), 3);
+}
+
 }  // namespace story
