@@ -1,5 +1,4 @@
 #include <signal.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -15,6 +14,7 @@
 #include "game/location/location.h"
 #include "game/location/markers.h"
 #include "kit/fake_games_service.h"
+#include "kit/full_disk.h"
 #include "runtime/core/files.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/text.h"
@@ -450,16 +450,12 @@ TEST_F(SavesTest, AFileThatCannotBeReadIsLeftAlone) {
 TEST_F(SavesTest, OnAFullDiskNothingIsWrittenUntilTheCopyStands) {
   const std::string cut = rt::ReadFile(file).substr(0, 500);
   rt::WriteFile(file, cut);
-  rlimit usual;
-  getrlimit(RLIMIT_FSIZE, &usual);
-  rlimit full{400, usual.rlim_max};  // room for an archive without slots, not for the copy
   fs::remove(rt::PreviousFile(file));
-  signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &full);
-  Launch();
-  bool saved = App::SaveToFile();
-  setrlimit(RLIMIT_FSIZE, &usual);
-  EXPECT_FALSE(saved);
+  {
+    kit::FullDisk disk(400);  // room for an archive without slots, not for the copy
+    Launch();
+    EXPECT_FALSE(App::SaveToFile());
+  }
   EXPECT_EQ(notices(), (Lines{"save_damaged", "save_failed"}));
   EXPECT_EQ(rt::ReadFile(file), cut);
   EXPECT_TRUE(App::SaveToFile() && IsKept(cut));

@@ -2,13 +2,13 @@
 
 #include <malloc.h>
 #include <signal.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <thread>
 
+#include "kit/full_disk.h"
 #include "kit/kit.h"
 #include "runtime/core/archive.h"
 #include "runtime/core/json.h"
@@ -44,19 +44,27 @@ TEST_F(FilesTest, AWriteKeepsWhatWasThereBefore) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(rt::dataFolder()), {}), 3);
 }
 
+TEST_F(FilesTest, ALinkStaysAndItsFileIsWritten) {
+  const std::string link = path, folder = rt::dataFolder() + "/elsewhere";
+  std::filesystem::create_directory(folder);
+  std::filesystem::create_symlink("elsewhere/second", link);
+  std::filesystem::create_symlink(folder + "/real", folder + "/second");
+  for (std::string_view bytes : {"first", "second", "third"}) Save(bytes);
+  EXPECT_TRUE(std::filesystem::is_symlink(link) && std::filesystem::is_symlink(folder + "/second"));
+  EXPECT_EQ(rt::ReadFile(folder + "/real"), "third");
+  EXPECT_EQ(rt::ReadFile(folder + "/real.previous"), "second");
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(link)), "second");
+}
+
 TEST_F(FilesTest, AWriteThatFailsSaysSoAndChangesNothing) {
   EXPECT_THROW(rt::WriteFile(rt::dataFolder() + "/nowhere/save", "text"), std::runtime_error);
   Save("older");
   Save("good");
 
-  rlimit usual;  // a disk with room for ten bytes
-  getrlimit(RLIMIT_FSIZE, &usual);
-  rlimit full{10, usual.rlim_max};
-  signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &full);
-  EXPECT_THROW(Save("more than there is room for"), std::runtime_error);
-  setrlimit(RLIMIT_FSIZE, &usual);
-
+  {
+    kit::FullDisk disk(10);
+    EXPECT_THROW(Save("more than there is room for"), std::runtime_error);
+  }
   EXPECT_EQ(rt::ReadFile(path), "good");
   EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), "older");
 }

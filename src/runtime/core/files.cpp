@@ -35,6 +35,15 @@ class OpenFile {
   int m_number;
 };
 
+// The file that the path leads to through any links, also if it doesn't exist yet.
+std::string Target(std::string path) {
+  constexpr int kMostLinks = 40;  // links can lead in a circle
+  std::error_code none;
+  for (int links = 0; links < kMostLinks && fs::is_symlink(path, none); ++links)
+    path = fs::path(path).parent_path() / fs::read_symlink(path);
+  return path;
+}
+
 void WriteAndFlush(const std::string& path, std::string_view bytes) {
   OpenFile file(path, O_WRONLY | O_CREAT | O_TRUNC);
   while (!bytes.empty()) {
@@ -85,7 +94,8 @@ std::string ReadFile(const std::string& path) {
   return bytes;
 }
 
-void WriteFile(const std::string& path, std::string_view bytes, Previous previous) {
+void WriteFile(const std::string& name, std::string_view bytes, Previous previous) {
+  const std::string path = Target(name);  // renaming a file over a link would replace the link
   OpenFile folder(fs::absolute(path).parent_path(), O_RDONLY | O_DIRECTORY);
   flock(folder, LOCK_EX);  // released when the folder is closed; on a disk without locks, writes all the same
   std::string beside = path + ".new";
@@ -101,7 +111,7 @@ void WriteFile(const std::string& path, std::string_view bytes, Previous previou
 }
 
 std::string PreviousFile(const std::string& path) {
-  return path + ".previous";
+  return Target(path) + ".previous";
 }
 
 FileLock::FileLock(const std::string& path)

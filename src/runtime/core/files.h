@@ -11,7 +11,8 @@ std::string ReadFile(const std::string& path);
 
 // Creates or replaces a file in an existing folder, atomically. The new bytes are written to a second file and flushed,
 // which is then renamed: if the program is killed or the write fails, the file has all of its old content or all of the
-// new. Two programs that write into the same folder take turns.
+// new. Two programs that write into the same folder take turns. If the path is a link, all this happens to the file
+// that it points to.
 enum class Previous {
   Keep,  // the old content remains as PreviousFile(path)
   Drop,
