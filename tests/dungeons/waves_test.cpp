@@ -419,7 +419,6 @@ class Siege : public Waves {
  protected:
   using State = Level_GFCitadel::State;
 
-  // The lever saves and begins it, as the village's people do.
   std::string Village(std::string_view waves, char bank) {
     auto pumpkin = [](const char* name, int x) {
       return fmt::format(R"({{"name": "{0}", "template": "HPs/hp_base_gloamfen", "position": [{1}, 0, 7],
@@ -428,12 +427,13 @@ class Siege : public Waves {
     };
     return Yard(game::Game::villageLocationID, "Level_GFCitadel",
                 fmt::format(R"("_Waves": [{}], "_InvasionPumpkins": "./Besieged", "_DefaultPumpkins": "./Peaceful",
-                               "_RemoveDefenceItemsEffect": "Effects/break_wood")",
+                               "_RemoveDefenceItemsEffect": "Effects/break_wood", "_Bell": "bell")",
                             waves),
                 fmt::format(R"({{"name": "Besieged", "children": [{}, {}]}}, {{"name": "Peaceful"}},
-                               {{"id": "wall", "item": "hp_defense_wall", "position": [17, 0, 3]}})",
+                               {{"id": "wall", "item": "hp_defense_wall", "position": [17, 0, 3]}},
+                               {{"id": "bell", "item": "inter_bell", "position": [9, 0, 5]}})",
                             pumpkin("west", 8), pumpkin("east", 17)),
-                "siege:\n  wait used lever\n  signal save_game\n  sleep 1\n  signal start_first_wave\n"
+                "siege:\n  wait used bell\n  signal start_first_wave\n"
                 "  wait event victory\n  set held = \"true\"\n",
                 bank);
   }
@@ -441,8 +441,12 @@ class Siege : public Waves {
   static std::string TargetOf(const std::string& loid) {
     return GameItemObject::GetByLOID<gameobject::Enemy_BT>(loid)->target().loid();
   }
+  static void GiveApples(Player& player, int amount) {
+    App::game()->PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem("item_apple"), amount);
+  }
+  static int savedApples() { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }
   void Begin(Player& player) {
-    player.Use("lever");
+    player.Use("bell");
     Until("the siege", [] { return level().state() == State::Invasion; });
   }
 };
@@ -477,10 +481,12 @@ TEST_F(Siege, TheVillageIsHeld) {
   EXPECT_EQ(level().state(), State::Victory);
 }
 
-TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
+TEST_F(Siege, IsLostOnEveryPeerWhichAllGoBackToTheBell) {
   Table("a", 20, {1});
   auto players = PlayOnline(Village(R"({"_Duration": 1})", ','), 2);
+  for (Player* player : players) player->Do([&] { GiveApples(*player, 1); });
   Begin(*players[0]);
+  for (Player* player : players) player->Do([&] { GiveApples(*player, 2); });
   Wait(1.5f);
   const Lines wolves = All("enemy_wolf");
   ASSERT_EQ(wolves.size(), 1u) << "only the master sends any";
@@ -492,12 +498,7 @@ TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
   Until("a friend who comes late", [&] { return players[2]->playing(); });
   Wait(0.5f);
   EXPECT_TRUE(players[2]->Do([] { return level()._InvasionPumpkins->activeSelf(); }));
-  players[1]->Do([] {
-    EXPECT_TRUE(GameHelpers::isGFCitadelDisableSavesOn());
-    App::data().lastSaveTime -= 1800;
-    EXPECT_TRUE(App::SaveCoop()) << "a guest's hero is saved, however long the host's siege goes on";
-    EXPECT_TRUE(GameHelpers::isGFCitadelDisableSavesOn());
-  });
+  players[1]->Do([] { EXPECT_TRUE(App::SaveCoop() && savedApples() == 3); });
   TQEvents::SendM2A_DecorationEvent("save_game");
   players[0]->Tap(ControlType::Inventory);
   Slay({"east"});
@@ -506,13 +507,30 @@ TEST_F(Siege, IsLostOnEveryPeerAndBeginsAgainFromTheSave) {
     EXPECT_TRUE(player->Do([] { return level().state() == State::PumpkinDeath && level().disableSaves; }));
     EXPECT_TRUE(Shows(*player, "_DeathWindowGFCitadel"));
   }
+  players[1]->Do([] { EXPECT_TRUE(!App::SaveCoop() && savedApples() == 1) << "nor by leaving now"; });
   players[0]->Tap(ControlType::Inventory);  // closes the window that was open when the village fell
   players[0]->Tap(ControlType::Submit);
   Until(
       "the restart", [&] { return !players[0]->playing(); }, 3);
   UntilShown();
   EXPECT_EQ(Count("hp_base"), 2);
-  EXPECT_EQ(StateOf("lever"), "1");
+  EXPECT_EQ(StateOf("bell"), "0");
+  EXPECT_EQ(level().state(), State::Prepare);
+  for (Player* player : {players[0], players[1]}) EXPECT_EQ(player->Has("item_apple"), 1);
+}
+
+TEST_F(Siege, AGuestKeepsWhatHeHasWonIfHisHostLeaves) {
+  Table("a", 20, {1});
+  auto players = PlayOnline(Village(R"({"_Duration": 1})", ','), 2);
+  Begin(*players[0]);
+  players[1]->Do([&] { GiveApples(*players[1], 2); });
+  players[0]->Tap(ControlType::Pause);
+  players[0]->Press("_PauseWindow/Exit");
+  players[0]->Press("_LeaveWindow/Yes");
+  players[1]->Until("the news", [&] { return players[1]->Sees("_DisconnectedWindow/Ok"); });
+  EXPECT_NE(players[1]->Read("_DisconnectedWindow").find("is saved"), std::string::npos);
+  Restart(players[1]->machine());
+  EXPECT_EQ(players[1]->Do(&savedApples), 2);
 }
 
 TEST_F(Siege, ItsClockStandsWhileEightyLive) {

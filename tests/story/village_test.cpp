@@ -2,6 +2,7 @@
 #include "game/events/tq_event_names.h"
 #include "game/events/tq_event_type.h"
 #include "game/location/location.h"
+#include "levels/arenas/level_gf_citadel.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
@@ -11,6 +12,7 @@
 namespace story {
 namespace {
 
+using rpg::Level_GFCitadel;
 using rpg::GameHelpers::isGFCitadelDisableSavesOn;
 
 // By its key, or from the backpack when the quick panel was full.
@@ -139,6 +141,8 @@ VISIT_TESTS(VillageBesieged, kVillageBesieged)
 TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain) {
   Player& player = Arrive(kVillageBesieged);
   BuildTheWalls(*this);
+  Equip(player, {.items = {{"item_sc", 500}}});
+  const int coins = player.Has("item_sc");
   Ring(*this);
   player.WalkTo({28, 0, 4.5f});
   player.Until(
@@ -151,6 +155,8 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
   EXPECT_TRUE(player.Alive("exit") && player.Alive("pumpkin_f") && player.Alive("cannon"));
   EXPECT_EQ(player.Nearest("enemy_"), "");
   EXPECT_NE(player.Nearest("hp_defense_wall"), "");
+  EXPECT_EQ(player.Has("item_sc"), coins) << "also what he has found since the walls stand";
+  EXPECT_LT(Distance(player.position(), player.PlaceOf("siege_bell")), 3);
   Ring(*this);
   HoldOut(*this);
 }
@@ -161,10 +167,11 @@ TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
   player.Talk("npc_worker", {2});
   Ring(*this);
   Player& late = Join();
-  late.Until("the siege", [&] { return late.playing() && isGFCitadelDisableSavesOn(); });
+  auto seesSiege = [] { return Level_GFCitadel::instance()->state() == Level_GFCitadel::State::Invasion; };
+  late.Until("the siege", [&] { return late.playing() && seesSiege(); });
   HoldOut(*this);
   late.Until(
-      "its end", [] { return !isGFCitadelDisableSavesOn(); }, 3);
+      "its end", [&] { return !seesSiege(); }, 3);
 }
 
 TEST_F(VillageBesieged, TaceSellsACannonThatCanBeSetUp) {

@@ -7,6 +7,7 @@
 #include "foundation/game_time.h"
 #include "game/events/game_events.h"
 #include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
@@ -24,7 +25,8 @@ RT_DESCRIBE(rpg::Level_GFCitadel) {
   type.editor("_Waves", &Level_GFCitadel::_Waves)
       .editor("_InvasionPumpkins", &Level_GFCitadel::_InvasionPumpkins)
       .editor("_DefaultPumpkins", &Level_GFCitadel::_DefaultPumpkins)
-      .editor("_RemoveDefenceItemsEffect", &Level_GFCitadel::_RemoveDefenceItemsEffect);
+      .editor("_RemoveDefenceItemsEffect", &Level_GFCitadel::_RemoveDefenceItemsEffect)
+      .editor("_Bell", &Level_GFCitadel::_Bell);
 }
 
 namespace rpg {
@@ -36,8 +38,11 @@ using gameobject::SceneTarget;
 namespace {
 
 // Events that sync the siege to the guests, since only the master runs the waves. Without them a guest would stay at
-// peace; or would stay besieged, and could save nothing.
+// peace, or would stay besieged.
 constexpr std::string_view kSiegeBegins = "start_first_wave", kSiegeOver = "siege_over";
+
+// Seconds. A dishonest host can let a siege go on for ever, or never go on after a defeat: his guests lose no more.
+constexpr double kLongestSiege = 1800;
 
 rt::PerPeer<rt::Ref<Level_GFCitadel>> besieged;
 
@@ -67,20 +72,34 @@ void Level_GFCitadel::Init() {
   Prepare();
 
   game::GameEvents::Subscribe<&Self::OnDecorationEvent>(this);
+  if (App::isMaster() && !_Bell.empty()) game::GameEvents::SubscribeForReceiver<&Self::OnBellTouched>(_Bell, this);
   gameobject::RepeatForLateGuests(this, [this] {
     if (state() == State::Invasion) game::TQEvents::SendM2A_DecorationEvent(kSiegeBegins);
   });
   *besieged = this;
   GameHelpers::SetGFCitadelDisableSaves([] {
-    // A dishonest host can let the siege go on for ever: his guests' heroes are saved every half an hour all the same.
-    constexpr double kLongest = 1800;  // seconds
-    return instance() && instance()->disableSaves && (App::isMaster() || App::secondsSinceSave() < kLongest);
+    return instance() && instance()->disableSaves && (App::isMaster() || App::secondsSinceSave() < kLongestSiege);
   });
 }
 
 void Level_GFCitadel::OnUpdate() {
   Level::OnUpdate();
-  if (ready()) m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
+  if (!ready()) return;
+  if (!m_ringer.empty()) SaveAtTheBell();
+  m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
+}
+
+void Level_GFCitadel::OnBellTouched(const ev::M2A_OnInteraction& e) {
+  constexpr double kPause = 2;  // seconds: a rate limit for guests, who can touch the bell again and again
+  if (App::game()->IsLocalHero(e.data()) || App::secondsSinceSave() > kPause) m_ringer = e.data();
+}
+
+// Saves while the bell's rope is being pulled: once it has rung, the quests would begin the siege in the loaded game,
+// too.
+void Level_GFCitadel::SaveAtTheBell() {
+  App::UpdateGameBeforeSave();
+  App::SaveCurrentLocationState(std::exchange(m_ringer, {}));
+  App::Save();
 }
 
 void Level_GFCitadel::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
@@ -99,11 +118,16 @@ void Level_GFCitadel::ShowPumpkins(bool invasion) const {
 // --- The invasion
 
 void Level_GFCitadel::Invasion_Enter(InvasionParams&) {
-  disableSaves = true;
+  disableSaves = App::isMaster();
+  if (!App::isMaster()) {
+    App::SaveCoop();
+    m_guestBefore = App::LoadHeroFromSave(App::currentSaveIndex());
+  }
   ShowPumpkins(true);
 }
 
 void Level_GFCitadel::Invasion_Update(float dt, InvasionParams& p) {
+  if (m_stateMachine.stateTime() > kLongestSiege) m_guestBefore = nullptr;
   if (!NearestPumpkin({})) return PumpkinDeath();
   if (!App::isMaster()) return;
   RunWaves(dt, p);
@@ -183,6 +207,10 @@ void Level_GFCitadel::Victory_Enter() {
 
 void Level_GFCitadel::PumpkinDeath_Enter() {
   disableSaves = true;
+  if (m_guestBefore) {
+    App::SaveHero(m_guestBefore.get(), App::CreateSaveProvider(App::currentSaveIndex()).get(), false);
+    App::SaveToFile();
+  }
   ClientEvents::SendEvent("show_gfcitadel_death_window");
 }
 

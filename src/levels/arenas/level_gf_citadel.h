@@ -4,6 +4,7 @@
 
 namespace rpg::ev {
 struct M2A_DecorationEvent;
+struct M2A_OnInteraction;
 }
 
 namespace rpg {
@@ -12,12 +13,19 @@ namespace gameobject {
 class HPObject;
 class SceneTarget;
 }  // namespace gameobject
+namespace gameitem {
+class Hero;
+}
 
 // The village of Gloamfen. It is an ordinary place until its script sends "start_first_wave". Then the master spawns
 // wave after wave against the pumpkins, and sends the script "victory" when all waves have come and their creatures are
 // dead. Every peer notices for itself when the last pumpkin is destroyed.
 //
 //   Prepare -> Invasion (NewWave <-> Wave, then WaitForKillingAll) -> Victory, or PumpkinDeath
+//
+// Whoever loses it goes back to the moment when the bell was rung. The game is saved then, and not again before the
+// siege is over. Guests are saved all the time, since they keep what they win if the host leaves; only after a defeat
+// does a guest's save go back, too.
 //
 // Pumpkins mustn't have a NavMeshSource, or creatures would find no path to them.
 class Level_GFCitadel : public Level_Stronghold {
@@ -36,8 +44,9 @@ class Level_GFCitadel : public Level_Stronghold {
   rt::Ref<rt::SceneObject> _InvasionPumpkins;  // the parent of the pumpkins to defend
   rt::Ref<rt::SceneObject> _DefaultPumpkins;   // the parent of those that are shown in peace instead
   std::string _RemoveDefenceItemsEffect;       // the path of a template
+  std::string _Bell;  // the id of the object that begins the invasion; using it must take a moment
 
-  bool disableSaves = false;  // true during the invasion, and after it was lost
+  bool disableSaves = false;  // true after the invasion was lost; on the master, already during it
 
   static Level_GFCitadel* instance();  // null if the running scene is another level
   State state() const { return m_stateMachine.state(); }
@@ -58,6 +67,8 @@ class Level_GFCitadel : public Level_Stronghold {
   };
 
   void OnDecorationEvent(const ev::M2A_DecorationEvent& e);
+  void OnBellTouched(const ev::M2A_OnInteraction& e);
+  void SaveAtTheBell();
   void ShowPumpkins(bool invasion) const;
   void Prepare_Enter() { ShowPumpkins(false); }
   void Invasion_Enter(InvasionParams&);
@@ -74,6 +85,8 @@ class Level_GFCitadel : public Level_Stronghold {
   vald::StateMachine<State, Level_GFCitadel> m_stateMachine{*this, State::None};
   std::vector<rt::Ref<gameobject::HPObject>> m_pumpkins;
   int m_currentWaveIndex = -1;
+  std::string m_ringer;                           // the hero who has just begun to ring the bell
+  std::shared_ptr<gameitem::Hero> m_guestBefore;  // this guest's hero as he was before the siege
 };
 
 }  // namespace rpg
