@@ -47,6 +47,7 @@
 #include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
 #include "ui/hud/hud.h"
+#include "ui/menus/main_menu.h"
 #include "ui/worldmap/hud_map.h"
 #include "ui/worldmap/level_map.h"
 
@@ -161,7 +162,10 @@ void AnswerLowerFloors() {
   rt::Graphics::SetCloseTest([] {
     GameParams* playing = gameParams();
     if (playing && playing->state == GameParams::State::Game) return playing->hud->MayClose();
-    return state() != State::Map || InScene<Level_Map>()._MapHUD->MayClose();
+    if (state() == State::Map) return InScene<Level_Map>()._MapHUD->MayClose();
+    if (state() == State::MainMenu) return InScene<ui::MainMenu>().MayClose();
+    // Behind a loading screen nobody can be asked. If a game is unsaved, the window stays open until then.
+    return !lastSaveFailed() || SaveToFile();
   });
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
   server().actorOfHero = [](std::string_view heroID) {

@@ -34,6 +34,7 @@ struct Data {
 
   int currentSaveIndex = -1;
   double lastSaveTime = 0;    // game time of the last save
+  bool saveFailed = false;    // the last save of a game could not be written: it is only in memory
   bool slotHoldsGame = true;  // False for guests, even after the connection has ended, when they are master again.
   rt::OrderedMap<std::string, int> hero2SaveIndex;  // by instance id; -1: the hero is never saved
   // the item that a hero carries in his hands, ready to be placed; else null

@@ -5,11 +5,14 @@
 #include "game/location/location.h"
 #include "game/location/targets.h"
 #include "hud_test.h"
+#include "kit/full_disk.h"
 #include "net/net_server.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/rect.h"
 #include "shell/saves/save_lock.h"
+#include "shell/saves/saves.h"
 #include "shell/settings.h"
+#include "ui/menus/main_menu.h"
 
 namespace hud_test {
 
@@ -439,6 +442,47 @@ TEST_F(Leaving, ALostGameStandsStillAndLeadsToTheMenu) {
   player.Press("_DisconnectedWindow/Ok");
   UntilShown();
   EXPECT_TRUE(App::isInMainMenu() && !paused());
+}
+
+TEST_F(Leaving, OnAFullDiskNobodyClosesTheGameUnasked) {
+  Player& player = Play(Yard({}, game::Game::villageLocationID));
+  auto& menus = rt::World::current();
+  EXPECT_TRUE(hud().MayClose());
+  Give(player, "item_apple", 5);
+  {
+    kit::FullDisk disk;
+    EXPECT_FALSE(hud().MayClose());
+    ExpectToFit("unsaved");
+    player.Press("_LeaveWindow/No");
+    player.Press("_PauseWindow/Exit");
+    UntilShown();
+    ASSERT_TRUE(App::isInMainMenu());
+    EXPECT_FALSE(menus.All<ui::MainMenu>().at(0)->MayClose());
+    Frames(3);
+    EXPECT_TRUE(player.Sees("_LeaveWindow/Yes"));
+    player.Press("_LeaveWindow/No");
+  }
+  TakeErrors();
+  EXPECT_TRUE(menus.All<ui::MainMenu>().at(0)->MayClose()) << "there is room again";
+  Restart(machine());
+  EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"), 5);
+}
+
+TEST_F(Leaving, ALostGameSaysWhetherTheHeroIsSaved) {
+  for (bool full : {false, true}) {
+    Player& player = Play(Yard());
+    std::optional<kit::FullDisk> disk;
+    if (full) disk.emplace();
+    App::ReinitServer();
+    Frames(3);
+    const std::string news = player.Read("_DisconnectedWindow");
+    EXPECT_NE(news.find(full ? "could not be saved" : "is saved"), std::string::npos) << news;
+    ExpectToFit("lost");
+    disk.reset();
+    TakeErrors();
+    player.Press("_DisconnectedWindow/Ok");
+    UntilShown();
+  }
 }
 
 TEST_F(Leaving, ALostSiegeGoesBackToTheSavedGame) {

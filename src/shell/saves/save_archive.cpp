@@ -251,6 +251,7 @@ bool SaveToFile() {
     LOG::Exception("SAVE");
     done(false);
   }
+  if (!*failed) data().saveFailed = false;
   return !*failed;
 }
 

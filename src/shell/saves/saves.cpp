@@ -109,6 +109,7 @@ bool Save() {
     if (whole) {
       const bool saved = SaveToFile();
       if (saved) data().lastSaveTime = vald::GameTime::gameTime();
+      data().saveFailed = !saved;
       return saved;
     }
   } catch (...) {
@@ -120,6 +121,10 @@ bool Save() {
 
 double secondsSinceSave() {
   return vald::GameTime::gameTime() - data().lastSaveTime;
+}
+
+bool lastSaveFailed() {
+  return data().saveFailed;
 }
 
 void SaveSocial() {

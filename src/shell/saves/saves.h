@@ -38,6 +38,7 @@ std::string currentSavePath();
 int GetHeroSaveIndex(std::string_view heroID);  // -1 without a slot
 bool Save();                                    // the local heroes and the master's game: all of them, or none
 double secondsSinceSave();                      // in game time
+bool lastSaveFailed();                          // then the game is newer in memory than on the disk
 inline bool SaveCoop() {
   return Save();
 }

@@ -32,6 +32,7 @@
 #include "stage/object_creator.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/ui.h"
+#include "ui/framework/widgets/dialogs.h"
 #include "ui/framework/widgets/layout_components.h"
 #include "ui/hud/dialog/got_items_window.h"
 #include "ui/hud/dialog/social_menus.h"
@@ -275,15 +276,14 @@ bool HUD::savesHere() const {
   return !talking && (App::isCoop() || game::IsHub(game.currentLocationID()));
 }
 
-static void SaveOwnPart() {
-  if (App::isMaster()) App::SaveGame();
-  else App::SaveCoop();
+static bool SaveOwnPart() {
+  return App::isMaster() ? App::SaveGame() : App::SaveCoop();
 }
 
-void HUD::SaveGame() {
+bool HUD::SaveGame() {
   if (m_survivalLevel && App::social())  // the score also counts for a player who gives up
     App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, GameHelpers::CalculateSurvivalScore());
-  if (savesHere()) SaveOwnPart();
+  return !savesHere() || SaveOwnPart();
 }
 
 void HUD::PauseGame(bool pause) {
@@ -300,7 +300,8 @@ void HUD::ManualUpdate(float) {
     PauseGame(true);
     OpenForFirstHero(_DisconnectedWindow);
     if (App::game()->questSystem()) App::game()->questSystem()->LeaveTalks();
-    SaveOwnPart();
+    const bool saved = SaveOwnPart();
+    if (_DisconnectedWindow) _DisconnectedWindow->Tell(saved);
     m_disconnected = true;
     return;
   }

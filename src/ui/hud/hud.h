@@ -72,6 +72,7 @@ namespace rpg::ui {
 
 class ChestWindow;
 class CharactersWindow;
+class DisconnectedWindow;
 class Dialog;
 class FightLine;
 class FogOfWarRender;
@@ -159,7 +160,8 @@ class HUD : public rt::Component {
   Ref<HeroTabsWindow> _HeroTabsWindow;
   Ref<UIMap> _Map;
   Ref<SocialMenuSimple> _SocialMenu, _SocialMenu2;
-  Ref<Window> _PauseWindow, _DisconnectedWindow;
+  Ref<Window> _PauseWindow;
+  Ref<DisconnectedWindow> _DisconnectedWindow;
   Ref<LevelCompleteWindow> _ExitWindow;
   Ref<Window> _DeathWindow, _DeathWindowGFCitadel, _SurvivalWinWindow;
   Ref<SurvivalDeathWindow> _SurvivalDeathWindow;
@@ -174,7 +176,7 @@ class HUD : public rt::Component {
   void ManualUpdate(float dt);
   void Save(Text locationID);  // into that level's variables
   bool savesHere() const;      // true: SaveGame saves here, so leaving loses nothing
-  void SaveGame();             // only if savesHere()
+  bool SaveGame();             // only if savesHere(). Returns false if it could not be saved.
   void SaveBeforeLeaving();    // saves an online game even during a dialogue
   void PauseGame(bool pause);  // during a cutscene, `false` is ignored: the game stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }

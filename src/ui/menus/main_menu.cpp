@@ -88,6 +88,7 @@ RT_DESCRIBE(rpg::ui::MainMenu) {
       .editor("_CoopSelectSaveWindow", &MainMenu::_CoopSelectSaveWindow)
       .editor("_DeleteGameSaveWindow", &MainMenu::_DeleteGameSaveWindow)
       .editor("_UndoVisitWindow", &MainMenu::_UndoVisitWindow)
+      .editor("_LeaveWindow", &MainMenu::_LeaveWindow)
       .editor("_ErrorWindow", &MainMenu::_ErrorWindow)
       .editor("_DisconnectedWindow", &MainMenu::_DisconnectedWindow)
       .call("UI_PlaySurvival", &MainMenu::UI_PlaySurvival)
@@ -219,7 +220,7 @@ void MainMenu::InitWindows() {
   }
   for (const auto& window : std::initializer_list<rt::Ref<Window>>{
            _News, m_achievements, _Valdrin, _DifficultyWindow, _CustomisationWindow, _StartCouchWindow,
-           _SelectHeroWindow, _CoopSelectSaveWindow, _DeleteGameSaveWindow, _UndoVisitWindow})
+           _SelectHeroWindow, _CoopSelectSaveWindow, _DeleteGameSaveWindow, _UndoVisitWindow, _LeaveWindow})
     InitWindow(*window);
   InitWindow(*_ErrorWindow, false);
   InitWindow(*_DisconnectedWindow, false);
@@ -356,7 +357,14 @@ void MainMenu::ShowSlots(game::GameMode mode) {
 
 void MainMenu::UI_Exit() {
   SaveSettings();
-  rt::World::current().Quit();
+  if (MayClose()) rt::World::current().Quit();
+}
+
+bool MainMenu::MayClose() {
+  if (!App::lastSaveFailed() || App::SaveToFile()) return true;
+  _LeaveWindow->onYes = [] { rt::World::current().Quit(); };
+  if (!_LeaveWindow->open()) _LeaveWindow->OpenWindow();
+  return false;
 }
 
 void MainMenu::UI_OpenOptions() {

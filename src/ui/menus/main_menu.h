@@ -108,7 +108,7 @@ class MainMenu : public rt::Component {
   rt::Ref<StartCouchWindow> _StartCouchWindow;
   rt::Ref<SelectHeroWindow> _SelectHeroWindow, _CoopSelectSaveWindow;
   rt::Ref<DeleteGameSaveWindow> _DeleteGameSaveWindow;
-  rt::Ref<YesNoWindow> _UndoVisitWindow;
+  rt::Ref<YesNoWindow> _UndoVisitWindow, _LeaveWindow;
   rt::Ref<MessageWindow> _ErrorWindow, _DisconnectedWindow;
 
   // --- for the lobby
@@ -117,6 +117,9 @@ class MainMenu : public rt::Component {
   rt::Signal<Window&> onWindowClosed;
 
   void Init();  // called in the scene's first frame; the menu is hidden until then
+  // Asked when the player closes the game: false if a game is still unsaved, because the disk is full. Then he is
+  // asked.
+  bool MayClose();
   void SaveSettings();
   void InitWindow(Window& window, bool cancellable = true);
   void CloseAllWindows() { m_openWindows.CloseAll(); }

@@ -112,7 +112,7 @@ void HUDMap::UI_Exit() {
 }
 
 bool HUDMap::MayClose() {
-  const std::string cost = PauseWindow::LeaveWarning({});
+  const std::string cost = PauseWindow::LeaveWarning(App::Save() ? "" : Localization::GetUIText("leave_unsaved"));
   if (cost.empty()) return true;
   if (!_PauseWindow->open()) _PauseWindow->OpenWindow();
   _PauseWindow->Ask(cost, [] { rt::World::current().Quit(); });
@@ -127,7 +127,10 @@ void HUDMap::OnUpdate() {
     Lost::CreateWindow(&_Canvas->transform(), [] { rt::Clock::current().timeScale = 1; });
   }
   if (Lost::isActive() || _DisconnectedWindow->open() || App::state() != App::State::Map) return;
-  if (!App::server().inGame()) return _DisconnectedWindow->OpenWindow();
+  if (!App::server().inGame()) {
+    _DisconnectedWindow->OpenWindow();
+    return _DisconnectedWindow->Tell(App::Save());
+  }
 
   if (!_PauseWindow->open() && PauseButtonTouched()) _PauseWindow->OpenWindow();
   else ReadKeys();

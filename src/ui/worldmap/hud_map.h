@@ -23,6 +23,7 @@ class Hero;
 namespace rpg::ui {
 
 class ControlInfoPanel;
+class DisconnectedWindow;
 class PauseWindow;
 class Window;
 
@@ -44,7 +45,7 @@ class HUDMap : public rt::Component {
   rt::Ref<rt::Group> _CanvasGroup;
   rt::Ref<rt::Button> _ButtonPause;
   rt::Ref<PauseWindow> _PauseWindow;
-  rt::Ref<Window> _DisconnectedWindow;
+  rt::Ref<DisconnectedWindow> _DisconnectedWindow;
   rt::Ref<rt::SceneObject> _Help;  // how to travel, or who leads the party
   rt::Ref<rt::SceneObject> _CoopObject;
   std::vector<Player> _CoopPlayers;

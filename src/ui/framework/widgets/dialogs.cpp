@@ -42,9 +42,10 @@ void YesNoWindow::SetText(std::string text) {
   if (_Text) _Text->SetText(std::move(text));
 }
 
-void DisconnectedWindow::OnOpenWindow() {
+void DisconnectedWindow::Tell(bool heroIsSaved) {
   const bool hostHasLeft = App::server().connected();
-  SetText(Localization::GetUIText(hostHasLeft ? "hud_host_left" : "hud_disconnected"));
+  SetText(Localization::GetUIText(hostHasLeft ? "hud_host_left" : "hud_disconnected") + " " +
+          Localization::GetUIText(heroIsSaved ? "hud_hero_saved" : "hud_hero_unsaved"));
 }
 
 void ValdrinWindow::OnCreateWindow() {

@@ -35,8 +35,8 @@ class YesNoWindow : public Window {
 // UI/Hud/Disconnected: an online game has ended. The screen that holds the window decides what happens next.
 class DisconnectedWindow : public MessageWindow {
   RT_CLASS(DisconnectedWindow, MessageWindow)
- private:
-  void OnOpenWindow() override;
+ public:
+  void Tell(bool heroIsSaved);  // why the game has ended, and what has become of the hero
 };
 
 // UI/Valdrin: about the developers. The screen that holds the window defines what its buttons do. Buttons without an

@@ -241,7 +241,11 @@ void HUD::Exit() {
 // Only an answer closes the game: a second click on the close button asks again.
 bool HUD::MayClose() {
   auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
-  const std::string loss = PauseWindow::LeaveWarning(LossWarning(*this));
+  std::string loss = LossWarning(*this);
+  // Saves first: afterwards nobody could be asked. During a dialogue online it only tests whether the file can be
+  // written, since saving would end the dialogue, and the player may decide to stay.
+  if (loss.empty() && !(savesHere() ? SaveGame() : App::SaveToFile())) loss = Localization::GetUIText("leave_unsaved");
+  loss = PauseWindow::LeaveWarning(loss);
   if (loss.empty() || !pause) return true;
   if (!pause->open()) OpenForFirstHero(_PauseWindow);
   pause->Ask(loss, [] { rt::World::current().Quit(); });
