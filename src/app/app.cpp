@@ -75,6 +75,16 @@ void StockShops() {
   game::Shop::SetShopItems("witch", shop.witchItems);
 }
 
+constexpr std::string_view kBrokenContent =
+    "The game can't start: its tables or its parameters can't be read. No save has been touched.";
+
+// Whether the templates that every game is built of can be read.
+bool HasCore() {
+  const auto files = rt::Resources::Files("Core/");
+  const auto templates = std::ranges::count_if(files, [](auto& file) { return file.ends_with(".object.json"); });
+  return std::ssize(rt::Resources::List("Core", rt::TypeOf<rt::SceneObject>())) == templates;
+}
+
 bool LoadGameData() {
   GameParamManager::Init();
   gameitem::GameItemManager::Init(&game::UniqueIDGenerator::GenerateID);
@@ -191,6 +201,7 @@ void Init() {
   vald::utils::PlatformStore::SetRequestReviewURL(Platform::desktop() ? BuildSettings::Get("TQ_STORE_URL") : "");
   data().isTouchMode = !Platform::desktop();
   InitCommon();
+  if (!HasCore()) return GiveUp(kBrokenContent);
   BindStates();
   STAT::Init();
   GameInput::Init();
@@ -202,8 +213,7 @@ void Init() {
   bt::EnemyAnimationNames::Init();
 
   // Doesn't start without the tables: heroes would load without their items, and be saved like that.
-  if (!LoadGameData())
-    return GiveUp("The game can't start: its tables or its parameters can't be read. No save has been touched.");
+  if (!LoadGameData()) return GiveUp(kBrokenContent);
 
   InitGameSave();
   Shaders::Init();

@@ -540,6 +540,8 @@ TEST_F(SavesTest, TheServiceHasTheLastWordUnlessItFailsOrTheFileIsNewer) {
 TEST_F(SavesTest, WithoutItsTablesTheGameStopsBeforeItOpensThem) {
   for (const auto& [broken, text, told] : std::initializer_list<std::array<const char*, 3>>{
            {"Core/GameParamManager.object.json", "\"{", "Core/GameParamManager.object.json: line 1"},
+           {"Core/Main.object.json", "{\n\"rpg.Mian\": {}}", "Core/Main.object.json: (no name).rpg.Mian"},
+           {"Core/InputMapInputManager.object.json", "{\n{", "Core/InputMapInputManager.object.json: line 2"},
            {"GlobalParams.object.json", "\"{", "GlobalParams.object.json: line 1"},
            {"Tables/game.items.csv", "\"{", "Tables/game.items.csv: line 1"},
            {"Core/Aliases.json", "{\n\"aliases\": {", "Core/Aliases: line 2"},

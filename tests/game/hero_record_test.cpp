@@ -121,9 +121,9 @@ TEST_F(HeroRecordTest, WhatCannotBeIsRepairedWithOneLine) {
       {R"("quickSkills":[77,3,0],"newSkillUpgrades":[77,2])", R"("quickSkills":[0,3,0],"newSkillUpgrades":[2])"},
       {R"("skills":{"RoundAttack":{"skillLevel":9}})", R"("skills":{"RoundAttack":{"skillLevel":2}})"},
       {R"("skills":{"Aura":{"skillLevel":-1}})", R"("skills":{"Aura":{}})"},
-      {R"("skills":{"Freeze":{"skillLevel":1}},"quickSkills":[4,0,0])", R"("skills":{})"},
+      {R"("quickSkills":[4,0,0])", R"("quickSkills":[0,0,0])"},
       {R"("skills":{"Teleport":{},"Aura":{"skillLevel":1}})", R"("skills":{"Aura":{"skillLevel":1}})"},
-      {R"("skills":{"Ghosts":{"skillLevel":1}})", R"("skills":{})"},
+      {R"("skills":{"Ghosts":{}})", R"("skills":{})"},
   };
   skills->skills[Ghosts] = {};  // without a level
   for (auto& [odd, sound] : cases) {
@@ -135,9 +135,13 @@ TEST_F(HeroRecordTest, WhatCannotBeIsRepairedWithOneLine) {
     EXPECT_EQ(vald::ToJSON(*hero), expected);
     EXPECT_EQ(log.errors().size(), 1u) << testing::PrintToString(log.errors());
   }
-  Restore(R"("m_upgradeIndices":{"heroLevel":40})");
-  EXPECT_EQ(hero->upgradeIndex(), 2);
-  EXPECT_NE(vald::ToJSON(*hero).find(R"("heroLevel":40)"), std::string::npos) << "a missing row costs no level";
+  // A mistake in a table or in the skills' data costs nothing.
+  for (std::string learned : {R"("heroLevel":40)", R"("Freeze":{"skillLevel":1})", R"("Ghosts":{"skillLevel":1})"}) {
+    Restore((learned.find("skill") == learned.npos ? R"("m_upgradeIndices":{)" : R"("skills":{)") + learned + "}");
+    EXPECT_NE(vald::ToJSON(*hero).find(learned), std::string::npos) << learned;
+    EXPECT_FALSE(hero->GetSkill(Freeze) || hero->GetSkill(Ghosts));
+    EXPECT_LE(hero->upgradeIndex(), 2);
+  }
 }
 
 TEST_F(HeroRecordTest, WhatIsNoHeroReadsAsNoneWithOneLine) {

@@ -124,12 +124,16 @@ void Hero::InitHero(std::shared_ptr<const SkillsData> skillsData) {
   DropUnknownSkills();
 }
 
-// Removes skills that the data lack, wherever the hero has them, with one error line for each.
+// Removes skills that the data lack, wherever the hero has them, with one error line for each. What he has learned
+// stays saved: the data may only have a mistake.
 void Hero::DropUnknownSkills() {
   std::set<std::string> unknown;
   for (auto& [name, skill] : m_skills)
     if (!skill->ready()) unknown.insert(name);
-  m_skills.EraseIf([](const auto& entry) { return !entry.second->ready(); });
+  m_skills.EraseIf([](const auto& entry) {
+    const auto& [name, skill] = entry;
+    return !skill->ready() && !(skill->hasSkill() && rt::TypeOf<SkillType>().EnumeratorNumber(name));
+  });
 
   auto isUnknown = [&](SkillType type) {
     if (type == None || GetSkill(type)) return false;
