@@ -162,12 +162,13 @@ struct UnknownThings : SavesTest {
     for (std::size_t at; (at = table.find("\n" + row)) != table.npos;) table.erase(at, table.find('\n', at + 1) - at);
     rt::Resources::AddFile(file, table);
   }
-  void Start(bool whole) {
+  void Start(bool whole, std::string location = {}) {
     Launch([&] {
       rt::Resources::AddFile(
           "Locations/level_woods.script",
           whole ? "main:\n  wait used torch\n  wait has item_wood 900\n" : "main:\n  wiat used torch\n");
       if (whole) return;
+      if (!location.empty()) return rt::Resources::AddFile("Locations/" + location + ".location.json", "{");
       Cut("Tables/game.items.csv", "item_apple");
       Cut("Tables/game.weapons.csv", "weapon_shovel");
       Cut("Tables/game.shields.csv", "shield_01");
@@ -175,7 +176,7 @@ struct UnknownThings : SavesTest {
       for (const char* file : {"Achievements/digTreasure", "Leaderboards/Graveyard"})
         rt::Resources::AddFile(fmt::format("Social/{}.asset.json", file), "{");
     });
-    Play(1, {});
+    Play(1, whole ? location : "");
   }
   static std::string Entry(const std::string& name) { return App::dataProvider().LoadString("saves/1/" + name); }
   int copies() const {
@@ -219,7 +220,11 @@ TEST_F(UnknownThings, AreToldOnceAndThereAgainWhenTheContentIsMended) {
     EXPECT_EQ(Entry("locations/level_woods.queststate"), quests);
   }
 
-  Start(true);
+  Start(false, "level_woods");
+  EXPECT_EQ(game().currentLocationID(), "level_camp") << "the place itself can't be read";
+  EXPECT_TRUE(App::SaveGame());
+
+  Start(true, "level_woods");
   EXPECT_EQ(notices(), Lines());
   EXPECT_TRUE(hero()->HasItem(shovel) && hero()->HasItem(shield));
   EXPECT_EQ(std::pair(hero()->GetItemAmount("item_apple"), hero()->GetItemAmount("item_wood")), std::pair(3, 2));
