@@ -151,6 +151,7 @@ void Coop::RemovePlayer(int playerID) {
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnLetGo(player->hero->instanceID(), held);
   App::game()->RemoveHero(player->hero);
+  if (m_isMaster) m_views->ForgetID(player->hero->instanceID());
   App::game()->UpdateDifficulty();
   m_objects->DestroyAllOf(player->coopID);  // the next player with this co-op index counts its ids from the start again
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });

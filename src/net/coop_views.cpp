@@ -153,8 +153,7 @@ void CoopViews::DeinitGameItemObject(ICoopObject& gio) {
       LOG::ErrorF(
           "Coop.DeinitGameItemObject: game item object name={0} loid={1} view id mismatch. has {2} expected {3}",
           gio.sceneObject().name(), gio.loid(), viewID, *recorded);
-    m_viewIDs.erase(gio.loid());
-    m_newViewIDs.erase(gio.loid());
+    ForgetID(gio.loid());
   }
   if (auto mirror = m_id2Animator.extract(viewID)) m_animator2ID.erase(mirror.mapped().animator);
   m_id2State.erase(viewID);
@@ -198,6 +197,11 @@ int CoopViews::ViewIDFor(std::string_view id) {
   if (m_coop.isMaster()) return m_viewIDs[id] = m_newViewIDs[id] = m_table.Allocate();
   const int* known = m_viewIDs.Get(id);
   return known ? *known : 0;
+}
+
+void CoopViews::ForgetID(std::string_view loid) {
+  m_viewIDs.erase(loid);
+  m_newViewIDs.erase(loid);
 }
 
 void CoopViews::SendAllViewIDs(int playerID) {

@@ -34,6 +34,10 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   void DeinitGameItemObject(ICoopObject& gio);
   bool AddNetView_Transform(std::string_view id, rt::SceneObject& go);
   void TransferOwnership(std::string_view loid, int playerID);
+  // On the master, for a hero whose player has gone. His figure may outlast that: while a level loads, it stays until
+  // the end. A player who reconnects brings the same loid, and the others must not take the old id for the new
+  // figure's.
+  void ForgetID(std::string_view loid);
   void Activate(std::string_view loid);
 
   void SendAllViewIDs(int playerID);      // on the master

@@ -39,6 +39,32 @@ TEST_F(ComingBack, AtOnceAndToItsOldPlaceHoweverOften) {
   }
 }
 
+TEST_F(ComingBack, WhileTheOthersTravel) {
+  Cave();
+  Party party = PlayOnline(Yard(), 3);
+  Player& cy = *party[2];
+  cy.Do(&App::SaveCoop);
+  line(2).cut = true;
+  Wait(1);
+  App::LoadLevel(std::string(kCave));
+  Wait(1.6f);
+  Restart(cy.machine());
+  Rejoin(cy);
+  UntilPlaying(cy);
+  UntilShown();
+  cy.Run({1, 0}, 0.6f);
+  ExpectAllAlike(party);
+
+  App::LoadLevel(std::string(kPlace));
+  Wait(1.6f);
+  cy.Do(&App::LoadMainMenu);
+  UntilShown();
+  Rejoin(cy);
+  UntilPlaying(cy);
+  cy.Run({1, 0}, 0.6f);
+  ExpectAllAlike(party);
+}
+
 TEST_F(ComingBack, OnlyWithThePassThatTheMasterGave) {
   Party party = PlayOnline(Yard(), 2);
   const std::string hero = party[1]->heroID(),
