@@ -353,6 +353,9 @@ void Coop::OnLocationLoaded() {
   m_state = State::OnLevel;
   if (m_server) m_server->gate.OnArrival();
   m_player->ready = true;
+  // The quests begin in this frame. A joiner who has waited for a second already would be admitted before their first
+  // events have been handled, and have no tasks.
+  m_arrivalTime = rt::Clock::current().unscaledTime;
   if (!m_isMaster || playerCount() < 2) return;
   // Sends all of them again: the others have dropped those that came before a generated dungeon was announced.
   m_views->SendAllViewIDs(kOthers);

@@ -86,4 +86,31 @@ TEST_F(GuestsTasks, AreTheMastersFromTheFirstPictureOn) {
   ExpectOneView(party, "at its second half");
 }
 
+// The master's quests begin in the frame in which its level is ready. A guest who has waited for a second is admitted
+// even if events are still on their way.
+TEST_F(GuestsTasks, AreThereForWhoeverJoinsWhenTheyBegin) {
+  constexpr int kJoins = 5;  // a frame apart
+  std::vector<std::string> places;
+  for (int i = 0; i <= kJoins; ++i)
+    places.push_back(Place(R"("rows": ["#####", "#.l.#", "#.@.#", "#####"],
+      "legend": {"l": {"id": "lever", "item": "inter_lever"}})",
+                           "errand:\n  quest\n    task \"Pull the lever\": use lever\n",
+                           fmt::format("level_errand{}", i)));
+  Party party = PlayOnline(Yard(), 2);
+  App::LoadLevel(places[kJoins]);
+  int frames = 0;
+  for (; !App::coop()->onLevel(); ++frames) Frames();
+  for (int i = 0; i < kJoins; ++i) {
+    SCOPED_TRACE(i);
+    party[1]->Do(&App::LoadMainMenu);
+    UntilShown();
+    App::LoadLevel(places[i]);
+    Frames(frames - int(1 / kFrame) - 3 + i);
+    Rejoin(*party[1]);
+    UntilPlaying(*party[1]);
+    UntilShown();
+    EXPECT_EQ(party[1]->Do(&kit::WhatIsToDo), kit::WhatIsToDo());
+  }
+}
+
 }  // namespace online_test
