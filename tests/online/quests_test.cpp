@@ -113,4 +113,25 @@ TEST_F(GuestsTasks, AreThereForWhoeverJoinsWhenTheyBegin) {
   }
 }
 
+TEST_F(OnlineTest, AGuestPaysAndTradesInADialogueOfHisOwn) {
+  Party party = PlayOnline(Place(R"("rows": ["#########", "#.s...t.#", "#.......#", "#...@...#", "#########"],
+      "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "t": {"id": "stall", "item": "inter_stall"}})",
+                                 "goods:\n  talk npc_smith !\n    pay item_wood 3\n    npc: Look.\n    use stall\n"),
+                           2);
+  Player& guest = *party[1];
+  Give(guest, "item_wood", 10);
+  TQEvents::SendM2A_DialogStart({.heroID = guest.heroID(), .npcID = "npc_smith", .senderID = "goods.1"});
+  Wait(0.5f);
+  TQEvents::SendM2P_TakeFromBackpack(guest.heroID(), {.entityID = "item_wood", .amount = 3});
+  TQEvents::SendM2A_Interacted("stall", guest.heroID());
+  TQEvents::SendM2A_DialogEnd({}, "npc_smith");
+  Wait(0.5f);
+  EXPECT_TRUE(guest.Has("item_wood") == 10 && !guest.Sees("_ShopWindow/Goods")) << "the guest hasn't asked for this";
+
+  guest.Talk("npc_smith");
+  Wait(1);
+  EXPECT_EQ(guest.Has("item_wood"), 7);
+  EXPECT_TRUE(guest.Sees("_ShopWindow/Goods"));
+}
+
 }  // namespace online_test

@@ -1,9 +1,11 @@
 #include "world/interaction/hero_interaction_object.h"
 
+#include "data/plain_items.h"
 #include "foundation/log.h"
 #include "game/events/game_events.h"
 #include "game/events/things.h"
 #include "game/game.h"
+#include "game/hero/promised_item.h"
 #include "game/location/interactable.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
@@ -72,7 +74,14 @@ void HeroInteractionObject::OnInteraction(std::string_view /*actorID*/) {
   if (!availableForInteraction()) ShowUI(false);
 }
 
-bool HeroInteractionObject::MayOpenWindow(std::string_view actorID) {
+void HeroInteractionObject::NoteRequest(std::string_view heroID) {
+  m_requested = true;
+  auto* definition = gameItem()->asInteractable();
+  if (definition && !definition->neededItem().empty())
+    gameitem::PromisedItem::Offer(heroID, definition->neededItem(), 1);
+}
+
+bool HeroInteractionObject::TakeRequest(std::string_view actorID) {
   return App::game()->IsLocalHero(actorID) && (std::exchange(m_requested, false) || App::isMaster());
 }
 

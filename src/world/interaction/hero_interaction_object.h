@@ -51,16 +51,16 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   const Interaction* GetInteraction(std::string_view actorID) const;
   void SetInteractionProgress(std::string_view actorID, float progress);
   void RemoveInteraction(std::string_view actorID);
-  void NoteRequest() { m_requested = true; }  // a player at this device uses it, and waits for the master's answer
+  // A player at this device uses it, and waits for the master's answer. Offers the item that it needs, such as a key.
+  void NoteRequest(std::string_view heroID);
+  // Whether the master's answer may open a window or a dialogue: only once for each request. A dishonest master could
+  // open one after the other, until nobody could leave the game.
+  bool TakeRequest(std::string_view actorID);
 
  protected:
   void Init() override;
   void OnGameEvent(const game::IEvent& e) override;
   virtual void OnInteraction(std::string_view actorID);  // after a use; on every peer
-
-  // Whether to open a window after this use: only for a player who has asked for it. A dishonest master could open one
-  // after the other, until nobody could leave the game.
-  bool MayOpenWindow(std::string_view actorID);
 
   void LogMistake(std::string_view what) const;  // logs an error in its content
   // Its behaviour, cast to the class that this kind needs. Null, with an error in the log, when it has another class.

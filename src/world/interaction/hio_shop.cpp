@@ -18,7 +18,7 @@ RT_DESCRIBE(rpg::gameobject::HIO_Shop) {
 namespace rpg::gameobject {
 
 void HIO_Shop::OnInteraction(std::string_view actorID) {
-  if (!MayOpenWindow(actorID)) return;
+  if (!TakeRequest(actorID)) return;
   auto shop = std::make_shared<rpg::ui::ShopParams>();
   shop->shopName = _ShopName;
   shop->npcID = loid();

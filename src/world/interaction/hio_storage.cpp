@@ -57,7 +57,7 @@ void HIO_Storage::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
 // --- Opening and closing
 
 void HIO_Storage::OnInteraction(std::string_view actorID) {
-  if (!MayOpenWindow(actorID)) return;
+  if (!TakeRequest(actorID)) return;
   m_actorID = actorID;
   if (m_currentUpgrade) m_currentUpgrade->_OpenActions.Invoke();
 }

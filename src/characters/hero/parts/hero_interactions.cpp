@@ -8,7 +8,6 @@
 #include "engine/space/layers.h"
 #include "game/events/things.h"
 #include "game/game.h"
-#include "game/hero/promised_item.h"
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
 #include "levels/gameplay/hero_camera.h"
@@ -307,8 +306,7 @@ void HeroInteractions::Request(ActionParams& p) {
   gameitem::Interactable* definition = p.obj->gameItem()->asInteractable();
   std::string needed = definition ? definition->neededItem() : "";
   if (needed.empty() || m_parts.item->HasItem(needed) || App::game()->HasQuestItem(needed)) {
-    if (!needed.empty()) gameitem::PromisedItem::Offer(loid(), needed, 1);
-    AsHIO(p.obj.get())->NoteRequest();
+    AsHIO(p.obj.get())->NoteRequest(loid());
     TQEvents::SendA2M_Interact(loid(), p.loid);
     return ForgetSelection(p.obj.get());
   }

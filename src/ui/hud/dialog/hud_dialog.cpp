@@ -17,11 +17,13 @@
 #include "ui/hud/dialog/got_items_window.h"
 #include "ui/hud/notices/ui_notification.h"
 #include "ui/hud/results/level_complete_window.h"
+#include "world/interaction/hero_interaction_object.h"
 
 namespace rpg::ui {
 
 namespace {
 
+using gameobject::GameItemObject, gameobject::HeroInteractionObject;
 using questsystem::Node;
 
 Node* FindNode(std::string_view nodeID) {
@@ -29,14 +31,18 @@ Node* FindNode(std::string_view nodeID) {
   return quests ? quests->GetNodeInChildren(nodeID) : nullptr;
 }
 
-// Lets the master take what the player pays between this line and the next one that waits for him.
-void OfferPrice(const Node& line, std::string_view heroID) {
+// Lets the master do what the script does between this line and the next one that waits for the player: take what he
+// pays, and use a stall or a chest for him, which opens its window.
+void Consent(const Node& line, std::string_view heroID) {
   using namespace questsystem;
   for (const Node* next : line.outNodes()) {
-    if (auto* price = dynamic_cast<const DialogTakeItemNode*>(next))
+    if (auto* price = dynamic_cast<const DialogTakeItemNode*>(next)) {
       gameitem::PromisedItem::Offer(heroID, price->itemID, price->amount);
-    else if (dynamic_cast<const DialogSwitchNode*>(next) || dynamic_cast<const DialogIfNode*>(next))
-      OfferPrice(*next, heroID);
+    } else if (auto* use = dynamic_cast<const InteractionNode*>(next)) {
+      if (auto* used = GameItemObject::GetByLOID<HeroInteractionObject>(use->objectID)) used->NoteRequest(heroID);
+    } else if (dynamic_cast<const DialogSwitchNode*>(next) || dynamic_cast<const DialogIfNode*>(next)) {
+      Consent(*next, heroID);
+    }
   }
 }
 
@@ -83,6 +89,10 @@ void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
     Default();
   }
   m_dialogParams = p;
+  // By beginning this dialogue, the player has also agreed to what comes before its first line.
+  auto* npc = GameItemObject::GetByLOID<HeroInteractionObject>(e->npcID);
+  auto* start = dynamic_cast<const questsystem::DialogStartNode*>(FindNode(e->senderID));
+  if (npc && npc->TakeRequest(e->heroID) && start && start->npcID == e->npcID) Consent(*start, e->heroID);
   NextSpeech({});
   m_stateMachine.SetState(State::Dialog, p);
 }
@@ -101,7 +111,7 @@ void HUD::Answer(std::string answerID) {
   const Node* said = p ? FindNode(answerID.empty() ? p->senderID : answerID) : nullptr;
   // An answer only counts when it was one of several: a dishonest master could make the player continue with it.
   const bool isAnswer = dynamic_cast<const questsystem::DialogBranchSpeechNode*>(said);
-  if (said && isAnswer != answerID.empty()) OfferPrice(*said, p->data.heroID);
+  if (said && isAnswer != answerID.empty()) Consent(*said, p->data.heroID);
   NextSpeech(std::move(answerID));
 }
 
