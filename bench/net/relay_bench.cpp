@@ -2,12 +2,13 @@
 // One round is one frame of all of them; only the server's own CPU time is counted.
 
 #include <benchmark/benchmark.h>
-#include <enet/enet.h>
 
 #include <algorithm>
 #include <ctime>
+#include <deque>
 
 #include "runtime/core/log.h"
+#include "runtime/net/datagram_filter.h"
 #include "runtime/net/relay.h"
 #include "runtime/net/sockets.h"
 
@@ -33,10 +34,13 @@ ENetAddress Local(std::uint16_t port) {
 // All players, as bare ENet peers that count what they get. A batch shares a socket.
 class Crowd {
  public:
-  Crowd(std::uint16_t port, std::function<void()> serve) : m_serve(std::move(serve)) {
+  Crowd(std::uint16_t port, bool toARelay, std::function<void()> serve) : m_serve(std::move(serve)) {
     ENetAddress address = Local(port);
     for (std::size_t i = 0; i < kPlayers; ++i) {
-      if (i % kBatch == 0) m_hosts.push_back(enet_host_create(nullptr, kBatch, 2, 0, 0));
+      if (i % kBatch == 0) {
+        m_hosts.push_back(enet_host_create(nullptr, kBatch, 2, 0, 0));
+        if (toARelay) m_filters.emplace_back(*m_hosts.back(), false);
+      }
       m_peers.push_back(enet_host_connect(m_hosts.back(), &address, 2, 0));
       while (m_peers.back()->state != ENET_PEER_STATE_CONNECTED) Turn(m_hosts.back());
       Turn(m_hosts.back());
@@ -92,6 +96,7 @@ class Crowd {
 
   std::function<void()> m_serve;
   std::vector<ENetHost*> m_hosts;
+  std::deque<DatagramFilter> m_filters;
   std::vector<ENetPeer*> m_peers;
   std::size_t m_received = 0;
   double m_serverSeconds = 0;
@@ -101,7 +106,7 @@ void Forwarding(benchmark::State& state) {
   rt::LogSink::SetQuiet(true);
   RelaySettings settings{.maxPlayersOfAnAddress = kPlayers};
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
-  Crowd crowd(relay.port(), [&] { relay.Serve(); });
+  Crowd crowd(relay.port(), true, [&] { relay.Serve(); });
   for (std::size_t player = 0; player < kPlayers; ++player) {
     std::string room = std::to_string(player / kInARoom);
     crowd.Ask(player, Hello());
@@ -116,7 +121,7 @@ void BareEcho(benchmark::State& state) {
   auto copies = std::size_t(state.range(0));
   ENetAddress address = Local(0);
   ENetHost* host = enet_host_create(&address, kPlayers, 2, 0, 0);
-  Crowd crowd(host->address.port, [&] {
+  Crowd crowd(host->address.port, false, [&] {
     ENetEvent event;
     for (int got = enet_host_service(host, &event, 0); got > 0; got = enet_host_check_events(host, &event))
       for (std::size_t i = 0; event.packet && i < copies; ++i) enet_peer_send(event.peer, 0, event.packet);

@@ -47,6 +47,7 @@ class BadNetwork : public Network {
       client = &handler;
       inner->Poll(*this);
     }
+    bool hasLinks() const override { return inner->hasLinks(); }
     std::string host(Link link) const override { return inner->host(link); }
     int ping(Link) const override { return 0; }
     int resent() const override { return 0; }

@@ -2,8 +2,6 @@
 
 #include "runtime/net/relay.h"
 
-#include <enet/enet.h>
-
 #include <ctime>
 #include <iostream>
 
@@ -12,6 +10,7 @@
 #include "kit/median.h"
 #include "net/bytes_in_use.h"
 #include "net/relay_fuzz.h"
+#include "runtime/net/datagram_filter.h"
 #include "runtime/net/sockets.h"
 
 namespace {
@@ -442,6 +441,37 @@ TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
   EXPECT_EQ(std::tuple(guest.end, master.client.otherPlayerCount()), std::tuple(Cause::Timeout, 0));
 }
 
+TEST(OwnRelay, EndsWhenItsPlayerIsElsewhereAndNobodyPlaysOnItAnyMore) {
+  MemoryNetwork network;
+  struct : RelayClient::Listener {
+  } silent;
+  RelayClient owner(silent);
+  owner.UseNetwork(network.AddMachine());
+  const RelayClient::Settings lan{.mode = RelayClient::Mode::SelfHosted, .ownRelay = {"127.0.0.1", 1}};
+  owner.Connect(lan);
+  Guest guest(network.AddMachine(), 1);
+  auto runs = [&] {
+    for (int step = 0; step < 5; ++step) {
+      network.Advance(0.02);
+      owner.Service();
+      guest.client.Service();
+    }
+    return !network.AddMachine()->StartRelay({"", 1}, {});  // the port is taken
+  };
+  EXPECT_TRUE(runs());
+  guest.client.CreateRoom("room");
+  owner.Disconnect();
+  EXPECT_TRUE(runs());
+  owner.Connect({});  // offline
+  EXPECT_TRUE(runs());
+  guest.client.LeaveRoom();
+  EXPECT_FALSE(runs());
+
+  owner.Disconnect();
+  owner.Connect(lan);
+  EXPECT_TRUE(runs());
+}
+
 TEST(RelayFuzz, DamagedMessagesHarmOnlyTheirOwnLink) {
   kit::CapturedLog log;
   EXPECT_TRUE(FuzzRelay(1, 20'000));
@@ -463,8 +493,16 @@ class Proxy {
   }
   ~Proxy() { enet_socket_destroy(m_socket); }
   std::uint16_t port() const { return m_own.port; }
+  const ENetAddress& client() const { return m_client; }
 
   std::function<void(Bytes&)> tamper = [](Bytes&) {};  // with what goes to the relay
+  std::size_t toClient = 0;                            // bytes
+
+  // Like a stranger who writes the one's address on a datagram for the other.
+  void Forge(Bytes datagram) {
+    ENetBuffer buffer{datagram.data(), datagram.size()};
+    for (const ENetAddress* to : {&m_relay, &m_client}) enet_socket_send(m_socket, to, &buffer, 1);
+  }
 
   void Serve() {
     for (ENetAddress from;;) {
@@ -475,6 +513,7 @@ class Proxy {
       bytes.resize(std::size_t(size));
       bool fromClient = from.port != m_relay.port;
       if (fromClient) m_client = from, tamper(bytes);
+      else toClient += bytes.size();
       if (!m_loses(m_random)) m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
     }
     for (; !m_underway.empty() && m_underway.front().due <= enet_time_get(); m_underway.pop_front()) {
@@ -598,6 +637,28 @@ TEST_F(SocketTest, AKickedGuestWhoReconnectsAtOnceIsNotKickedAgain) {
   EXPECT_FALSE(pair.guest.end);
 }
 
+TEST_F(SocketTest, WhoFallsSilentIsSentLittle) {
+  Pair pair;
+  pair.guestRuns = false;
+  pair.master.client.RaiseEvent(1, Bytes(100'000), Group::Others);
+  pair.Until([] { return false; }, 2);
+  const std::size_t before = pair.guestsProxy.toClient;
+  pair.Until([] { return false; }, 4);
+  EXPECT_LT(pair.guestsProxy.toClient - before, 10'000u);
+}
+
+// Besides the addresses, a datagram names a place and a session. There are few of both.
+TEST_F(SocketTest, AForgedGoodbyeEndsNoGame) {
+  Pair pair;
+  for (int place = 0; place < 4; ++place)
+    for (int session = 0; session < 4; ++session)
+      pair.guestsProxy.Forge({std::uint8_t(session << 4), std::uint8_t(place), 0, 0, 0, 0,  // and no connection's id
+                              ENET_PROTOCOL_COMMAND_DISCONNECT, 0xFF, 0, 1, 0, 0, 0, 0});
+  pair.Until([] { return false; }, 1);
+  EXPECT_FALSE(pair.guest.end);
+  EXPECT_EQ(pair.master.client.otherPlayerCount(), 1);
+}
+
 TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
   Pair pair;
   pair.guestRuns = false;
@@ -666,50 +727,53 @@ TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
   EXPECT_LT(wait, 10 * flood);
 }
 
-// They may give any address for their own. Each takes 52 bytes.
-TEST_F(SocketTest, WhoOnlyKnocksKeepsNobodyOut) {
-  enet_initialize();
-  for (auto [places, placesOfAnAddress] : {std::pair<std::size_t, std::size_t>{8, 64}, {100, 8}}) {
-    RelaySettings settings{.maxPlayers = places, .maxPlayersOfAnAddress = placesOfAnAddress};
-    Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
-    ENetAddress address{.port = relay.port()};
-    enet_address_set_host_ip(&address, "127.0.0.1");
-    for (int i = 0; i < 200; ++i) {
-      ENetHost* stranger = enet_host_create(nullptr, 1, 2, 0, 0);
-      enet_host_connect(stranger, &address, 2, 0);
-      enet_host_flush(stranger);
-      enet_host_destroy(stranger);
-      relay.Serve();
-    }
-    Guest guest(std::make_shared<Sockets>(), relay.port());
-    for (int step = 0; step < 300 && !guest.client.room(); ++step) {
-      guest.client.Service();
-      guest.client.CreateRoom("room");
-      relay.Serve(1);
-    }
-    EXPECT_TRUE(guest.client.room()) << places;
-  }
-}
-
-// A connection to a relay that can send any ENet datagram.
+// A connection that can send any ENet datagram.
 class RawLine {
  public:
-  explicit RawLine(Relay& relay) {
-    ENetAddress address{.port = relay.port()};
+  RawLine(std::uint16_t port, std::function<void()> serve, enet_uint32 number = 0) : m_serve(std::move(serve)) {
+    ENetAddress address{.port = port};
     enet_address_set_host_ip(&address, "127.0.0.1");
-    m_peer = enet_host_connect(m_host.get(), &address, 2, 0);
-    for (int step = 0; step < 1000 && m_peer->state != ENET_PEER_STATE_CONNECTED; ++step) {
-      ENetEvent event;
-      enet_host_service(m_host.get(), &event, 0);
-      relay.Serve(1);
-    }
+    m_peer = enet_host_connect(m_host.get(), &address, 2, number);
+  }
+  explicit RawLine(Relay& relay) : RawLine(relay.port(), [&] { relay.Serve(1); }) {
+    for (int step = 0; step < 1000 && !connected(); ++step) Step();
+    Step();  // acknowledges it
   }
 
-  void JoinRoom() const {  // ignores the relay's answers
-    for (const Request& request : {Request(Hello()), Request(strangers::JoinRoom{"room"})}) {
-      const Bytes bytes = Forger::Encoded(request);
-      enet_peer_send(m_peer, 0, enet_packet_create(bytes.data(), bytes.size(), ENET_PACKET_FLAG_RELIABLE));
-    }
+  void Step() {
+    ENetEvent event;
+    enet_host_service(m_host.get(), &event, 0);
+    m_serve();
+  }
+  bool connected() const { return m_peer->state == ENET_PEER_STATE_CONNECTED; }
+  // The one in its last CONNECT, as enet_host_connect takes it.
+  enet_uint32 number() const {
+    const auto* connect = static_cast<ENetOutgoingCommand*>(enet_list_front(&m_peer->sentReliableCommands));
+    return ENET_NET_TO_HOST_32(connect->command.connect.data);
+  }
+
+  // Greets a relay as if it had been accepted at that place, without listening. Returns how many bytes came back for
+  // each that was sent.
+  double IntrudeUnheard(enet_uint16 place) {
+    enet_host_flush(m_host.get());
+    m_serve();
+    m_peer->state = ENET_PEER_STATE_CONNECTED;
+    m_peer->outgoingPeerID = place;
+    m_peer->outgoingSessionID = 0;
+    const ENetProtocol answer{.header = {ENET_PROTOCOL_COMMAND_VERIFY_CONNECT, 0xFF, 1}};
+    enet_peer_queue_acknowledgement(m_peer, &answer, enet_uint16(enet_time_get()));
+    Ask(Hello());
+    m_serve();
+    std::uint8_t bytes[ENET_PROTOCOL_MAXIMUM_MTU];
+    ENetBuffer buffer{bytes, sizeof bytes};
+    int heard = 0;
+    for (int size; (size = enet_socket_receive(m_host->socket, nullptr, &buffer, 1)) > 0;) heard += size;
+    return double(heard) / m_host->totalSentData;
+  }
+
+  void Ask(const Request& request) const {  // ignores the relay's answers
+    const Bytes bytes = Forger::Encoded(request);
+    enet_peer_send(m_peer, 0, enet_packet_create(bytes.data(), bytes.size(), ENET_PACKET_FLAG_RELIABLE));
     enet_host_flush(m_host.get());
   }
 
@@ -717,10 +781,12 @@ class RawLine {
     const int to = m_peer->outgoingPeerID | m_peer->outgoingSessionID << ENET_PROTOCOL_HEADER_SESSION_SHIFT |
                    ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
     Bytes datagram{std::uint8_t(to >> 8), std::uint8_t(to), 0, 0};
-    for (const ENetProtocol& command : commands) {
-      auto* bytes = reinterpret_cast<const std::uint8_t*>(&command);
-      datagram.insert(datagram.end(), bytes, bytes + enet_protocol_command_size(command.header.command));
-    }
+    auto add = [&](const void* data, std::size_t size) {
+      auto* bytes = static_cast<const std::uint8_t*>(data);
+      datagram.insert(datagram.end(), bytes, bytes + size);
+    };
+    add(&m_peer->connectID, sizeof m_peer->connectID);
+    for (const ENetProtocol& command : commands) add(&command, enet_protocol_command_size(command.header.command));
     ENetBuffer buffer{datagram.data(), datagram.size()};
     enet_socket_send(m_host->socket, &m_peer->address, &buffer, 1);
   }
@@ -732,8 +798,74 @@ class RawLine {
 
  private:
   std::unique_ptr<ENetHost, void (*)(ENetHost*)> m_host{enet_host_create(nullptr, 1, 2, 0, 0), enet_host_destroy};
+  DatagramFilter m_filter{*m_host, false};
   ENetPeer* m_peer;
+  std::function<void()> m_serve;  // the other end
 };
+
+// A relay with eight places for players, and 32 for those whom it refuses.
+class FewPlaces : public SocketTest {
+ protected:
+  bool HasPlaceForAFriend() {
+    Guest guest(std::make_shared<Sockets>(), relay.port());
+    for (int step = 0; step < 300 && !guest.client.room(); ++step) {
+      guest.client.Service();
+      guest.client.CreateRoom("room");
+      relay.Serve(1);
+    }
+    return guest.client.room();
+  }
+
+  const RelaySettings settings{.maxPlayers = 8};
+  Relay relay{Sockets::Listen({"127.0.0.1", 0}, settings), settings};
+};
+
+// Whoever writes somebody else's address on his datagrams hears no answer, but can guess all of ENet's numbers.
+TEST_F(FewPlaces, WhoDoesNotHearTheRelayGetsNoPlaceAndNoFlood) {
+  RawLine first(relay.port(), [&] { relay.Serve(1); });
+  for (int step = 0; step < 2; ++step) first.Step();
+  ASSERT_NE(first.number(), 0u);
+  std::deque<RawLine> ghosts;
+  for (enet_uint16 place = 1; place < 9; ++place) {
+    ghosts.emplace_back(
+        relay.port(), [&] { relay.Serve(1); }, first.number());
+    EXPECT_LT(ghosts.back().IntrudeUnheard(place), 0.5);
+  }
+  EXPECT_TRUE(HasPlaceForAFriend());
+}
+
+TEST_F(FewPlaces, WhoeverNeverAcknowledgesAnythingKeepsNobodyOut) {
+  for (int i = 0; i < 60; ++i) {
+    RawLine knocks(relay.port(), [&] { relay.Serve(1); });
+    for (int step = 0; step < 2; ++step) knocks.Step();
+  }
+  ASSERT_TRUE(HasPlaceForAFriend());
+  for (int i = 0; i < 60; ++i) {
+    RawLine thrownOut(relay);
+    ASSERT_TRUE(thrownOut.connected()) << i;
+    thrownOut.Ask(JoinRoom());  // without a greeting
+    relay.Serve(1);
+  }
+}
+
+TEST_F(SocketTest, AGameAcceptsNoConnectionAndAfterPlayingNoDatagram) {
+  Pair pair;
+  ENetAddress game = pair.guestsProxy.client();
+  RawLine stranger(game.port, [&] { pair.Step(); });
+  for (int step = 0; step < 100; ++step) stranger.Step();
+  EXPECT_FALSE(stranger.connected());
+
+  pair.relayRuns = false;  // it doesn't acknowledge the end
+  pair.guest.client.Disconnect();
+  auto isFree = [&] {
+    const ENetSocket socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+    const bool bound = enet_socket_bind(socket, &game) == 0;
+    enet_socket_destroy(socket);
+    return bound;
+  };
+  EXPECT_FALSE(isFree());
+  EXPECT_TRUE(pair.Until(isFree, 10));
+}
 
 // ENet keeps packets that arrive too early, and those that it has sent, in lists that it searches one by one.
 TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
@@ -765,7 +897,8 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
   for (auto& [what, commandsInADatagram, command] : floods) {
     Pair pair;
     const RawLine stranger(pair.relay);
-    stranger.JoinRoom();
+    stranger.Ask(Hello());
+    stranger.Ask(JoinRoom{"room"});
     ASSERT_TRUE(pair.Until([&] { return pair.master.client.otherPlayerCount() == 2; }));
     for (Guest* friends : {&pair.master, &pair.guest})
       for (int i = 0; i < 1900; ++i) friends->client.RaiseEvent(1, {}, Group::Others, std::array{3});
@@ -786,6 +919,37 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
     if (pings == 0) pings = busy;
     EXPECT_LT(busy, 5 * pings) << what;
   }
+}
+
+// Each alone costs little.
+TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
+  constexpr int kPieces = 10'000;
+  Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
+  std::deque<RawLine> strangers;
+  while (strangers.size() < 60) strangers.emplace_back(relay);
+  auto turn = [&](int kind, int number, int count) {
+    for (const RawLine& stranger : strangers) {
+      std::vector<ENetProtocol> commands;
+      while (std::ssize(commands) < count) commands.push_back(RawLine::Command(kind, number + int(commands.size())));
+      stranger.Send(commands);
+    }
+    const std::clock_t start = std::clock();
+    relay.Serve();
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
+  };
+  auto second = [&](int kind) {
+    std::vector<double> turns;  // seconds of the processor
+    for (int i = 0; i < 20; ++i) {
+      enet_time_set(enet_time_get() + 50);
+      turns.push_back(turn(kind, 11, 1));
+    }
+    return kit::Median(turns);
+  };
+  const double pings = second(ENET_PROTOCOL_COMMAND_PING);
+  for (int piece = 11; piece < kPieces; piece += 32) turn(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, piece, 32);
+  const double repeated = second(ENET_PROTOCOL_COMMAND_SEND_RELIABLE);
+  std::cout << fmt::format("a turn with pings took {:.4f} s, with repeated pieces {:.4f} s\n", pings, repeated);
+  EXPECT_LT(repeated, 5 * pings);
 }
 
 TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {

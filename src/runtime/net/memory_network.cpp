@@ -83,6 +83,8 @@ class MemoryNetwork::End final : public Transport {
     }
   }
 
+  bool hasLinks() const override { return !m_links.empty(); }
+
   // In place of an IP address: each Line is a machine.
   std::string host(Link link) const override {
     auto far = m_links.find(link);
@@ -181,6 +183,7 @@ class MemoryNetwork::Machine final : public Network {
       std::erase(medium->relays, &relay);
     }
     std::uint16_t port() const override { return relay.port(); }
+    bool hasRooms() const override { return relay.hasRooms(); }
 
     std::shared_ptr<Medium> medium;
     Relay relay;

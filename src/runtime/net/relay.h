@@ -17,6 +17,7 @@ class Relay : private Transport::Handler {
 
   void Serve(int waitMilliseconds = 0);  // handles what has arrived, or arrives within that time
   std::uint16_t port() const { return m_transport->port(); }
+  bool hasRooms() const { return !m_rooms.empty(); }
 
  private:
   // A rate limit (token bucket): allows `most` at once, and refills at `perSecond`.

@@ -26,7 +26,7 @@ bool RelayClient::Connect(Settings settings) {
     m_listener.OnConnected();
     return true;
   }
-  if (!m_transport) m_transport = m_network->OpenClient();
+  m_transport = m_network->OpenClient();  // a new one each time, so that no earlier relay can reach this client
   if (!m_transport || !(m_settings.mode == Mode::Cloud ? ConnectCloud() : ConnectSelfHosted())) return false;
   m_state = State::Connecting;
   return true;
@@ -34,7 +34,7 @@ bool RelayClient::Connect(Settings settings) {
 
 bool RelayClient::ConnectSelfHosted() {
   Address address = m_settings.server.value_or(m_settings.ownRelay);
-  if (!m_settings.server) {
+  if (m_settings.needsOwnRelay()) {
     if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, RelaySettings::OfAGame(m_settings.applicationID));
     if (m_ownRelay) address.port = m_ownRelay->port();  // else another relay already has the port
     if (address.host == "0.0.0.0") address.host = "127.0.0.1";
@@ -47,7 +47,6 @@ bool RelayClient::ConnectCloud() {
   std::vector<Region>& regions = m_settings.regions;
   for (std::size_t i = 0; i < regions.size() && m_probes.size() < kMostPingedAtOnce; ++i)
     if (Link link = m_transport->Connect(regions[i].address)) m_probes[link] = i;
-  m_probedAt = m_transport->now();
   if (m_probes.empty()) return false;
   if (m_settings.region && std::ranges::count(regions, *m_settings.region, &Region::code) == 0)
     m_end = Cause::InvalidRegion;
@@ -56,8 +55,10 @@ bool RelayClient::ConnectCloud() {
 
 void RelayClient::Service() {
   if (m_end) End(m_end);
+  if (m_ownRelay && !m_settings.needsOwnRelay() && !m_ownRelay->hasRooms()) m_ownRelay.reset();
   if (!m_transport) return;
-  m_transport->Poll(*this);
+  const std::shared_ptr<Transport> polled = m_transport;  // a callback may connect anew, with another one
+  polled->Poll(*this);
   if (m_state == State::Connecting && !m_link) ChooseRegion();
   // Closes the links to the other regions as soon as their pings are known.
   m_probes.EraseIf([&](const auto& probe) {
@@ -65,6 +66,7 @@ void RelayClient::Service() {
     if (probe.first != m_link) m_transport->Close(probe.first, Cause::ClosedByClient);
     return true;
   });
+  if (m_transport && !m_transport->hasLinks()) m_transport.reset();
 }
 
 void RelayClient::ChooseRegion() {
@@ -86,11 +88,7 @@ void RelayClient::ChooseRegion() {
 
 void RelayClient::OnOpened(Link link) {
   if (link == m_link) SendHello();
-  else if (std::size_t* place = m_probes.Get(link)) {
-    // The transport may not have measured the ping yet, and return only its first guess.
-    const int answered = int(std::lround((m_transport->now() - m_probedAt) * 1000));
-    m_settings.regions[*place].ping = std::min(m_transport->ping(link), answered);
-  }
+  else if (std::size_t* place = m_probes.Get(link)) m_settings.regions[*place].ping = m_transport->ping(link);
 }
 
 void RelayClient::SendHello() {

@@ -31,6 +31,8 @@ class RelayClient : private Transport::Handler {
     // Cloud: `region` is the one to use. Unset: the first that answers.
     std::vector<Region> regions;
     std::optional<int> region;
+
+    bool needsOwnRelay() const { return mode == Mode::SelfHosted && !server; }
   };
 
   class Listener {
@@ -139,15 +141,15 @@ class RelayClient : private Transport::Handler {
 
   Listener& m_listener;
   std::shared_ptr<Network> m_network;
-  std::unique_ptr<RunningRelay> m_ownRelay;  // keeps running when this peer disconnects: others may be playing on it
-  std::unique_ptr<Transport> m_transport;
+  // Runs until this peer connects elsewhere, or offline, and nobody plays on it any more.
+  std::unique_ptr<RunningRelay> m_ownRelay;
+  std::shared_ptr<Transport> m_transport;  // closed when it has sent the last messages of a connection
 
   Settings m_settings;
   State m_state = State::Disconnected;
   Link m_link = 0;
   // The links that measure the regions' pings, with each region's index in the settings.
   OrderedMap<Link, std::size_t> m_probes;
-  double m_probedAt = 0;
   Cause m_lastProbeLoss = Cause::Timeout;
   std::optional<Cause> m_end;  // the next Service ends the connection for this cause
 

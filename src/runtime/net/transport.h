@@ -47,7 +47,8 @@ class Transport {
   virtual void Close(Link link, Cause cause) = 0;
 
   virtual void Poll(Handler& handler, int waitMilliseconds = 0) = 0;
-  virtual void Flush() {}  // sends queued messages now, instead of with the next Poll
+  virtual void Flush() {}             // sends queued messages now, instead of with the next Poll
+  virtual bool hasLinks() const = 0;  // including those that still send their last messages
 
   virtual std::string host(Link link) const = 0;  // the other end's address, without the port
   virtual int ping(Link link) const = 0;          // round trip in milliseconds
@@ -76,6 +77,7 @@ class RunningRelay {
  public:
   virtual ~RunningRelay() = default;
   virtual std::uint16_t port() const = 0;
+  virtual bool hasRooms() const = 0;
 };
 
 // Creates a machine's clients and relays. Both functions return null if the system refuses, e.g. because the port is
