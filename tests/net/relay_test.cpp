@@ -803,48 +803,52 @@ class RawLine {
   std::function<void()> m_serve;  // the other end
 };
 
-// A relay with eight places for players, and 32 for those whom it refuses.
+// Relays with few places.
 class FewPlaces : public SocketTest {
  protected:
+  void Start(const RelaySettings& settings) { relay.emplace(Sockets::Listen({"127.0.0.1", 0}, settings), settings); }
   bool HasPlaceForAFriend() {
-    Guest guest(std::make_shared<Sockets>(), relay.port());
+    Guest guest(std::make_shared<Sockets>(), relay->port());
     for (int step = 0; step < 300 && !guest.client.room(); ++step) {
       guest.client.Service();
       guest.client.CreateRoom("room");
-      relay.Serve(1);
+      relay->Serve(1);
     }
     return guest.client.room();
   }
 
-  const RelaySettings settings{.maxPlayers = 8};
-  Relay relay{Sockets::Listen({"127.0.0.1", 0}, settings), settings};
+  std::optional<Relay> relay;
+  std::function<void()> serve = [this] { relay->Serve(1); };
 };
 
 // Whoever writes somebody else's address on his datagrams hears no answer, but can guess all of ENet's numbers.
 TEST_F(FewPlaces, WhoDoesNotHearTheRelayGetsNoPlaceAndNoFlood) {
-  RawLine first(relay.port(), [&] { relay.Serve(1); });
+  Start({.maxPlayers = 8});
+  RawLine first(relay->port(), serve);
   for (int step = 0; step < 2; ++step) first.Step();
   ASSERT_NE(first.number(), 0u);
   std::deque<RawLine> ghosts;
   for (enet_uint16 place = 1; place < 9; ++place) {
-    ghosts.emplace_back(
-        relay.port(), [&] { relay.Serve(1); }, first.number());
+    ghosts.emplace_back(relay->port(), serve, first.number());
     EXPECT_LT(ghosts.back().IntrudeUnheard(place), 0.5);
   }
   EXPECT_TRUE(HasPlaceForAFriend());
 }
 
 TEST_F(FewPlaces, WhoeverNeverAcknowledgesAnythingKeepsNobodyOut) {
-  for (int i = 0; i < 60; ++i) {
-    RawLine knocks(relay.port(), [&] { relay.Serve(1); });
-    for (int step = 0; step < 2; ++step) knocks.Step();
-  }
-  ASSERT_TRUE(HasPlaceForAFriend());
-  for (int i = 0; i < 60; ++i) {
-    RawLine thrownOut(relay);
-    ASSERT_TRUE(thrownOut.connected()) << i;
-    thrownOut.Ask(JoinRoom());  // without a greeting
-    relay.Serve(1);
+  for (auto [places, placesOfAnAddress] : {std::pair<std::size_t, std::size_t>{8, 64}, {100, 8}}) {
+    Start({.maxPlayers = places, .maxPlayersOfAnAddress = placesOfAnAddress});
+    for (int i = 0; i < 60; ++i) {
+      RawLine knocks(relay->port(), serve);
+      for (int step = 0; step < 2; ++step) knocks.Step();
+    }
+    ASSERT_TRUE(HasPlaceForAFriend()) << places;
+    for (int i = 0; i < 60; ++i) {
+      RawLine thrownOut(*relay);
+      ASSERT_TRUE(thrownOut.connected()) << places << " places, newcomer " << i;
+      thrownOut.Ask(JoinRoom());  // without a greeting
+      serve();
+    }
   }
 }
 

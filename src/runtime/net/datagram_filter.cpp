@@ -134,21 +134,31 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, enet_uint32 number) {
   peer.nextTimeout = now;
 }
 
-// If all places are taken, drops a peer that isn't connected: one that has never acknowledged its connection, or its
-// end. ENet would keep it for 30 s. The peers are dropped in turn, since the latest may still answer.
+// If all places are taken, or all of the newcomer's address, drops a peer that isn't connected: one that has never
+// acknowledged its connection, or its end. ENet would keep it for 30 s. These peers are dropped in turn, since the
+// latest may still answer.
 void DatagramFilter::FreePlace() {
   const std::span peers(m_host.peers, m_host.peerCount);
   const ENetAddress& newcomer = m_host.receivedAddress;
+  std::size_t neighbours = 0;
+  bool hasPlace = false;
   for (const ENetPeer& peer : peers) {
-    const bool isNewcomer = peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT && peer.address.host == newcomer.host &&
-                            peer.address.port == newcomer.port;
-    if (peer.state == ENET_PEER_STATE_DISCONNECTED || isNewcomer) return;
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED) {
+      hasPlace = true;
+    } else if (peer.address.host == newcomer.host) {
+      if (peer.address.port == newcomer.port && peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
+        return;  // the newcomer has its place already
+      ++neighbours;
+    }
   }
+  const bool crowded = neighbours >= m_host.duplicatePeers;
+  if (hasPlace && !crowded) return;
+  constexpr std::array kUnconnected{ENET_PEER_STATE_ACKNOWLEDGING_CONNECT, ENET_PEER_STATE_DISCONNECT_LATER,
+                                    ENET_PEER_STATE_DISCONNECTING};
   for (std::size_t i = 0; i < peers.size(); ++i) {
     ENetPeer& peer = peers[++m_turn % peers.size()];
-    if (peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT || peer.state == ENET_PEER_STATE_DISCONNECT_LATER ||
-        peer.state == ENET_PEER_STATE_DISCONNECTING)
-      return enet_peer_reset(&peer);
+    if (crowded && peer.address.host != newcomer.host) continue;
+    if (std::ranges::count(kUnconnected, peer.state)) return enet_peer_reset(&peer);
   }
 }
 

@@ -5,7 +5,7 @@
 
 namespace rt::net {
 
-constexpr std::size_t kMostPingedAtOnce = 20, kMostListedRooms = 1000;
+constexpr std::size_t kMostListedRooms = 1000;
 
 RelayClient::RelayClient(Listener& listener) : m_listener(listener), m_network(std::make_shared<Sockets>()) {}
 
@@ -45,7 +45,7 @@ bool RelayClient::ConnectSelfHosted() {
 
 bool RelayClient::ConnectCloud() {
   std::vector<Region>& regions = m_settings.regions;
-  for (std::size_t i = 0; i < regions.size() && m_probes.size() < kMostPingedAtOnce; ++i)
+  for (std::size_t i = 0; i < regions.size(); ++i)
     if (Link link = m_transport->Connect(regions[i].address)) m_probes[link] = i;
   if (m_probes.empty()) return false;
   if (m_settings.region && std::ranges::count(regions, *m_settings.region, &Region::code) == 0)

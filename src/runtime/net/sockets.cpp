@@ -12,7 +12,7 @@ namespace rt::net {
 namespace {
 
 constexpr std::size_t kChannels = 2;         // one for each Delivery
-constexpr std::size_t kLinksOfAClient = 48;  // for the regions that it pings, and for links that are still closing
+constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at once
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kPacketCost = 100;     // bytes of overhead for each waiting packet
 constexpr std::size_t kPieceCost = 130;      // bytes of overhead for each datagram that a packet is split into
