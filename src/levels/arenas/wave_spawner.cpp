@@ -5,6 +5,7 @@
 #include "game/game.h"
 #include "game/location/location_object.h"
 #include "levels/scenery/fixtures.h"
+#include "runtime/scene/resources.h"
 #include "shell/app.h"
 #include "shell/assets.h"
 #include "stage/targets/damage.h"
@@ -44,7 +45,9 @@ std::vector<std::string> WaveSpawner::SpawnPoint::SendGroup(int most) {
 
 void WaveSpawner::Load(std::span<const rt::Ref<SurvivalSpawn>> points, std::string_view level) {
   for (const auto& point : points) {
-    auto table = point ? App::LoadParams<SpawnPoint>("Survivals/" + point->spawn()) : std::nullopt;
+    const std::string path = point ? "Survivals/" + point->spawn() : "";
+    if (!rt::Resources::Load<rt::TextAsset>(path)) continue;  // a point without waves
+    auto table = App::LoadParams<SpawnPoint>(path);
     if (!table) continue;
     table->position = &point->transform();
     if (table->valid()) m_points.push_back(std::move(*table));
