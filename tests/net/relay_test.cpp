@@ -671,6 +671,25 @@ TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
   EXPECT_FALSE(pair.master.end);
 }
 
+// Resending them would keep the sender busy.
+TEST_F(SocketTest, WhoAcknowledgesNoneOfThousandsOfShortMessagesIsDropped) {
+  Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
+  Sockets sockets;
+  Forger sender(sockets, relay.port());
+  sender.Ask(Hello());
+  for (int step = 0; step < 300 && sender.heard.empty(); ++step) {
+    sender.Poll();
+    relay.Serve(1);
+    if (step % 10 == 9) sender.Ask(Hello());
+  }
+  for (int i = 0; i < 3000; ++i) sender.Ask(Raise());
+  sender.Poll();
+  EXPECT_FALSE(sender.end);
+  for (int i = 0; i < 1100; ++i) sender.Ask(Raise());
+  sender.Poll();
+  EXPECT_EQ(sender.end, Cause::TooSlow);
+}
+
 // Sixteen in one room.
 std::deque<Guest> Crowd(Relay& relay) {
   std::deque<Guest> guests;

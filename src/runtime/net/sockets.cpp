@@ -16,8 +16,11 @@ constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at o
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kPacketCost = 100;     // bytes of overhead for each waiting packet
 constexpr std::size_t kPieceCost = 130;      // bytes of overhead for each datagram that a packet is split into
-constexpr enet_uint32 kInspection = 100;     // milliseconds between two calls of Inspect
-constexpr enet_uint32 kNever = 3'600'000;    // milliseconds
+// Packets that may wait in the send queue of one link: resending many short ones takes a relay long. In 7 s, three
+// friends send some 1300.
+constexpr std::size_t kMostPackets = 4000;
+constexpr enet_uint32 kInspection = 100;   // milliseconds between two calls of Inspect
+constexpr enet_uint32 kNever = 3'600'000;  // milliseconds
 
 constexpr std::size_t CostOf(std::size_t size) {
   return size + kPacketCost + (1 + size / ENET_HOST_DEFAULT_MTU) * kPieceCost;
@@ -62,7 +65,8 @@ class SocketTransport final : public Transport {
   void Send(Link link, ByteView message, Delivery delivery) override {
     Slot* slot = Find(link);
     if (!slot) return;
-    if (slot->waiting + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
+    if (slot->waiting + message.size() > kMostWaiting || slot->packets >= kMostPackets)
+      return Lose(*slot, Cause::TooSlow);
     std::size_t cost = CostOf(message.size());
     while (m_waiting > 0 && m_waiting + cost > m_mostHeld) {
       Slot& greatest = *std::ranges::max_element(m_slots, {}, &Slot::waiting);
@@ -74,11 +78,13 @@ class SocketTransport final : public Transport {
         delivery == Delivery::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
     if (!packet) return Lose(*slot, Cause::TooSlow);
     slot->waiting += cost;
+    ++slot->packets;
     m_waiting += cost;
     packet->userData = slot;
     packet->freeCallback = [](ENetPacket* sent) {
       auto* slot = static_cast<Slot*>(sent->userData);
       slot->waiting -= CostOf(sent->dataLength);
+      --slot->packets;
       slot->transport->m_waiting -= CostOf(sent->dataLength);
     };
     if (enet_peer_send(&PeerOf(*slot), enet_uint8(delivery), packet) < 0) enet_packet_destroy(packet);
@@ -126,7 +132,7 @@ class SocketTransport final : public Transport {
     SocketTransport* transport = nullptr;
     Link link = 0;
     bool closing = false;
-    std::size_t waiting = 0;  // bytes that the other end has yet to acknowledge
+    std::size_t waiting = 0, packets = 0;  // bytes and packets that the other end has yet to acknowledge
     enet_uint32 heardAt = 0, lostPackets = 0;
     double silence = 0;
   };
@@ -237,13 +243,11 @@ class SocketTransport final : public Transport {
     const bool rests = silent && now - static_cast<ENetOutgoingCommand*>(enet_list_back(sent))->sentTime < kSecond;
     for (ENetListNode* node = enet_list_begin(sent); node != enet_list_end(sent); node = enet_list_next(node)) {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
-      if (rests || (silent && node != enet_list_begin(sent))) {
-        wait = kNever;
-      } else if (wait > longest) {
-        wait = longest;
-        peer.nextTimeout = now;
-      }
+      wait = rests || (silent && node != enet_list_begin(sent)) ? kNever : std::min(wait, longest);
     }
+    // Not earlier: from then on, ENet searches the whole list all the time.
+    const auto& first = *static_cast<ENetOutgoingCommand*>(enet_list_front(sent));
+    peer.nextTimeout = first.sentTime + first.roundTripTimeout;
   }
 
   ENetHost* m_host;
