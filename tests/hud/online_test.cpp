@@ -4,10 +4,12 @@
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/group.h"
 #include "runtime/ui/rect.h"
+#include "runtime/ui/scroll_view.h"
 #include "shell/saves/saves.h"
 #include "stage/margin_note.h"
 #include "ui/framework/ui.h"
 #include "ui/hud/players/player.h"
+#include "ui/hud/shop/shop_window.h"
 
 namespace hud_test {
 
@@ -152,31 +154,106 @@ TEST_P(OnlineTalk, WhoLeavesWhileAnotherSaysNothingKeepsWhatHeHasFound) {
   listener.Until("the main menu", &App::isInMainMenu);
   EXPECT_EQ(listener.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
-INSTANTIATE_TEST_SUITE_P(, OnlineTalk, testing::Values(0, 1), [](auto& it) { return it.param ? "AGuest" : "TheHost"; });
 
-TEST_F(Online, AWindowClosesBeforeAPartnersTalkAndOpensAgainAfterIt) {
-  auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2, Hands::Gamepad);
-  Player &reader = *players[0], &talker = *players[1];
-  reader.Tap(Inventory);
-  EXPECT_EQ(top(), "_Inventory");
-  talker.Use("npc_smith");
+// What a talk could take from a player who trades meanwhile.
+struct Trade {
+  std::string window, goods, selected;
+  float scrolled = 0;
+  bool operator==(const Trade&) const = default;
+  friend void PrintTo(const Trade& trade, std::ostream* out) {
+    *out << trade.window << ", " << trade.selected << " of " << trade.goods << " at " << trade.scrolled;
+  }
+};
+
+TEST_P(OnlineTalk, GoesOnUnderTheWindowOfWhoTrades) {
+  auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
+  Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
+  for (const char* item : {"item_skin", "item_cloth", "item_apple", "item_bomb", "item_torch", "item_potion_heal",
+                           "item_potion_poison", "item_potion_speed", "item_metal", "item_leather"})
+    trader.Do([&] { Give(trader, item, 3); });
+  auto trade = [&] {
+    return trader.Do([] {
+      const rt::SceneObject* selected = ui::UI::selectedGameObject();
+      return Trade{top(), UiDriver::Read("_ShopWindow/Goods"),
+                   selected ? selected->transform().parent()->parent()->name() + selected->name() : "",
+                   hud()._ShopWindow->_SellScrollRect->position().y};
+    });
+  };
+  auto talk = [&] {
+    talker.Use("npc_smith");
+    Wait(0.5f);
+    EXPECT_TRUE(paused() && trader.Sees("_NPCDialog"));
+  };
+  trader.Use("stall");
   Wait(0.5f);
-  ExpectToFit("under_a_talk");
-  EXPECT_TRUE(top().empty() && paused() && reader.Sees("_NPCDialog"));
-  reader.Tap(Cancel);
-  EXPECT_EQ(top(), "_DialogExitWindow");
-  reader.Tap(Cancel);
+  trader.Tap(TabRight);
+  for (int row = 0; row < 8; ++row) trader.Tap(Down);
+  Wait(0.5f);
+  const Trade before = trade();
+  EXPECT_TRUE(before.window == "_ShopWindow" && before.scrolled < 1 && !before.selected.empty());
 
+  talk();
+  if (GetParam() == 0) ExpectToFit("under_a_trade");
+  talker.Listen();
+  talk();
+  EXPECT_EQ(trade(), before);
+  talker.Listen();
+  EXPECT_EQ(trade(), before);
+  EXPECT_FALSE(paused());
+
+  talk();
+  trader.Tap(SellAll);
+  Wait(0.5f);
+  EXPECT_GT(trader.Has("item_sc"), 0) << "the trade goes on";
+  trader.Tap(Cancel);
+  EXPECT_EQ(trade().window, "");
+  trader.Tap(Cancel);
+  EXPECT_EQ(trade().window, "_DialogExitWindow");
+  trader.Tap(Cancel);
   talker.Listen();
   Wait(0.5f);
-  EXPECT_TRUE(top().empty() && !paused() && App::onUI() == OnUIType::None);
-  reader.Tap(Inventory);
-  reader.Tap(TabRight);
-  EXPECT_EQ(top(), "_Skills");
-  reader.Tap(Cancel);
-  Frames(2);
-  EXPECT_TRUE(top().empty() && App::onUI() == OnUIType::None);
+  EXPECT_TRUE(trade().window.empty() && !paused() && trader.Do(&App::onUI) == OnUIType::None);
+
+  trader.Tap(Inventory);
+  talk();
+  EXPECT_EQ(trade().window, "_Inventory");
+  trader.Do([&] { TQEvents::SendA2A_Die(trader.heroID(), {}); });
+  Wait(0.5f);
+  talker.Listen();
+  EXPECT_EQ(trade().window, "") << "the fallen carry nothing";
 }
+
+TEST_F(Online, WhatIsDraggedStaysInTheHandDuringAPartnersTalk) {
+  auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Mouse);
+  Player &sorter = *players[0], &talker = *players[1];
+  Give(sorter, "item_wood", 3);
+  auto place = [&] {
+    const auto& slots = sorter.hero().backpack().slots();
+    return int(
+        std::ranges::find_if(slots, [](auto& slot) { return !slot.empty() && slot.item()->itemID() == "item_wood"; }) -
+        slots.begin());
+  };
+  auto moveTo = [&](int slot) {
+    machine().mouse().Move(
+        UiDriver::Find(fmt::format("_Inventory/Slot{}", slot))->Get<rt::Rect>()->screenArea().middle());
+    Frames(2);
+  };
+  sorter.Tap(Inventory);
+  Wait(0.6f);
+  moveTo(place());
+  machine().mouse().Press();
+  Frames(2);
+  moveTo(6);
+  talker.Use("npc_smith");
+  Wait(0.5f);
+  EXPECT_TRUE(paused());
+  talker.Listen();
+  moveTo(7);
+  machine().mouse().Release();
+  Frames(3);
+  EXPECT_EQ(place(), 7);
+}
+INSTANTIATE_TEST_SUITE_P(, OnlineTalk, testing::Values(0, 1), [](auto& it) { return it.param ? "AGuest" : "TheHost"; });
 
 // RANDOM_SECONDS=600 for a long run.
 TEST_F(Online, RandomPressesHoldTheGameOnlyForATalk) {

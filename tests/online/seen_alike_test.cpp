@@ -418,7 +418,7 @@ TEST_F(SeenAlike, NothingIsMadeByDroppingTheStackThatOneIsTakenFrom) {
   EXPECT_EQ(bob.Has(kWall) + dropped() + held, 4);
 }
 
-TEST_F(SeenAlike, ATalkClosesTheBackpackOfWhoListensAndSaysWhoTalks) {
+TEST_F(SeenAlike, ATalkLeavesTheBackpackOfAFriendOpenAndSaysWhoTalks) {
   Party party = PlayOnline(Yard(R"(
 chat:
   talk npc_smith
@@ -433,8 +433,7 @@ chat:
   EXPECT_TRUE(bob.Sees("_Inventory/Veil"));
   party[0]->Use("npc_smith");
   Wait(0.5f);
-  EXPECT_FALSE(bob.Sees("_Inventory/Veil"));
-  EXPECT_TRUE(bob.Sees("PartyLine/Label"));
+  EXPECT_TRUE(bob.Sees("_Inventory/Veil") && bob.Sees("PartyLine/Label"));
   bob.machine().Picture("talk");
   EXPECT_FALSE(party[0]->Sees("PartyLine/Label"));
 }

@@ -64,6 +64,11 @@ void UI::ClearSelection() {
   Focus::Select(nullptr);
 }
 
+void UI::Deselect(const Transform& part, const Ref<SceneObject>& before) {
+  const SceneObject* selected = selectedOrDealyedGameObject();
+  if (!selected || selected->transform().IsChildOf(part)) Select(before);
+}
+
 Control* UI::selected() {
   return Focus::selectedControl();
 }

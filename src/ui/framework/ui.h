@@ -25,6 +25,9 @@ class UI {
   static void DoSelect(const rt::Ref<rt::SceneObject>& object);
   static void ForceSelect(const rt::Ref<rt::Component>& control);
   static void ClearSelection();  // also drops a delayed selection
+  // Call it when `part` closes: selects what was selected before. What has been opened over `part` meanwhile keeps the
+  // selection, or keys and gamepads could no longer answer it.
+  static void Deselect(const rt::Transform& part, const rt::Ref<rt::SceneObject>& before);
 
   static rt::Control* selected();
   static rt::SceneObject* selectedGameObject();

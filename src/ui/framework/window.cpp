@@ -56,9 +56,7 @@ void Window::CloseWindow() {
   _CloseActions.Invoke();
 
   lastSelected = UI::selectedGameObject();
-  // A window that was opened after this one keeps the selection, or keys and gamepads could no longer answer it.
-  const rt::SceneObject* selected = UI::selectedOrDealyedGameObject();
-  if (!selected || selected->transform().IsChildOf(transform())) UI::Select(m_prevSelection);
+  UI::Deselect(transform(), m_prevSelection);
   onClose(*this);
   AfterCloseWindow();
 }

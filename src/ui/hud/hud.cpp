@@ -351,7 +351,7 @@ void HUD::Default_Update(float dt) {
 }
 
 void HUD::Default_Leave() {
-  GameInput::ClearInputState();
+  if (!topWindow()) GameInput::ClearInputState();
 }
 
 rt::Camera* HUD::heroCamera() const {

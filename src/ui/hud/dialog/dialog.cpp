@@ -104,14 +104,14 @@ void Dialog::SetVisible(bool visible) {
   object().SetActive(visible);
   if (visible) return _ShowDialogActions.Invoke();
   Clear();
-  UI::Select(m_prevSelection);
+  UI::Deselect(transform(), m_prevSelection);
 }
 
 void Dialog::Close() {
   _CloseDialogActions.Invoke();
   Show(_Back, false);
   Clear();
-  UI::Select(m_prevSelection);
+  UI::Deselect(transform(), m_prevSelection);
 }
 
 void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
@@ -120,13 +120,13 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
     _Text->SetText(Localization::GetLocationText(speech.text));
     Show(_Text, !_Text->text().empty());
     AddToJournal(speech);
-    GameInput::Expect(rt::Answer::Quick);
+    if (m_owner) GameInput::Expect(rt::Answer::Quick);
   } else if (int number = NumberFor(senderID); number >= 0) {
     rt::Ref<DialogAnswer> answer = answers()[number];
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
     Show(answer, true);
     m_speeches[number] = {speech, std::move(senderID), true};
-    GameInput::Expect(rt::Answer::Usual);
+    if (m_owner) GameInput::Expect(rt::Answer::Usual);
   }
   UpdateNavigation();
 }

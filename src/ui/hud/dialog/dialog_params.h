@@ -17,8 +17,6 @@ struct HUD::DialogParams {
   std::vector<std::pair<std::shared_ptr<gameitem::GameItem>, int>> gotItems;  // shown with the next speech
   bool initialized = false;                                                   // a box has been opened
 
-  Element selectionBeforeDialog;
-
   void CloseBoxes() const;
 };
 

@@ -16,7 +16,6 @@
 #include "ui/hud/dialog/dialog_params.h"
 #include "ui/hud/dialog/got_items_window.h"
 #include "ui/hud/notices/ui_notification.h"
-#include "ui/hud/results/level_complete_window.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace rpg::ui {
@@ -73,21 +72,13 @@ void HUD::InitDialogState() {
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
   if (App::isCoop()) m_talks.Note(vald::GameTime::realTime());
   if (isHeldByTalks() && (_DialogExitWindow->open() || _PauseWindow->open())) return;  // the player wants to leave
-  // Online, another player may start a dialogue at any time, and its boxes would cover a window. But a player who waits
-  // at the exit keeps that window.
-  const bool waits = topWindow() == _ExitWindow.get() && !App::game()->IsLocalHero(e->heroID);
-  if (App::isCoop() && !waits) CloseHeroWindows();
+  // Online, another player's dialogue runs below this player's windows, which work as always. His own needs him.
+  if (App::isCoop() && App::game()->IsLocalHero(e->heroID)) CloseHeroWindows();
   m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
-  auto p = std::make_shared<DialogParams>(DialogParams{.data = e.data(),
-                                                       .senderID = e->senderID,
-                                                       .converastion = StartConversation(e.data()),
-                                                       .selectionBeforeDialog = UI::selectedOrDealyedGameObject()});
-  // A dialogue may start right after another, before that has restored the selection.
+  auto p = std::make_shared<DialogParams>(
+      DialogParams{.data = e.data(), .senderID = e->senderID, .converastion = StartConversation(e.data())});
   if (m_dialogParams) m_dialogParams->CloseBoxes();
-  if (auto* last = m_stateMachine.GetCurrentStateParam<DialogParams>(State::Dialog)) {
-    p->selectionBeforeDialog = last->selectionBeforeDialog;
-    Default();
-  }
+  if (state() == State::Dialog) Default();  // a dialogue may start right after another
   m_dialogParams = p;
   // By beginning this dialogue, the player has also agreed to what comes before its first line.
   auto* npc = GameItemObject::GetByLOID<HeroInteractionObject>(e->npcID);
@@ -190,10 +181,9 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   m_itemAnims.Clear();
   // The current notification runs out; new ones wait for the end of the dialogue.
   if (_Notification) _Notification->ManualUpdate(dt);
-  // A player who closes the game is asked for confirmation over the dialogue.
-  if (HudWindow* top = topWindow(); top && top != _DialogExitWindow.get()) {
-    if (UI::input() && UI::input()->cancel().down() && !IsNotClosableWindow(top)) m_openWindows.CancelTop();
-    return;
+  if (topWindow() && topWindow() != _DialogExitWindow.get()) {
+    UpdateHeroTabs(dt);
+    return ControlWindows();
   }
   // False for a player who only watches, and waits for the other.
   const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);
@@ -218,17 +208,16 @@ void HUD::UI_EndTalk() {
   if (m_dialogParams) game::TQEvents::SendM2A_DialogEnd({}, m_dialogParams->data.npcID);
 }
 
-void HUD::Dialog_Leave(DialogParams& p) {
+void HUD::Dialog_Leave(DialogParams&) {
   Show(_WindowButtons, true);
-  GameInput::ClearInputState();
   if (_DialogExitWindow && !isHeldByTalks()) _DialogExitWindow->CloseWindow();
   HudWindow* top = topWindow();
   if (!top || App::isCoop()) PauseGame(false);
-  UI::ClearSelection();
-  if (top && isHeldByTalks()) UI::Select(top->_SelectOnOpen);
-  else if (top) UI::Select(p.selectionBeforeDialog);
-  GameInput::SetInputTo(top ? InputOf(top->heroID()) : nullptr);
   onUI = GetOnUIType(top);
+  if (top) return;
+  GameInput::ClearInputState();
+  UI::ClearSelection();
+  GameInput::SetInputTo(nullptr);
 }
 
 }  // namespace rpg::ui

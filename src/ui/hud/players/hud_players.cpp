@@ -191,7 +191,7 @@ void HUD::UpdatePlayers(float dt) {
     PlaceUnder(*m_players[0]->transform().parent()->Get<rt::Rect>(), *note->_Card->Get<rt::Rect>());
 
   for (const Ref<Player>& player : m_players) {
-    if (!player->hero || !player->Refresh() || player->hero->alive() || state() != State::Default) continue;
+    if (!player->hero || !player->Refresh() || player->hero->alive()) continue;
     if (!App::isCoop() || player->hero == App::game()->firstHero()) CloseHeroWindows();
   }
 }
