@@ -76,7 +76,7 @@ void HeroInteractionObject::OnInteraction(std::string_view /*actorID*/) {
 
 void HeroInteractionObject::NoteRequest(std::string_view heroID) {
   m_requested = true;
-  auto* definition = gameItem()->asInteractable();
+  auto* definition = gameItem() ? gameItem()->asInteractable() : nullptr;
   if (definition && !definition->neededItem().empty())
     gameitem::PromisedItem::Offer(heroID, definition->neededItem(), 1);
 }

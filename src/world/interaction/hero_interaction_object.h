@@ -53,8 +53,8 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   void RemoveInteraction(std::string_view actorID);
   // A player at this device uses it, and waits for the master's answer. Offers the item that it needs, such as a key.
   void NoteRequest(std::string_view heroID);
-  // Whether the master's answer may open a window or a dialogue: only once for each request. A dishonest master could
-  // open one after the other, until nobody could leave the game.
+  // Whether a player at this device has asked for this use. Each request counts once, or a dishonest master could open
+  // one window after the other, until nobody could leave the game.
   bool TakeRequest(std::string_view actorID);
 
  protected:
