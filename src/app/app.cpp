@@ -1,7 +1,6 @@
 #include "app/app.h"
 
 #include "ai/tasks/enemy_animation_names.h"
-#include "app/game_state.h"
 #include "app/scene_flow.h"
 #include "characters/hero/in_hand_item.h"
 #include "data/game_item_manager.h"
@@ -46,10 +45,6 @@
 #include "shell/settings.h"
 #include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
-#include "ui/hud/hud.h"
-#include "ui/menus/main_menu.h"
-#include "ui/worldmap/hud_map.h"
-#include "ui/worldmap/level_map.h"
 
 namespace App {
 
@@ -169,14 +164,7 @@ std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
 // Sets the callbacks through which the lower floors of the code query the running game.
 void AnswerLowerFloors() {
   data().wareInHand = &WareInHand;
-  rt::Graphics::SetCloseTest([] {
-    GameParams* playing = gameParams();
-    if (playing && playing->state == GameParams::State::Game) return playing->hud->MayClose();
-    if (state() == State::Map) return InScene<Level_Map>()._MapHUD->MayClose();
-    if (state() == State::MainMenu) return InScene<ui::MainMenu>().MayClose();
-    // Behind a loading screen nobody can be asked. If a game is unsaved, the window stays open until then.
-    return !lastSaveFailed() || SaveToFile();
-  });
+  rt::Graphics::SetCloseTest(&MayClose);
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
   server().actorOfHero = [](std::string_view heroID) {
     const Coop::IPlayer* player = coop() ? coop()->GetPlayer(heroID) : nullptr;

@@ -30,6 +30,9 @@
 #include "shell/services/tq_logger.h"
 #include "shell/settings.h"
 #include "ui/hud/hud.h"
+#include "ui/menus/main_menu.h"
+#include "ui/worldmap/hud_map.h"
+#include "ui/worldmap/level_map.h"
 
 namespace App {
 
@@ -60,6 +63,22 @@ static void SaveAtTorch() {
   playing->level->UpdateNavMeshAsync();
 }
 
+static rt::PerPeer<bool> s_closesLater;  // the player has closed the window where nobody could ask him
+
+bool MayClose() {
+  GameParams* playing = gameParams();
+  if (playing && playing->state == GameParams::State::Game) return playing->hud->MayClose();
+  if (state() == State::Map) return InScene<Level_Map>()._MapHUD->MayClose();
+  if (state() == State::MainMenu) return InScene<ui::MainMenu>().MayClose();
+  *s_closesLater = lastSaveFailed() && !SaveToFile();
+  return !*s_closesLater;
+}
+
+static void CloseLater() {
+  const bool canAsk = state() == State::Game || state() == State::Map || state() == State::MainMenu;
+  if (canAsk && !loadingShown() && std::exchange(*s_closesLater, false) && MayClose()) rt::World::current().Quit();
+}
+
 void EndUnasked() {
   GameParams* playing = gameParams();
   if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) SaveUnasked();
@@ -80,6 +99,7 @@ void OnBeginFrame() {
   } catch (...) {
     vald::LOG::Exception("App");
   }
+  CloseLater();
   ProcessMultiplayerEvents();
   if (coop()) coop()->SendChangedHeroParams();
   server().SendEvents();

@@ -12,7 +12,6 @@
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "shell/settings.h"
-#include "ui/menus/main_menu.h"
 
 namespace hud_test {
 
@@ -446,24 +445,26 @@ TEST_F(Leaving, ALostGameStandsStillAndLeadsToTheMenu) {
 
 TEST_F(Leaving, OnAFullDiskNobodyClosesTheGameUnasked) {
   Player& player = Play(Yard({}, game::Game::villageLocationID));
-  auto& menus = rt::World::current();
-  EXPECT_TRUE(hud().MayClose());
+  EXPECT_TRUE(App::MayClose());
   Give(player, "item_apple", 5);
   {
     kit::FullDisk disk;
-    EXPECT_FALSE(hud().MayClose());
+    EXPECT_FALSE(App::MayClose());
     ExpectToFit("unsaved");
     player.Press("_LeaveWindow/No");
     player.Press("_PauseWindow/Exit");
-    UntilShown();
-    ASSERT_TRUE(App::isInMainMenu());
-    EXPECT_FALSE(menus.All<ui::MainMenu>().at(0)->MayClose());
     Frames(3);
-    EXPECT_TRUE(player.Sees("_LeaveWindow/Yes"));
+    EXPECT_FALSE(App::MayClose()) << "behind the loading screen";
+    UntilShown();
+    Frames(3);
+    ASSERT_TRUE(App::isInMainMenu());
+    player.Press("_LeaveWindow/No");
+    EXPECT_FALSE(App::MayClose());
+    Frames(3);
     player.Press("_LeaveWindow/No");
   }
   TakeErrors();
-  EXPECT_TRUE(menus.All<ui::MainMenu>().at(0)->MayClose()) << "there is room again";
+  EXPECT_TRUE(App::MayClose()) << "there is room again";
   Restart(machine());
   EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"), 5);
 }
