@@ -179,8 +179,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // Without a transformation, the hero spawns beside the first one, or between locations at its respawn point.
   void AddHero(SharedHero hero, bool local, std::shared_ptr<ITransformation> transform = nullptr);
   void RemoveHero(SharedHero hero);
-  // Call it before a hero is added: gives new ids to drops that have one of his.
-  void MakeRoomFor(const gameitem::Hero& hero);
 
   const std::vector<SharedHero>& heroes() const { return m_heroes; }
   const std::vector<SharedHero>& localHeroes() const { return m_localHeroes; }

@@ -156,6 +156,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool ProcessEvent(NetEvent& e);  // false: the events after it wait for the next update
   void PostponeIfEarly(NetEvent& e);
   void ProcessGameEvent(NetEvent& e);
+  void AnswerRefusal(const game::IEvent& request, const Player& guest);
   Player* Subject(const NetEvent& e, int playerID) const;  // throws unless the sender may send events about that player
   int& logLinesLeft();
   void OnMapEvent(const NetEvent& e);

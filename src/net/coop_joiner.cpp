@@ -57,8 +57,9 @@ void Coop::UpdateNonMaster() {
     if (m_server->FindPlayer(playerID)) continue;
     const std::string heroID = m_players[i]->hero->instanceID();
     RemovePlayer(playerID);
-    // The master's event about it may have arrived while this peer was loading.
-    game::GameEvents::SendEvent(heroID, game::TQEventType::M2A_GameItemDeleted);
+    // The master's event about it may have arrived while this peer was loading. A thing with the hero's id stays.
+    if (!App::game()->GetHeroTransform(heroID))
+      game::GameEvents::SendEvent(heroID, game::TQEventType::M2A_GameItemDeleted);
   }
 }
 

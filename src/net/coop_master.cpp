@@ -9,6 +9,7 @@
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
+#include "game/identifiers.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"
@@ -17,7 +18,6 @@
 #include "net/coop_object.h"
 #include "net/coop_pass.h"
 #include "net/coop_tasks.h"
-#include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
@@ -202,9 +202,9 @@ void Coop::OnConnect(const NetEvent& e) {
   if (!netPlayer || GetPlayerInt(e.senderID) || coopID >= GlobalParams::MAX_PLAYERS) return;
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
-  game.MakeRoomFor(*hero);
   // This also refuses the second of two copies of one save, and a player whose old connection hasn't timed out yet.
-  if (!HasIDsOfItsOwn(*hero)) {
+  if (const std::string& id = hero->instanceID();
+      !game::UniqueIDGenerator::IsID(id) || game.GetHero(id) || game.GetHeroTransform(id)) {
     vald::LOG::ErrorF("Coop: refused player {0}, whose hero has an id that isn't free", e.senderID);
     return Send(Events::HeroInUse, {}, e.senderID);  // the player leaves, and may rejoin at once with another hero
   }
@@ -364,9 +364,14 @@ void Coop::OnLocationLoaded() {
   if (!game.onLocation()) return;
   for (auto& player : m_players) {
     if (player.get() == m_player) continue;
+    const std::string& heroID = player->hero->instanceID();
+    if (const auto* present = game.location()->GetObject(heroID); present && present->gameItem() != player->hero) {
+      m_server->CloseConnection(player->playerID);  // his hero's id was copied from a thing in this location
+      continue;
+    }
     Transformation place = GameHelpers::FindAddHeroPoint();
-    game.location()->SetObjectState_Transform(player->hero->instanceID(), place);
-    TQEvents::SendM2A_Transform(player->hero->instanceID(), place);
+    game.location()->SetObjectState_Transform(heroID, place);
+    TQEvents::SendM2A_Transform(heroID, place);
   }
 }
 

@@ -12,6 +12,7 @@
 #include "net/coop.h"
 #include "net/coop_objects.h"
 #include "net/coop_tasks.h"
+#include "net/coop_trust.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
@@ -142,22 +143,23 @@ static bool IsAboutAPlace(const game::IEvent& e) {
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }
 
-// Returns a dropped item to its backpack: the previous place has already been saved without it.
-static void GiveBackIfDropped(const game::IEvent& e, const Coop::Player& sender) {
-  if (e.eventType() != game::TQEventType::A2O_ItemDropped) return;
-  const auto& dropped = *e.As<game::TQEvents::ItemDroppedParams>();
-  game::TQEvents::SendM2P_PutToBackpack(sender.hero->instanceID(), {.type = gameitem::Hero::BackpackType::Backpack,
-                                                                    .gameItem = dropped.gameItem,
-                                                                    .itemID = dropped.itemID,
-                                                                    .amount = dropped.amount});
-}
-
-// Answers a refused request. Else the guest's hero would work on for nothing, and what it has tried to pick up would
-// stay invisible to it.
-static void SendRefusal(const game::IEvent& request, const std::string& heroID) {
+// Answers a guest's refused request, so that it costs him nothing. Else what he has dropped or built would be lost,
+// what he has tried to pick up would stay invisible to him, and his hero would work on for nothing.
+void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
   using enum game::TQEventType;
-  if (request.eventType() == A2M_PickItem) game::TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
-  if (request.eventType() == A2M_Interact) game::TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
+  namespace TQEvents = game::TQEvents;
+  if (!m_isMaster || !MaySend(request, m_masterID, m_server->actorOfHero)) return;  // no mistake, but a forgery
+  const std::string &heroID = guest.hero->instanceID(), &loid = request.receiver();
+  if (request.eventType() == A2M_PickItem) TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
+  if (request.eventType() == A2M_Interact) TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
+  if (request.eventType() == A2M_PlaceFromHand) TQEvents::SendA2M_DropFromHand(heroID, App::game()->InHand(heroID));
+  if (request.eventType() != A2O_ItemDropped || App::game()->GetHeroTransform(loid)) return;
+  const auto& dropped = *request.As<TQEvents::ItemDroppedParams>();
+  TQEvents::SendM2A_GameItemDeleted(loid);  // the other guests may have accepted it
+  TQEvents::SendM2P_PutToBackpack(heroID, {.type = gameitem::Hero::BackpackType::Backpack,
+                                           .gameItem = dropped.gameItem,
+                                           .itemID = dropped.itemID,
+                                           .amount = dropped.amount});
 }
 
 void Coop::ProcessGameEvent(NetEvent& e) {
@@ -172,7 +174,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   // after them.
   const Player& speaker = sender ? *sender : *m_player;
   if (speaker.inPreviousScene && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
-    if (m_isMaster) GiveBackIfDropped(e.gameEvent, speaker);
+    AnswerRefusal(e.gameEvent, speaker);
     return;
   }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
@@ -185,7 +187,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   const double now = rt::Clock::current().unscaledTime;
   if (e.refusedAt == 0) e.refusedAt = now;
   if (now < e.refusedAt + kPatience) return m_server->Postpone(std::move(e));
-  if (m_isMaster) SendRefusal(e.gameEvent, sender->hero->instanceID());
+  AnswerRefusal(e.gameEvent, *sender);
   rt::LogRation ration(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);

@@ -4,22 +4,11 @@
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "game/identifiers.h"
-#include "game/location/location.h"
-#include "shell/app.h"
+#include "game/location/newcomers.h"
 
 namespace rpg {
 
-// A hero and its equipment are objects of the location under their ids. When they leave it, an object with the same id
-// would be removed with them.
-static bool IsUnusedID(const game::Game& game, std::string_view id) {
-  return game::UniqueIDGenerator::IsID(id) && !game.GetHero(id) && !(game.onLocation() && game.location()->Exist(id));
-}
-
-bool HasIDsOfItsOwn(const gameitem::Hero& hero) {
-  return std::ranges::all_of(hero.idsInScene(), [](const auto& id) { return IsUnusedID(*App::game(), id); });
-}
-
-bool MaySend(const game::IEvent& e, const game::Game& game, int masterID, const ActorOfHero& actorOfHero) {
+bool MaySend(const game::IEvent& e, int masterID, const ActorOfHero& actorOfHero) {
   using enum game::Sender;
   using game::PowerUpType;
   namespace TQEvents = game::TQEvents;
@@ -49,8 +38,8 @@ bool MaySend(const game::IEvent& e, const game::Game& game, int masterID, const 
     case OwnHeroTakes: return isOwn(e.receiver()) && !isAnothers(e.data().text());
     case OwnHeroDrops: {  // it comes out of the backpack, which never holds a quest item
       auto& drop = *e.As<TQEvents::ItemDroppedParams>();
-      auto* instance = dynamic_cast<gameitem::GameItemInstance*>(drop.gameItem.get());
-      return master || (IsUnusedID(game, e.receiver()) && (!instance || IsUnusedID(game, instance->instanceID())) &&
+      const std::string_view loid = e.receiver(), maker = location::MakerOf(loid);
+      return master || (isOwn(maker) && game::UniqueIDGenerator::IsID(loid.substr(maker.size() + 1)) &&
                         !game::Game::IsQuestItem(drop.itemID) && !game::Game::IsQuestItem(drop.gameItem));
     }
     case OwnHeroHelps: {

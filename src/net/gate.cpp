@@ -255,7 +255,7 @@ void Gate::OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place) {
 
 bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero) {
   const game::Game& game = *App::game();
-  if (!MaySend(event, game, masterID(), actorOfHero)) return false;
+  if (!MaySend(event, masterID(), actorOfHero)) return false;
   if (!game.onLocation()) return true;
 
   auto isNear = [&](std::string_view loid, float reach) {

@@ -135,10 +135,12 @@ RandomMessages::Message RandomMessages::GameEvent() {
     if (tries % kTriesOfOne == 0) do
         type = Any(kTypes);
       while (!maySend(type));
-    game::IEvent e(Dice(2) ? heroID : AnyText(), type, AnyData(type));
+    std::string receiver = Dice(2) ? heroID : AnyText();
+    if (type == TQEventType::A2O_ItemDropped && !isMaster) receiver = heroID + '+' + AnyWord(ids);  // newcomers.h
+    game::IEvent e(std::move(receiver), type, AnyData(type));
     e.SetSenderID(actorID);
     if (!TQEvents::FitsFromPeer(e) || (spares && spares(e))) continue;
-    if (Dice(20) && !MaySend(e, *App::game(), App::server().masterID(), App::server().actorOfHero)) continue;
+    if (Dice(20) && !MaySend(e, App::server().masterID(), App::server().actorOfHero)) continue;
     ByteStreamBuffer item(1 << 16);
     NetServer::SerializeGameEvent(e, item);
     return {1, item.CloneData(), e.ToString()};

@@ -75,7 +75,7 @@ TEST_F(LocationTest, EveryKindOfRecordKeepsItsText) {
       "{'iid':'locobj_spawn','bs':{'st':'spawn_rats','s':true,'sl':'rat1','stt':1},'rt':true}",
       "{'iid':'pet_skeleton','b':{<Pet>,'h':true},'rt':true}",
       "{'iid':'locobj_drop','b':{<Drop>,'dgid':'item_sc'},'rt':true}",
-      "{'iid':'locobj_drop','b':{<Drop>,'dgid':'item_sc','da':2,'spi':true,'guest':'bob','for':'ann'},'rt':true}",
+      "{'iid':'locobj_drop','b':{<Drop>,'dgid':'item_sc','da':2,'spi':true,'for':'ann'},'rt':true}",
       "{'iid':'locobj_drop','b':{<Drop>,'dgi':{'$type':'rpg.gameitem.Weapon, "
       "thornquill','ii':'weapon_axe','iid':'a1','m_upgradeIndices':{}}},'rt':true}",
       "{'iid':'inter_slow','b':{<Interactable>,'interacted':true},'rt':true}",
@@ -222,7 +222,7 @@ TEST_F(LocationTest, WhereTooMuchLiesAboutTheGuestsThingsGoFirst) {
                          i % 4 ? "" : ",'guest':'bob'");
   auto state = vald::FromJSON<LocationState>(State(drops));
   EXPECT_EQ(state->objects.size(), 1200u);
-  for (int i = 0; i < 1400; ++i) EXPECT_EQ(state->objects.contains(std::to_string(i)), i % 4 > 0 || i >= 800) << i;
+  for (int i = 0; i < 1400; ++i) EXPECT_EQ(state->objects.contains(std::to_string(i)), i % 4 > 0) << i;
 }
 
 TEST_F(LocationTest, AHeapIsSavedAsFarAsHonestPlayersCanPileItUp) {

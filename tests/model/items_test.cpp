@@ -7,7 +7,7 @@
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
-#include "game/identifiers.h"
+#include "game/location/newcomers.h"
 #include "model_kit.h"
 
 namespace model_test {
@@ -52,7 +52,8 @@ TEST_F(CoopTest, OfTwoWhoReachForADropTheFirstGetsIt) {
   On(0);
   EXPECT_EQ(Sent({"M2"}), (Lines{"M2P_ItemPicked ann {gameItem=weapon_club amount=1}", "M2A_ItemPicked ann " + loid,
                                  "M2A_GameItemDeleted " + loid, "M2P_PickItemFailed bob " + loid}));
-  EXPECT_TRUE(hero().HasItem(club->instanceID()));
+  EXPECT_EQ(Carried("ann"), "weapon_club");
+  EXPECT_FALSE(hero().HasItem(club->instanceID())) << "its first owner has chosen that id";
   On(1);
   EXPECT_EQ(Carried("bob") + Ground(), "");
 }
@@ -333,7 +334,7 @@ TEST_F(CoopTest, AFloodOfMisfitsCostsAFewLines) {
   On(1);
   for (int i = 0; i < 500; ++i) {
     TQEvents::SendA2M_TakeToHand("bob", "bob");
-    TQEvents::SendA2O_ItemDropped(rpg::game::UniqueIDGenerator::GenerateID(), {.itemID = "item_unicorn", .amount = 1});
+    TQEvents::SendA2O_ItemDropped(rpg::location::NameNewcomer("bob"), {.itemID = "item_unicorn", .amount = 1});
   }
   EXPECT_LE(TakeLog().size(), 12u);
 }

@@ -214,7 +214,7 @@ void ModelTest::Start(std::shared_ptr<Game> made) {
   member.server->isLocalHero = [&device = here()](auto heroID) { return device.game->IsLocalHero(heroID); };
   member.server->actorOfHero = actorOfHero;
   member.maySend = [&device = here(), actorOfHero, master = member.server->masterID()](const IEvent& e) {
-    return rpg::MaySend(e, *device.game, master, actorOfHero);
+    return rpg::MaySend(e, master, actorOfHero);
   };
 }
 

@@ -147,7 +147,7 @@ TEST_F(Forging, GameEventsChangeNothingOfTheOthers) {
 TEST_F(Forging, LikelyGameEventsChangeNothingOfTheOthers) {
   using enum TQEventType;
   using enum game::DamageType;
-  using game::PowerUpType, gameitem::GameItemManager;
+  using game::PowerUpType;
   namespace P = TQEvents;
   auto add = [&](std::string_view itemID, float x) { return Add(itemID, party[0]->position() + rt::Vec3{x, 0, -4}); };
   const std::string me = party[2]->heroID(), master = party[0]->heroID(), pet = add("pet_skill_hero_incognito", -6),
@@ -160,12 +160,9 @@ TEST_F(Forging, LikelyGameEventsChangeNothingOfTheOthers) {
 
   const game::Position there(party[1]->position());
   const auto backpack = gameitem::Hero::BackpackType::Backpack;
-  auto clubCalled = [&](std::string id) {
-    auto club = GameItemManager::CreateGameItem<gameitem::GameItemInstance>("weapon_club");
-    club->ReplaseInstanceID(id);
-    return Pack(P::ItemDroppedParams{.gameItem = club, .amount = 1, .position = there, .downPos = there});
+  auto dropped = [&](std::string itemID) {
+    return Pack(P::ItemDroppedParams{.itemID = std::move(itemID), .amount = 1, .position = there, .downPos = there});
   };
-  const std::string loid = game::UniqueIDGenerator::GenerateID();
   const std::tuple<TQEventType, std::string, rt::Value> forgeries[] = {
       // In another's name
       {A2A_Hit, victim, Pack(P::HitParams{barrel, Hit, 1e5f})},
@@ -197,10 +194,12 @@ TEST_F(Forging, LikelyGameEventsChangeNothingOfTheOthers) {
       {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{PowerUpType::Damage, "c", 3e38f, true})},
       {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{PowerUpType::Armor, "own", 0, false})},
       {A2A_CustomEvent, trap, Pack(P::CustomEventParams{"trap_on"})},
-      // Things that no backpack holds
-      {A2O_ItemDropped, loid, Pack(P::ItemDroppedParams{"item_quest_smithhammer", {}, 1, there, there})},
-      {A2O_ItemDropped, loid, clubCalled("exit")},
-      {A2O_ItemDropped, loid, clubCalled(victim)},
+      // A thing that no backpack holds, and names that a drop of his can't have
+      {A2O_ItemDropped, NewDropOf(*party[2]), dropped("item_quest_smithhammer")},
+      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), dropped("item_wood")},
+      {A2O_ItemDropped, victim, dropped("item_wood")},
+      {A2O_ItemDropped, NewDropOf(*party[1]), dropped("item_wood")},
+      {A2O_ItemDropped, me + "+room:door", dropped("item_wood")},
       // The master's, and a peer's own
       {M2A_GameItemDeleted, "chest", {}},
       {M2A_Transform, victim, game::Transformation().Clone()},
@@ -248,8 +247,7 @@ TEST_F(Forging, MonstrousNumbersBringNobodyDown) {
   send(A2A_Dig, me, far);
   send(A2A_ItemLoosed, me, Pack(TQEvents::ItemLoosedParams{"item_sc", INT_MAX}));
   for (auto [from, to] : {std::pair(near, near), {near, near}, {far, near}, {near, far}})
-    send(A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(),
-         Pack(TQEvents::ItemDroppedParams{"item_wood", {}, INT_MAX, from, to}));
+    send(A2O_ItemDropped, NewDropOf(*party[2]), Pack(TQEvents::ItemDroppedParams{"item_wood", {}, INT_MAX, from, to}));
   Wait(3);
 
   for (Player* honest : {party[0], party[1]}) {
@@ -291,25 +289,18 @@ TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
   ExpectNothingChanged();
 }
 
-// A hero and what it wears stand in the location under their ids, and take what has those ids along when they leave.
+// A hero stands in the location under its id, and takes what has that id along when it leaves.
 TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
-  const std::string honest = vald::ToJSON(party[1]->hero()), fresh = game::UniqueIDGenerator::GenerateID();
-  const std::pair<std::string, std::string> idsOfHeroAndClub[] = {{victim, fresh},
-                                                                  {"exit", fresh},
-                                                                  {fresh, "chest"},
-                                                                  {fresh, victim},
-                                                                  {"npc_royal_smith_shop", fresh},
-                                                                  {fresh, "npc_royal_smith_shop"}};  // of another place
+  const std::string honest = vald::ToJSON(party[1]->hero()), thing = Add("inter_block", ShownAt(*party[0], "box"));
+  Wait(0.5f);
+  before = Everything();
   Player& twin = Launch();
-  for (auto& [heroID, clubID] : idsOfHeroAndClub) {
-    SCOPED_TRACE(heroID + " " + clubID);
+  for (const std::string& heroID : {victim, std::string("exit"), thing, NewDropOf(*party[1]),
+                                    std::string("npc_royal_smith_shop")}) {  // of another place
+    SCOPED_TRACE(heroID);
     twin.Do([&] {
       auto hero = vald::FromJSON<gameitem::Hero>(honest);
-      auto club = gameitem::GameItemManager::CreateGameItem<gameitem::Weapon>("weapon_club");
       hero->ReplaseInstanceID(heroID);
-      club->ReplaseInstanceID(clubID);
-      hero->PutToBackpack(gameitem::Hero::BackpackType::Backpack, club, 1, 3);
-      hero->EquipWeapon(3);
       App::SaveHero(hero.get(), App::CreateSaveProvider(0).get(), false);
     });
     Rejoin(twin);
@@ -344,8 +335,7 @@ void Forging::Flood(Player& flooder) {
     SCOPED_TRACE(rt::EnumName(type));
     ByteStreamBuffer array(16 << 20);
     for (int i = 0; i < 12'600; ++i)
-      NetServer::SerializeGameEvent(
-          {receiver.empty() ? game::UniqueIDGenerator::GenerateID() : receiver, type, rt::Value(data)}, array);
+      NetServer::SerializeGameEvent({receiver.empty() ? NewDropOf(flooder) : receiver, type, rt::Value(data)}, array);
     vald::Bytes packed(array.dataSize() + 1000);
     int size = 0;
     ASSERT_TRUE(vald::Zip::CompressInplace(array.data(), packed, size));

@@ -2,6 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "game/location/markers.h"
+#include "game/location/newcomers.h"
 
 namespace online_test {
 
@@ -91,6 +92,10 @@ int OnlineTest::Drops() {
   return int(std::ranges::count_if(App::game()->location()->GetAllLocationObjects(), [](const auto* object) {
     return object->template behaviorAs<location::Drop>() != nullptr;
   }));
+}
+
+std::string OnlineTest::NewDropOf(Player& player) {
+  return location::NameNewcomer(player.heroID());
 }
 
 int OnlineTest::ActorOf(Player& player) {

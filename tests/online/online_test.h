@@ -43,7 +43,8 @@ class OnlineTest : public kit::PlayTest {
   static rt::Vec3 ShownAt(Player& viewer, const std::string& loid);
   static std::string Add(std::string_view itemID, rt::Vec3 place);  // to the location; gives its loid
   static void Give(Player& player, std::string_view itemID, int amount, int slot = -1);
-  static int Drops();  // that lie about
+  static int Drops();                            // that lie about
+  static std::string NewDropOf(Player& player);  // a loid, like the player's own game chooses them
   static int ActorOf(Player& player);
   static int CoopIDOf(Player& player);
 };

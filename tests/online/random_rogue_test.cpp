@@ -88,6 +88,14 @@ toll:
   set toll = paid
 )";
 
+std::vector<std::string> IDsOf(const gameitem::Hero& hero) {  // his own, and those of what he wears
+  std::vector<std::string> ids{hero.instanceID()};
+  for (const gameitem::GameItemInstance* worn : std::initializer_list<const gameitem::GameItemInstance*>{
+           hero.weapon().get(), hero.hat().get(), hero.shield().get()})
+    if (worn) ids.push_back(worn->instanceID());
+  return ids;
+}
+
 // What was found when an evening was over. More of it is better, but for what begins with "costs" or "trouble".
 using Facts = std::map<std::string, double>;
 
@@ -204,7 +212,7 @@ class RandomRogue : public OnlineTest {
     } else if (deed < 52 && !m_isHost) {
       m_next = NewHero(false);
       message.meaning =
-          m_messages->WithNames(fmt::format("leaves, and comes back as {}", fmt::join(m_next->idsInScene(), " ")));
+          m_messages->WithNames(fmt::format("leaves, and comes back as {}", fmt::join(IDsOf(*m_next), " ")));
       Leave();
     } else {
       message = m_honest[0]->Do([&] { return m_messages->Next(number); });
@@ -224,7 +232,7 @@ class RandomRogue : public OnlineTest {
         if (!App::game() || !App::game()->firstHero()) return;
         const gameitem::Hero& hero = *App::game()->firstHero();
         int worn = 0;
-        for (auto& id : hero.idsInScene()) m_theirIDs[fmt::format("{} {}", kNames[i], worn++)] = id;
+        for (auto& id : IDsOf(hero)) m_theirIDs[fmt::format("{} {}", kNames[i], worn++)] = id;
         for (auto& slot : hero.backpack().slots())
           if (!slot.empty() && slot.item()->instance())
             m_theirIDs[fmt::format("{}'s {}", kNames[i], slot.item()->itemID())] = slot.item()->instanceID();

@@ -290,17 +290,29 @@ TEST_F(Rogues, OfWhoComesAndGoesNoFaceIsKept) {
   TakeErrors();
 }
 
-// A script may be waiting for somebody to pick the thing up.
-TEST_F(Rogues, WhoIsSentAwayLeavesAThingOfTheStoryWhereItLies) {
+// A script may be waiting for somebody to pick the shield up, and the axe was lost by a friend who has fallen.
+TEST_F(Rogues, WhoWearsSomethingWithTheIDOfWhatLiesAboutChangesNothingThere) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#.@.#", "#...#", "#.h.#", "#####"],
                                     "legend": {"h": {"id": "shield", "lies": "shield_01"}})"),
-                           1);
-  const auto hero = Twin(*party[0]);
-  hero->shield()->ReplaseInstanceID("shield");
-  Come().Say(Connect, vald::ToJSON(*hero));
-  Wait(2);
-  EXPECT_EQ(App::coop()->playerCount(), 1);
+                           2);
+  auto* axe = App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1,
+                                        game::Position(party[0]->position() + rt::Vec3{2, 0, 0}),
+                                        P::DropItemParams::DropType::Other);
+  axe->meantFor = party[1]->heroID();
+  const std::string lost = App::game()->location()->GetAllLocationObjects().back()->loid();
+  for (const std::string& id : {std::string("shield"), lost}) {
+    const auto hero = Twin(*party[0]);
+    hero->shield()->ReplaseInstanceID(id);
+    const Stranger stranger = Come();
+    stranger.Say(Connect, vald::ToJSON(*hero));
+    Wait(2);
+    stranger.Leave();
+    Wait(1);
+  }
   EXPECT_TRUE(App::game()->location()->Exist("shield"));
+  const auto* found = App::game()->location()->GetBehavior<location::Drop>(lost);
+  EXPECT_TRUE(found && found->meantFor == party[1]->heroID());
+  EXPECT_EQ(Drops(), 2);
   TakeErrors();
 }
 
@@ -660,7 +672,7 @@ TEST_F(Rogues, GiftsAndFindsWeighWhatThingsCanWeigh) {
   };
   for (int i = 0; i < 16; ++i) {
     P::SendM2P_PutToBackpack(guest.heroID(), P::PutToBackpackParams::Create(Bag::Backpack, heavy(), 1, false));
-    const std::string find = game::UniqueIDGenerator::GenerateID();
+    const std::string find = NewDropOf(guest);
     guest.Do([&] {
       P::SendA2O_ItemDropped(find, {.gameItem = heavy(), .amount = 1, .position = game::Position(guest.position())});
     });
@@ -910,12 +922,12 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
       {A2A_Hit, me, blow(wolf), false},
       {A2A_Die, wolf, game::DamageType::Hit, false},
       {A2A_Dig, me, place, false},
-      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(place, place), false},
+      {A2O_ItemDropped, NewDropOf(guest), drop(place, place), false},
       {A2A_Dig, me, overhead, false},
-      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(near, overhead), false},
+      {A2O_ItemDropped, NewDropOf(guest), drop(near, overhead), false},
       {A2M_Interact, me, "lever", true},
       {A2A_Dig, me, near, true},
-      {A2O_ItemDropped, game::UniqueIDGenerator::GenerateID(), drop(near, near), true},
+      {A2O_ItemDropped, NewDropOf(guest), drop(near, near), true},
   };
   for (auto& [type, receiver, data, counts] : deeds) {
     SCOPED_TRACE(game::IEvent(receiver, type, rt::Value(data)).ToString());
@@ -1204,8 +1216,7 @@ TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
     for (int i = 0; i < 250; ++i) {
       const game::Position at(guest.position() + rt::Vec3{0, 0, 3});
       guest.Do([&] {
-        P::SendA2O_ItemDropped(game::UniqueIDGenerator::GenerateID(),
-                               {.itemID = "item_wood", .amount = 1, .position = at, .downPos = at});
+        P::SendA2O_ItemDropped(NewDropOf(guest), {.itemID = "item_wood", .amount = 1, .position = at, .downPos = at});
       });
       if (i % 10 == 0) Frames();
     }
@@ -1232,11 +1243,10 @@ TEST_F(Rogues, TheChestHasRoomForTheHostsOwnThingsFirst) {
   const game::Position at(guest.position() + rt::Vec3{0, 0, 1});
   for (int i = 0; i < 20; ++i) {
     guest.Do([&] {
-      P::SendA2O_ItemDropped(game::UniqueIDGenerator::GenerateID(),
-                             {.gameItem = gameitem::GameItemManager::CreateGameItem("weapon_club"),
-                              .amount = 1,
-                              .position = at,
-                              .downPos = at});
+      P::SendA2O_ItemDropped(NewDropOf(guest), {.gameItem = gameitem::GameItemManager::CreateGameItem("weapon_club"),
+                                                .amount = 1,
+                                                .position = at,
+                                                .downPos = at});
     });
     Frames();
   }
@@ -1467,7 +1477,7 @@ TEST_F(Rogues, NothingThatIsGivenAwayHasTheIDOfAThingOfTheStory) {
   };
   const std::string fresh = game::UniqueIDGenerator::GenerateID();
   for (const std::string& id : {fresh, std::string("npc_royal_smith_shop")}) {
-    const std::string loid = game::UniqueIDGenerator::GenerateID();
+    const std::string loid = NewDropOf(guest);
     const game::Position here(guest.position());
     guest.Do(
         [&] { P::SendA2O_ItemDropped(loid, {.gameItem = axe(id), .amount = 1, .position = here, .downPos = here}); });
@@ -1638,42 +1648,105 @@ TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
   TakeErrors();
 }
 
-// A guest chooses the ids of what he drops, and may know the hero of a friend who isn't there yet.
-TEST_F(Rogues, NobodyIsKeptOutByWhatLiesUnderHisID) {
-  Cave();
+// A guest gives what he drops, and what is in it, the ids of all that his friend wears.
+TEST_F(Rogues, WhatAFriendLaysDownLiesThereWhateverElseHasItsID) {
   Party party = PlayOnline(Yard(), 3);
-  Player &guest = *party[1], &bob = *party[2];
-  const std::string his = bob.heroID();
-  auto leave = [&] {
-    bob.Do(&App::LoadMainMenu);
-    Until("his leaving", [] { return App::coop()->playerCount() == 2; });
-    const game::Position here(guest.position() + rt::Vec3{0, 0, 3});
-    guest.Do(
-        [&] { P::SendA2O_ItemDropped(his, {.itemID = "item_apple", .amount = 1, .position = here, .downPos = here}); });
-    Wait(1);
-    EXPECT_TRUE(App::game()->location()->Exist(his));
-  };
+  Player &host = *party[0], &bob = *party[1], &rogue = *party[2];
+  const game::Position beside(host.position() + rt::Vec3{0, 0, 4});
+  std::vector<std::string> worn;
+  for (std::string_view itemID : {"weapon_axe", "hat_hood", "shield_01"}) {
+    auto item = gameitem::GameItemManager::CreateGameItem<gameitem::GameItemInstance>(itemID);
+    worn.push_back(item->instanceID());
+    bob.Do([&] {
+      EXPECT_TRUE(bob.hero().PutToBackpack(Bag::Backpack, item, 1));
+      P::SendS2S_EquipItem(bob.heroID(), worn.back());
+    });
+    auto club = gameitem::GameItemManager::CreateGameItem<gameitem::GameItemInstance>("weapon_club");
+    club->ReplaseInstanceID(worn.back());
+    for (const std::string& loid : {worn.back(), NewDropOf(rogue)})
+      rogue.Do([&] {
+        P::SendA2O_ItemDropped(loid, {.gameItem = club, .amount = 1, .position = beside, .downPos = beside});
+      });
+    Wait(0.5f);
+  }
+  const int lying = Drops();
+  for (const std::string& id : worn) bob.Do([&] { P::SendS2S_DropEquipped(bob.heroID(), id); });
+  Wait(1);
+  for (Player* player : {&host, &bob}) EXPECT_EQ(player->Do(&Drops), lying + 3);
+  TakeErrors();
+}
+
+// One club has the id of a friend's hero, the other that of her own axe.
+TEST_F(Rogues, WhoeverWearsAPresentMeetsHerFriendsAgainWhateverItsID) {
+  Party party = PlayOnline(Yard(), 3);
+  Player &bob = *party[1], &ann = *party[2];
+  Put(ann, Bag::CampChest, "weapon_axe", 1);
+  const std::string axe = ann.Do([&] {
+    const auto& slots = ann.hero().GetBackpack(Bag::CampChest)->slots();
+    return std::ranges::find_if(slots, [](auto& slot) { return slot.item() && slot.item()->asWeapon(); })
+        ->item()
+        ->instanceID();
+  });
+  for (const std::string& id : {bob.heroID(), axe}) {
+    auto club = gameitem::GameItemManager::CreateGameItem<gameitem::GameItemInstance>("weapon_club");
+    club->ReplaseInstanceID(id);
+    P::SendM2P_PutToBackpack(ann.heroID(), P::PutToBackpackParams::Create(Bag::Backpack, club, 1, false));
+  }
+  Wait(0.5f);
+  ann.Do([&] { P::SendS2S_EquipItem(ann.heroID(), bob.heroID()); });
+  Wait(0.5f);
+  ann.Do(&App::SaveCoop);
+  const std::vector<std::string> belongings = Belongings(ann);
+  ann.Do(&App::LoadMainMenu);
+  Until("her leaving", [] { return App::coop()->playerCount() == 2; });
+  Rejoin(ann);
+  UntilPlaying(ann);
+  EXPECT_EQ(Belongings(ann), belongings);
+  EXPECT_TRUE(ann.hero().weapon()->itemID() == "weapon_club" && ann.hero().GetBackpack(Bag::CampChest)->HasItem(axe));
+  ExpectAllAlike(party);
+}
+
+// After a stalled connection, the master may not know yet how far the guest has run.
+TEST_F(Rogues, WhatAGuestMayNotPutThereIsInHisBackpackAgain) {
+  Party party = PlayOnline(Yard(), 3);
+  Player& guest = *party[1];
+  Put(guest, Bag::Backpack, "item_gold", 4);
+  Put(guest, Bag::Backpack, "item_defense_wall", 1);
+  Wait(0.2f);  // until the master knows
+  const std::vector<std::string> before = Belongings(guest);
+  const game::Position far(guest.position() + rt::Vec3{0, 12, 0});
+  guest.Do([&] {
+    const std::shared_ptr<gameitem::GameItem> gold = guest.hero().GetItem("item_gold");
+    EXPECT_TRUE(guest.hero().TakeFromBackpack(Bag::Backpack, "item_gold", 4));
+    App::game()->DropGameItem(gold, 4, far, P::DropItemParams::DropType::HeroDrop);
+    P::SendS2S_UseItem(guest.heroID(), {guest.hero().backpack().GetSlotIndex("item_defense_wall"), Bag::Backpack});
+  });
+  Until("the wall in his hands", [&] { return !App::game()->InHand(guest.heroID()).empty(); });
+  guest.Do([&] { P::SendA2M_PlaceFromHand(guest.heroID(), {far, game::Rotation()}); });
+  Wait(1.5f);
+  EXPECT_EQ(Belongings(guest), before);
+  EXPECT_EQ(App::game()->InHand(guest.heroID()), "");
+  for (Player* player : party) EXPECT_EQ(player->Do(&Drops), 0);
+  TakeErrors();
+}
+
+TEST_F(Rogues, WhoeverIsCalledLikeAThingInTheNextPlaceIsSentAway) {
+  Cave();
+  Party party = PlayOnline(Yard(), 2);
+  const std::string yard = App::game()->currentLocationID(), thing = Add("inter_block", party[0]->position());
+  const auto hero = Twin(*party[1]);
+  hero->ReplaseInstanceID(thing);
   auto go = [&](std::string_view place) {
     App::LoadLevel(std::string(place), {}, App::State::Game);
     Wait(1);
-    for (Player* player : party)
-      if (player->Do([] { return App::server().inGame(); })) UntilPlaying(*player);
+    for (Player* player : party) UntilPlaying(*player);
   };
-  const std::string yard = App::game()->currentLocationID();
-  leave();
-  Rejoin(bob);
-  UntilPlaying(bob);
-  Wait(1);
-  for (Player* player : party) EXPECT_TRUE(player->Do([&] { return Object(his); }));
-  EXPECT_EQ(Drops(), 1);
-
-  leave();
   go(kCave);
-  Rejoin(bob);
-  UntilPlaying(bob);
+  Come().Say(Connect, vald::ToJSON(*hero));
+  Until("his coming", [] { return App::coop()->playerCount() == 3; });
   go(yard);
-  Wait(1);
-  EXPECT_EQ(Drops(), 2);
+  Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+  EXPECT_EQ(App::game()->location()->GetObject(thing)->gameItem()->itemID(), "inter_block");
   ExpectAllAlike(party);
   TakeErrors();
 }

@@ -61,8 +61,8 @@ bool IsNameIfText(const rt::Type& type, const void* value) {
   return type.kind != rt::Kind::Text || IsName(*static_cast<const std::string*>(value));
 }
 
-// Heroes aren't items: they have events of their own. An item instance needs a generated id. What a hero wears is in
-// the scene under that id, so it must not be the id of an object that the story uses.
+// Heroes aren't items: they have events of their own. An item instance needs a generated id: no object that the story
+// uses has one, and it is short.
 bool IsThingToGive(const rt::Type& type, const void* value) {
   if (&type != &rt::TypeOf<TQEvents::SharedItem>()) return true;
   auto& item = *static_cast<const TQEvents::SharedItem*>(value);

@@ -106,6 +106,8 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   std::shared_ptr<GameItem> GetItem(std::string_view entityID) const;
   int GetItemAmount(std::string_view entityID) const;
   bool HasItem(std::string_view entityID) const { return GetItemAmount(entityID) > 0; }
+  // Also finds the default weapon while another one is in use, the content of the camp chest, and the hero himself.
+  bool Owns(const GameItem& gi) const;
   template <class T>
   std::shared_ptr<T> GetFromBackpack(int slotIndex) const {
     game::IBackpackSlot* slot = m_backpack.GetSlot(slotIndex);
@@ -131,7 +133,6 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with the item that is in use afterwards
   const std::shared_ptr<Weapon>& weapon() const { return m_equippedWeapon ? m_equippedWeapon : m_defaultWeapon; }
   const std::shared_ptr<Hat>& hat() const { return m_equippedHat; }
-  std::vector<std::string> idsInScene() const;  // instance ids of the hero and its equipment
   const std::shared_ptr<Shield>& shield() const { return m_equippedShield; }
   const std::shared_ptr<Weapon>& defaultWeapon() const { return m_defaultWeapon; }
   const std::shared_ptr<Weapon>& equippedWeapon() const { return m_equippedWeapon; }
@@ -215,7 +216,6 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   int GetSlotCount(BackpackType type, int upgradeIndex) const;  // 0 where there is no such level
   int GetFirstSlotCount(BackpackType type) const;
   void CheckBackpackSlotCount(BackpackType type, UpgradableGameItem& gameItem);
-  bool Owns(const GameItem& gi) const;
   std::shared_ptr<Item> GetUsableItem(BackpackType type, int slotIndex);
 
   template <class T>

@@ -64,9 +64,8 @@ int Hero::GetItemAmount(std::string_view entityID) const {
   return GetItem(entityID) ? 1 : 0;
 }
 
-// Unlike HasItem, also finds the default weapon while another one is in use, and the content of the camp chest.
 bool Hero::Owns(const GameItem& gi) const {
-  return HasItem(gi.instanceID()) || Same(&gi, m_defaultWeapon) ||
+  return HasItem(gi.instanceID()) || Same(&gi, m_defaultWeapon) || Same(&gi, this) ||
          std::ranges::any_of(m_backpacks, [&](const auto& entry) { return entry.second.HasItem(gi.instanceID()); });
 }
 

@@ -18,17 +18,6 @@ bool Hero::Equip(int backpackSlot, std::shared_ptr<T>& worn, const std::shared_p
   return true;
 }
 
-std::vector<std::string> Hero::idsInScene() const {
-  std::vector<std::string> ids{instanceID()};
-  auto add = [&](const auto& worn) {
-    if (worn) ids.push_back(worn->instanceID());
-  };
-  add(weapon());
-  add(hat());
-  add(shield());
-  return ids;
-}
-
 bool Hero::EquipWeapon(int backpackSlot) {
   return Equip(backpackSlot, m_equippedWeapon, m_defaultWeapon);
 }

@@ -4,6 +4,7 @@
 #include "foundation/log.h"
 #include "game/identifiers.h"
 #include "game/location/markers.h"
+#include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 
@@ -45,13 +46,14 @@ void LocationState::AfterRead() {
   // In a square metre: the physics' work grows with the square of a heap. Honest players can pile up 20 logs.
   constexpr int kMostOnOneSpot = 20;
   RemoveBlanks(objects);
+  NameOldPresents();
   int things = 1200, moving = 150;
   std::map<std::pair<float, float>, int> heaps;
   // If there are too many objects, removes items that guests have dropped before all others.
   auto tooMany = std::ranges::count_if(objects, [](const auto& entry) { return entry.second->runtime(); }) - things;
   objects.EraseIf([&](const auto& entry) {
     const auto* drop = entry.second->template behaviorAs<Drop>();
-    return drop && !drop->guestID.empty() && tooMany-- > 0;
+    return drop && !MakerOf(entry.first).empty() && tooMany-- > 0;
   });
   objects.EraseIf([&](const auto& entry) {
     if (!entry.second->runtime()) return false;
@@ -64,6 +66,16 @@ void LocationState::AfterRead() {
     return --(item->gameItemType() == Enemy || item->gameItemType() == Pet ? moving : things) < 0;
   });
   if (things < 0 || moving < 0) vald::LOG::Error("LocationState: too many objects, the last are left out");
+}
+
+// In earlier versions a guest could give what he dropped any loid, even that of a friend's hero, who could then not
+// enter the location.
+void LocationState::NameOldPresents() {
+  for (auto& [loid, object] : std::exchange(objects, {})) {
+    auto* drop = object->behaviorAs<Drop>();
+    const std::string guest = drop ? std::exchange(drop->formerGuest, {}) : "";
+    objects[guest.empty() ? loid : NameNewcomer(guest)] = object;
+  }
 }
 
 std::string LocationInfo::GetLocationInfoPath(std::string_view locationID) {

@@ -21,6 +21,7 @@ class LocationState : public rt::Record {
 
  private:
   void AfterRead();
+  void NameOldPresents();
 };
 
 // "Locations/<id>.info": data about a location that can be read without loading it.

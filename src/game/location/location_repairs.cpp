@@ -82,16 +82,6 @@ void SendCalledPetsAway(LocationState& state, bool entered) {
   });
 }
 
-void FreeIDs(LocationState& state, std::span<const std::string> ids) {
-  for (const std::string& id : ids) {
-    const auto* found = state.objects.Get(id);
-    if (!found || !(*found)->behaviorAs<Drop>()) continue;
-    const std::shared_ptr<LocationObject> drop = *found;
-    state.objects.erase(id);
-    state.objects[game::UniqueIDGenerator::GenerateID()] = drop;
-  }
-}
-
 void EndFights(const Location& initial, LocationState& state, bool newTry, bool woundsStay) {
   auto startAnew = [&](const std::string& loid) {
     LocationObject* record = Saved(state, loid);

@@ -20,9 +20,6 @@ void EndFights(const Location& initial, LocationState& state, bool newTry, bool 
 void EmptyZones(const Location& initial, LocationState& state);
 // Lets the share `proportion` of the felled trees and broken rocks grow back, rounded up.
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
-// Gives new ids to drops whose id is in `ids`, those of heroes and what they wear. An online player may have dropped
-// something under the id of a friend's hero, who could then not spawn here.
-void FreeIDs(LocationState& state, std::span<const std::string> ids);
 // Removes pets that skills have summoned, when heroes enter the location. When a save is loaded, pets with a known
 // owner stay.
 void SendCalledPetsAway(LocationState& state, bool entered);

@@ -10,7 +10,7 @@ RT_DESCRIBE(rpg::location::Drop) {
       .stored("dgid", &Drop::m_storedItemID)
       .stored("da", &Drop::m_storedAmount)
       .stored("spi", &Drop::showPickedItem)
-      .stored("guest", &Drop::guestID)
+      .stored("guest", &Drop::formerGuest)
       .stored("for", &Drop::meantFor)
       .beforeWrite(&Drop::BeforeWrite)
       .afterRead(&Drop::AfterRead);

@@ -18,9 +18,9 @@ class Drop final : public Behavior {
   int dropAmount = 0;
   bool showPickedItem = false;
   bool untold = false;  // a guest has just dropped it, and hasn't notified the other peers yet
-  std::string guestID;  // the hero of the guest who has dropped it; known to the master only
   // Online: the hero who was given it but had no room, or who lost it in dying. Nobody else gets it while he plays.
   std::string meantFor;
+  std::string formerGuest;  // in saves of earlier versions: the hero of the guest who has dropped it
 
   void SetDrop(std::shared_ptr<gameitem::GameItem> item, int amount, bool showPicked);
   bool needSave() const override { return dropItem && dropAmount > 0; }

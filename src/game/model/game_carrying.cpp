@@ -9,6 +9,7 @@
 #include "game/hero/promised_item.h"
 #include "game/location/explosives.h"
 #include "game/location/location.h"
+#include "game/location/markers.h"
 #include "game/location/newcomers.h"
 #include "runtime/core/clock.h"
 
@@ -145,7 +146,9 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
 bool Game::CanBuild(Text heroID) const {
   constexpr std::ptrdiff_t kMost = 12;  // enough for a siege with three gaps: two walls and two towers at each
   if (!onLocation() || !multiplayer() || (master() && IsLocalHero(heroID))) return true;
-  auto isHis = [&](ILocationObject* object) { return location::IsNewcomerOf(heroID, object->loid()); };
+  auto isHis = [&](ILocationObject* object) {
+    return location::IsNewcomerOf(heroID, object->loid()) && !object->behaviorAs<location::Drop>();
+  };
   return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isHis) < kMost;
 }
 

@@ -6,10 +6,8 @@
 #include "game/events/heroes.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
-#include "game/identifiers.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
-#include "game/location/markers.h"
 #include "game/shop.h"
 #include "game/store_storage.h"
 #include "runtime/core/clock.h"
@@ -80,20 +78,6 @@ void Game::RemoveHero(SharedHero hero) {
   std::erase(m_localHeroes, m_heroes[index]);
   m_heroes.erase(m_heroes.begin() + index);
   m_heroesData.erase(m_heroesData.begin() + index);
-}
-
-void Game::MakeRoomFor(const Hero& hero) {
-  for (const std::string& id : hero.idsInScene()) {
-    // the id belongs to an object of the story, so this hero is about to be refused
-    if (!UniqueIDGenerator::IsID(id)) continue;
-    const auto* drop = onLocation() ? m_currentLocation->GetBehavior<location::Drop>(id) : nullptr;
-    if (!drop) continue;
-    const SharedItem item = drop->dropItem;
-    const Position place = m_currentLocation->GetObject(id)->transform().position;
-    const int amount = drop->dropAmount;
-    RemoveFromLocation(id);
-    DropGameItem(item, amount, place, DropType::Other, false);
-  }
 }
 
 void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {

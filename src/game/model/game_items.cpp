@@ -12,6 +12,7 @@
 #include "game/location/bosses.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
+#include "game/location/newcomers.h"
 
 namespace rpg::game {
 
@@ -27,6 +28,12 @@ constexpr std::string_view kTutorialShieldLoid = "shield";
 // An event's record has either the whole item or its id.
 std::shared_ptr<GameItem> ItemOf(const auto& record) {
   return record.gameItem ? record.gameItem : GameItemManager::CreateGameItem(record.itemID);
+}
+
+// For what another player has owned: he may have given it the id of something that belongs to its new owner.
+void GiveNewID(const std::shared_ptr<GameItem>& item) {
+  if (auto* instance = dynamic_cast<gameitem::GameItemInstance*>(item.get()))
+    instance->ReplaseInstanceID(GameItemManager::GenerateInstanceID());
 }
 
 // A slot, with a copy of what it held at that time.
@@ -71,22 +78,24 @@ void Exchange(const Stack& first, const Stack& second) {
 location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
                                    bool playSound, int dropIndex, Text loid, Position downPos, Position dropDir) {
   if (!onLocation() || !gi) return nullptr;
+  const bool isNew = loid.empty();
+  const std::string name = isNew && !master() ? location::NameNewcomer(firstHeroID()) : std::string(loid);
   SharedItem marker = GameItemManager::CreateGameItem("locobj_drop");
   // A player who joins before the drop flies loads it from here, and never hears where it lands.
   const Position place = downPos.isZero() ? position : downPos;
-  ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, place, Rotation::ZERO, nullptr, loid);
+  ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, place, Rotation::ZERO, nullptr, name);
   if (!object) return nullptr;
   SendS2S_GameItemAdded(object);
   auto* drop = object->behaviorAs<location::Drop>();
   drop->SetDrop(gi, amount, false);
-  drop->untold = !master() && loid.empty();
+  drop->untold = isNew && !master();
   TQEvents::SendS2S_ItemDropped(object->loid(), {.position = position,
                                                  .dropDir = dropDir,
                                                  .downPos = downPos,
                                                  .dropSequenceIndex = std::uint8_t(dropIndex),
                                                  .playSound = playSound,
                                                  .dropType = dropType,
-                                                 .sendOther = loid.empty()});
+                                                 .sendOther = isNew});
   return drop;
 }
 
@@ -124,14 +133,11 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
     return Refuse(e, "not a new loid");
   auto* drop =
       DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
-  if (!drop || !m_initData.actorOfHero) return;
   auto isSenders = [&](const SharedHero& hero) { return m_initData.actorOfHero(hero->instanceID()) == e.senderID(); };
-  const auto dropper = std::ranges::find_if(m_heroes, isSenders);
-  if (dropper == m_heroes.end()) return;
-  if (e->flags & Gift) drop->meantFor = (*dropper)->instanceID();
-  if (!decidesOnLocation()) return;
-  drop->guestID = (*dropper)->instanceID();
-  RemoveLitterOf(drop->guestID);
+  if (drop && e->flags & Gift && m_initData.actorOfHero)
+    if (auto dropper = std::ranges::find_if(m_heroes, isSenders); dropper != m_heroes.end())
+      drop->meantFor = (*dropper)->instanceID();
+  if (decidesOnLocation()) RemoveLitterOf(location::MakerOf(loid));
 }
 
 // Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. Removes the
@@ -140,7 +146,8 @@ void Game::RemoveLitterOf(Text guestID) {
   constexpr std::size_t kMost = 200;  // drops: three full backpacks
   LimitObjects(kMost, [&](const ILocationObject& object) {
     const auto* drop = object.behaviorAs<location::Drop>();
-    return drop && !drop->guestID.empty() && (drop->guestID == guestID || !GetHero(drop->guestID));
+    const Text maker = location::MakerOf(object.loid());
+    return drop && !maker.empty() && (maker == guestID || !GetHero(maker));
   });
 }
 
@@ -167,6 +174,7 @@ void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
     return TQEvents::SendM2P_PickItemFailed(heroID, loid);
 
   SharedItem item = drop->dropItem;
+  if (const Text maker = location::MakerOf(loid); !maker.empty() && maker != heroID) GiveNewID(item);
   bool quest = IsQuestItem(item);
   TQEvents::SendM2P_ItemPicked(
       heroID, TQEvents::ItemPickedParams::Create(item, drop->dropAmount, quest || drop->showPickedItem));
@@ -193,6 +201,7 @@ void Game::OnM2P_ItemPicked(const ev::M2P_ItemPicked& e) {
 bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex, bool byInteraction) {
   SharedHero hero = GetLocalHero(heroID);
   if (!hero || !gi || amount < 1 || IsQuestItem(gi)) return false;
+  if (gi->instance() && hero->Owns(*gi)) GiveNewID(gi);
   if (hero->PutToBackpack(Hero::BackpackType::Backpack, gi, amount, slotIndex, byInteraction)) {
     GameUtils::OfferToQuickPanel(*hero, *gi);
     return true;

@@ -7,6 +7,7 @@
 #include "game/hubs.h"
 #include "game/location/location_repairs.h"
 #include "game/location/markers.h"
+#include "game/location/newcomers.h"
 #include "game/storage/interfaces.h"
 #include "quests/quest_system.h"
 
@@ -86,7 +87,7 @@ void Game::StoreWhatLies(Text locationID) {
   std::vector<const location::Drop*> own, presents;
   for (const auto& [loid, object] : state->objects)
     if (const auto* drop = object->behaviorAs<location::Drop>(); drop && object->runtime())
-      (drop->guestID.empty() ? own : presents).push_back(drop);
+      (location::MakerOf(loid).empty() ? own : presents).push_back(drop);
   own.insert(own.end(), presents.begin(), presents.begin() + std::min(presents.size(), kPresents));
   for (const location::Drop* drop : own)
     for (const SharedHero& hero : m_localHeroes)
@@ -178,7 +179,6 @@ bool Game::LoadCurrentLocation() {
 void Game::RepairState(LocationState& state) const {
   location::EndFights(*m_currentLocation, state, m_newTry, !m_newTry || difficultyParams().saveBossHP);
   location::EmptyZones(*m_currentLocation, state);
-  for (const SharedHero& hero : m_heroes) location::FreeIDs(state, hero->idsInScene());
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state, m_currentLocationEntered);
   location::SendCalledPetsAway(state, m_currentLocationEntered);

@@ -6,8 +6,9 @@
 // follow: numbers little-endian, texts and lists after their length, an event's content last and without a length.
 namespace rt::net {
 
-// The protocol's version: change it whenever a message changes. It must stay the first member of Hello.
-constexpr std::int32_t kProtocol = 1;
+// The protocol's version: change it whenever a message changes, or what games of one version expect of each other. It
+// must stay the first member of Hello.
+constexpr std::int32_t kProtocol = 2;
 
 constexpr std::size_t kLongestText = 1024;  // bytes of a name, a key or a value
 constexpr std::size_t kLongestList = 255;   // players, targets, properties, rooms in one message
