@@ -52,7 +52,7 @@ std::string RandomMessages::WithNames(std::string text) const {
 
 std::string RandomMessages::AnyText(std::string_view member) {
   const bool isItem = member.find("tem") != member.npos || member.find("nti") != member.npos;
-  return AnyWord((isItem && Dice(2)) || Dice(12) == 0 ? itemIDs : ids);
+  return AnyWord((isItem && Dice(2)) || Dice(12) == 0 ? m_itemIDs : ids);
 }
 
 rt::Vec3 RandomMessages::AnyPlace() {
@@ -62,7 +62,7 @@ rt::Vec3 RandomMessages::AnyPlace() {
 }
 
 std::shared_ptr<gameitem::GameItem> RandomMessages::AnyItem() {
-  auto item = GameItemManager::CreateGameItem(AnyWord(itemIDs));
+  auto item = GameItemManager::CreateGameItem(AnyWord(m_itemIDs));
   auto* own = dynamic_cast<gameitem::GameItemInstance*>(item.get());
   if (const std::string id = AnyWord(ids); own && game::UniqueIDGenerator::IsID(id)) own->ReplaseInstanceID(id);
   return item;
@@ -222,6 +222,15 @@ RandomMessages::Message RandomMessages::ViewEvent() {
 
 RandomMessages::Message RandomMessages::Next(int number) {
   if (!App::game()) return {};
+  if (m_itemIDs.empty()) {
+    m_itemIDs = {{"wolf", "enemy_wolf"},
+                 {"spikes", "enemy_trap_spikes"},
+                 {"keg", "inter_powder_keg"},
+                 {"torch", "inter_torch"},
+                 {"crate", "hp_crate"}};
+    for (auto& item : GameItemManager::GetAllGameItems())
+      if (!sparesItem || !sparesItem(item->itemID())) m_itemIDs.push_back({item->itemID(), item->itemID()});
+  }
   Begin(number);
   const int kind = Dice(20);
   Message message = kind < 16 ? GameEvent() : kind < 19 ? CoopEvent() : ViewEvent();

@@ -29,9 +29,10 @@ class RandomMessages {
   int actorID = 0;
   std::string heroID;
   bool isMaster = false;
-  std::vector<Word> ids, itemIDs;
-  std::vector<rt::Vec3> places{{}};                      // the first is where his hero stands
-  std::function<bool(const rpg::game::IEvent&)> spares;  // leaves such events out
+  std::vector<Word> ids;
+  std::function<bool(std::string_view itemID)> sparesItem;  // never names such items
+  std::vector<rt::Vec3> places{{}};                         // the first is where his hero stands
+  std::function<bool(const rpg::game::IEvent&)> spares;     // leaves such events out
 
   // Call it as a peer that receives the message: most of what that peer would refuse at once is left out.
   Message Next(int number);
@@ -55,6 +56,7 @@ class RandomMessages {
   Message ViewEvent();
 
   const std::uint32_t m_seed;
+  std::vector<Word> m_itemIDs;
   std::mt19937 m_chance;
   std::uint32_t m_focus = 0;
 };

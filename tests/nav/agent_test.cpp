@@ -387,6 +387,19 @@ TEST_F(NavAgents, ObstaclesAreWalkedRoundWhileTheyAreOn) {
   }
 }
 
+TEST_F(NavAgents, ObstaclesWithoutEndTakeFewBakes) {
+  Bake({Floor()});
+  int bakes = 0;
+  for (int frame = 0; frame < 100; ++frame) {  // two seconds
+    const rt::NavGround* before = mesh.ground();
+    Make<rt::NavObstacle>({-10 + 0.2f * float(frame), 0, 0});
+    Step();
+    bakes += mesh.ground() != before;
+  }
+  EXPECT_GE(bakes, 4);
+  EXPECT_LE(bakes, 8);
+}
+
 TEST_F(NavAgents, TwoSideBySideAreNoTrap) {
   settings = Navigation::Settings(0);
   Bake({Floor()});

@@ -476,8 +476,7 @@ void RandomRogue::Meet() {
 
   m_messages.emplace(seed);
   m_messages->places = {m_honest[0]->position()};
-  for (auto& item : GameItemManager::GetAllGameItems())
-    if (!IsTheirs(item->itemID())) m_messages->itemIDs.push_back({item->itemID(), item->itemID()});
+  m_messages->sparesItem = IsTheirs;
   m_messages->spares = [this](const game::IEvent& e) {  // anybody may take what was laid down for anybody
     if (e.eventType() != TQEventType::A2M_PickItem || !App::game()->onLocation()) return false;
     auto* drop = App::game()->location()->GetBehavior<location::Drop>(e.data().text());

@@ -184,8 +184,6 @@ void RandomPeer::Begin(const Visit& visit) {
   m_messages.isMaster = m_isHost;
   m_messages.heroID = rogue().heroID();
   m_messages.actorID = rogue().Do([] { return App::server().netPlayerID(); });
-  for (auto& item : gameitem::GameItemManager::GetAllGameItems())
-    m_messages.itemIDs.push_back({item->itemID(), item->itemID()});
   m_messages.spares =
       [this](const game::IEvent& e) {  // using things takes the story further: only with every second seed
         return seed % 2 && e.eventType() == TQEventType::A2M_Interact;

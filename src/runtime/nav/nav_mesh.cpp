@@ -77,7 +77,11 @@ void NavMesh::SetExact(bool exact) {
 void NavMesh::Poll(bool wait) {
   const double now = Clock::current().unscaledTime;
   while (!m_past.empty() && m_past.front().until < now) m_past.pop_front();
-  if (!m_job && m_level && m_holes != NavCrowd::current().holes()) Start();
+  // Seconds between two bakes for obstacles that have moved. Otherwise a host who adds one in every frame would keep his
+  // guests baking all the time.
+  constexpr double kPause = 0.25;
+  const bool isDue = !m_ground || now > m_ground->liveSince + kPause;
+  if (!m_job && m_level && isDue && m_holes != NavCrowd::current().holes()) Start();
   if (!m_job) return;
   if (!wait && m_job->result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
   // Taken away first, so that a bake that fails isn't tried again.
