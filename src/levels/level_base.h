@@ -98,6 +98,7 @@ class LevelBase : public SceneEditorLoader {
   Navmesh m_navMesh, m_customNavMesh, m_heroNavMesh;
   std::vector<NMSource> m_navMeshSources;
   bool m_updateNavmeshSourceTransforms = false, m_rebakeNavmesh = false;
+  double m_bakedAt = -INFINITY;
 };
 
 }  // namespace rpg

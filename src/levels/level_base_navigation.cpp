@@ -4,6 +4,7 @@
 #include "engine/scene_helper.h"
 #include "levels/level_base.h"
 #include "levels/terrain_areas.h"
+#include "runtime/core/clock.h"
 #include "runtime/nav/navigation.h"
 
 namespace rpg {
@@ -27,7 +28,12 @@ bool LevelBase::AddNavmeshSources(std::span<NavMeshSource* const> sources) {
 }
 
 void LevelBase::UpdateNavigation() {
-  if (!m_rebakeNavmesh || onRebakeNavmesh() || m_heroNavMesh.onBuild()) return;
+  // Seconds between two bakes. Otherwise a host who adds something in every frame would keep his guests baking all the
+  // time.
+  constexpr double kPause = 0.25;
+  const double now = rt::Clock::current().unscaledTime;
+  if (!m_rebakeNavmesh || onRebakeNavmesh() || m_heroNavMesh.onBuild() || now < m_bakedAt + kPause) return;
+  m_bakedAt = now;
   DoUpdateNavMeshAsync();
   DoUpdateHeroNavMeshAsync();
   if (hasCustomNavmesh()) DoUpdateCustomNavMeshAsync();

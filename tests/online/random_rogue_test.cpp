@@ -10,6 +10,7 @@
 //   TAPE=file SEED=7   writes all messages there
 
 #include <fmt/ranges.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -554,8 +555,8 @@ pid_t RandomRogue::Begin(const Numbers* chosen) {
   std::fflush(nullptr);
   if (const pid_t child = fork()) return child;
 
-  constexpr unsigned kLongest = 900;  // seconds
-  alarm(kLongest);
+  constexpr rlimit kLongest{600, 600};  // seconds of the processor
+  setrlimit(RLIMIT_CPU, &kLongest);
   m_chosen = chosen;
   if (!std::freopen("/dev/null", "w", stdout)) _exit(1);  // the failures of a disturbed evening are no findings
   try {
