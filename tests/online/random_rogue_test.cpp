@@ -44,9 +44,9 @@ constexpr std::array kNames{"Ann", "Bob", "Cy"};
 // drops only what he has found.
 const struct {
   Things brought, found;
-} kTheirs[] = {{{{"weapon_axe", 1}, {"item_gold", 9}}, {{"hat_helmet", 1}, {"item_cloth", 9}}},
+} kTheirs[] = {{{{"weapon_axe", 1}, {"item_gold", 9}}, {{"hat_helmet", 1}, {"item_crystal_blue", 9}}},
                {{{"weapon_sword", 1}, {"item_silver", 9}}, {{"hat_horned", 1}, {"item_crystal_red", 9}}},
-               {{{"weapon_thornblade", 1}, {"item_shell", 9}}, {{"shield_02", 1}, {"item_leather", 9}}}};
+               {{{"weapon_thornblade", 1}, {"item_shell", 9}}, {{"shield_02", 1}, {"item_crystal_green", 9}}}};
 constexpr std::string_view kStored = "item_plume";             // each has three in his chest
 constexpr std::string_view kOfTheStory = "item_quest_handle";  // lies there, and is the party's once somebody has it
 
