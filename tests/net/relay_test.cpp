@@ -749,8 +749,12 @@ TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
 // A connection that can send any ENet datagram.
 class RawLine {
  public:
-  RawLine(std::uint16_t port, std::function<void()> serve, enet_uint32 number = 0) : m_serve(std::move(serve)) {
-    ENetAddress address{.port = port};
+  RawLine(std::uint16_t port, std::function<void()> serve, enet_uint32 number = 0, const char* from = "127.0.0.1")
+      : m_serve(std::move(serve)) {
+    ENetAddress address{};
+    enet_address_set_host_ip(&address, from);
+    enet_socket_bind(m_host->socket, &address);
+    address.port = port;
     enet_address_set_host_ip(&address, "127.0.0.1");
     m_peer = enet_host_connect(m_host.get(), &address, 2, number);
   }
@@ -828,6 +832,9 @@ class FewPlaces : public SocketTest {
   void Start(const RelaySettings& settings) { relay.emplace(Sockets::Listen({"127.0.0.1", 0}, settings), settings); }
   bool HasPlaceForAFriend() {
     Guest guest(std::make_shared<Sockets>(), relay->port());
+    return HasPlaceFor(guest);
+  }
+  bool HasPlaceFor(Guest& guest) {
     for (int step = 0; step < 300 && !guest.client.room(); ++step) {
       guest.client.Service();
       guest.client.CreateRoom("room");
@@ -869,6 +876,20 @@ TEST_F(FewPlaces, WhoeverNeverAcknowledgesAnythingKeepsNobodyOut) {
       serve();
     }
   }
+}
+
+TEST_F(FewPlaces, AFewAddressesThatKnockAllTheTimeInterruptNobodyWhoIsConnecting) {
+  Start({.maxPlayers = 8});
+  Guest guest(std::make_shared<Sockets>(), relay->port());
+  for (int step = 0; step < 2; ++step) {
+    guest.client.Service();
+    serve();
+  }
+  for (int i = 0; i < 200; ++i) {
+    RawLine knocks(relay->port(), serve, 0, i % 2 ? "127.0.0.2" : "127.0.0.3");
+    for (int step = 0; step < 2; ++step) knocks.Step();
+  }
+  EXPECT_TRUE(HasPlaceFor(guest));
 }
 
 TEST_F(SocketTest, AGameAcceptsNoConnectionAndAfterPlayingNoDatagram) {

@@ -4,6 +4,7 @@
 
 #include <cstring>
 #include <random>
+#include <unordered_map>
 
 namespace rt::net {
 
@@ -135,31 +136,37 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, enet_uint32 number) {
 }
 
 // If all places are taken, or all of the newcomer's address, drops a peer that isn't connected: one that has never
-// acknowledged its connection, or its end. ENet would keep it for 30 s. These peers are dropped in turn, since the
-// latest may still answer.
+// acknowledged its connection, or its end. ENet would keep it for 30 s. It is one of the address that holds the most
+// places: else a few addresses that knock all the time would drop every player who is just connecting. The peers of an
+// address are dropped in turn, since the latest may still answer.
 void DatagramFilter::FreePlace() {
   const std::span peers(m_host.peers, m_host.peerCount);
   const ENetAddress& newcomer = m_host.receivedAddress;
-  std::size_t neighbours = 0;
+  std::unordered_map<enet_uint32, std::size_t> held;  // places, by address
   bool hasPlace = false;
   for (const ENetPeer& peer : peers) {
     if (peer.state == ENET_PEER_STATE_DISCONNECTED) {
       hasPlace = true;
-    } else if (peer.address.host == newcomer.host) {
-      if (peer.address.port == newcomer.port && peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
-        return;  // the newcomer has its place already
-      ++neighbours;
+      continue;
     }
+    if (peer.address.host == newcomer.host && peer.address.port == newcomer.port &&
+        peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
+      return;  // the newcomer has its place already
+    ++held[peer.address.host];
   }
-  const bool crowded = neighbours >= m_host.duplicatePeers;
+  const bool crowded = held[newcomer.host] >= m_host.duplicatePeers;
   if (hasPlace && !crowded) return;
   constexpr std::array kUnconnected{ENET_PEER_STATE_ACKNOWLEDGING_CONNECT, ENET_PEER_STATE_DISCONNECT_LATER,
                                     ENET_PEER_STATE_DISCONNECTING};
-  for (std::size_t i = 0; i < peers.size(); ++i) {
-    ENetPeer& peer = peers[++m_turn % peers.size()];
-    if (crowded && peer.address.host != newcomer.host) continue;
-    if (std::ranges::count(kUnconnected, peer.state)) return enet_peer_reset(&peer);
+  ENetPeer* giver = nullptr;
+  for (std::size_t i = 1; i <= peers.size(); ++i) {
+    ENetPeer& peer = peers[(m_turn + i) % peers.size()];
+    if (std::ranges::count(kUnconnected, peer.state) == 0 || (crowded && peer.address.host != newcomer.host)) continue;
+    if (!giver || held[peer.address.host] > held[giver->address.host]) giver = &peer;
   }
+  if (!giver) return;
+  m_turn = giver->incomingPeerID;
+  enet_peer_reset(giver);
 }
 
 // --- Searching -------------------------------------------------------------------------------------------------------
