@@ -7,6 +7,7 @@
 #include "runtime/core/files.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
+#include "shell/app.h"
 #include "shell/game_starts.h"
 #include "shell/saves/saves.h"
 
@@ -44,20 +45,36 @@ std::string LocationState() {
   return text + "}";
 }
 
-// A slot of 2 MB, of whose locations so many have changed since the last save: in play it is one.
-void FullSave(benchmark::State& state) {
-  Started game;
-  App::StartSingle(0, {}, {}, "level_camp");
-  auto states = App::GetLocationStateProvider(*App::currentSave());
+// A slot of 2 MB.
+struct LongGame : Started {
+  std::shared_ptr<rpg::game::IDataProvider> states;
   std::vector<std::string> texts;
-  for (int i = 0; i < kLocations; ++i) states->Save(std::to_string(i), texts.emplace_back(LocationState()));
-  App::Save();
+
+  LongGame() {
+    App::StartSingle(0, {}, {}, "level_camp");
+    states = App::GetLocationStateProvider(*App::currentSave());
+    for (int i = 0; i < kLocations; ++i) states->Save(std::to_string(i), texts.emplace_back(LocationState()));
+    App::Save();
+  }
+};
+
+// So many of its locations have changed since the last save: in play it is one.
+void FullSave(benchmark::State& state) {
+  LongGame game;
   for (auto _ : state) {
-    for (int i = 0; i < state.range(); ++i) states->Save(std::to_string(i), texts[i]);
+    for (int i = 0; i < state.range(); ++i) game.states->Save(std::to_string(i), game.texts[i]);
     if (!App::Save()) state.SkipWithError("not saved");
   }
 }
 BENCHMARK(FullSave)->Arg(1)->Arg(kLocations)->Unit(benchmark::kMillisecond);
+
+// Promise: while others take part, nobody notices it when the slot is copied: under 20 ms.
+void CopyWhilePlaying(benchmark::State& state) {
+  LongGame game;
+  while (App::loadingShown()) rt::World::current().Frame(1 / 60.0f);
+  for (auto _ : state) App::CopyRunningSlot();
+}
+BENCHMARK(CopyWhilePlaying)->Iterations(50)->Unit(benchmark::kMillisecond);
 
 // The reference: what the disk alone takes for so many bytes.
 void WriteAndFlush(benchmark::State& state) {

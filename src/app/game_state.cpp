@@ -17,6 +17,7 @@
 #include "shell/saves/save_archive.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
+#include "shell/saves/slot_copies.h"
 #include "shell/services/tq_logger.h"
 #include "stage/object_creator.h"
 #include "ui/hud/hud.h"
@@ -102,6 +103,17 @@ void KeepGuestsHero() {
   if (std::exchange(*last, {rt::Clock::current().unscaledTime, hero}).second != hero) SaveCoop();
 }
 
+void CopySlotInCompany() {
+  constexpr double kPause = 600;  // seconds between two copies
+  static rt::PerPeer<double> last;
+  const double now = rt::Clock::current().unscaledTime;
+  if (coop()->playerCount() < 2) *last = now;  // the first to come causes a copy (Coop::OnConnect)
+  if (now < *last + kPause) return;
+  *last = now;
+  UpdateGameBeforeSave();
+  CopyRunningSlot();
+}
+
 void Play(float dt, GameParams& p) {
   data().onUI = p.hud->onUI;
   data().lockHeroControl = onUI() != OnUIType::None;
@@ -111,7 +123,10 @@ void Play(float dt, GameParams& p) {
   } catch (...) {
     vald::LOG::Exception("HUD");
   }
-  if (coop()) KeepGuestsHero();
+  if (coop()) {
+    KeepGuestsHero();
+    CopySlotInCompany();
+  }
   gameobject::EnemyPriorityManager::Update();
   UpdateGame(dt, kStepsAFrame);
 }
@@ -179,6 +194,20 @@ bool SaveUnasked() {
   }
   SaveCurrentLocationState(standing);
   return Save();
+}
+
+void CopyRunningSlot() {
+  // Behind a loading screen, the slot was saved a moment ago. In a siege it is as it was before the siege.
+  const bool asSaved = loadingShown() || GameHelpers::isGFCitadelDisableSavesOn();
+  CopySlot(currentSaveIndex(), [&] {
+    if (asSaved) return;
+    if (game()->onLocation()) {
+      if (coop()) coop()->OnSaveLocation();
+      game()->StoreCurrentLocation();
+      SaveLocationSpecific(game()->currentLocationID());
+    }
+    SaveRunningGame();
+  });
 }
 
 void ChangeLocation(std::string newLocationID, std::string newEnterID) {

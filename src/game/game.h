@@ -217,7 +217,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void BeginNewTry();
   // Call it when the new scene is loaded; false, with an error line, for an unknown location.
   bool LoadCurrentLocation();
-  void SaveCurrentLocationState(Text heroID = {});  // the position of this hero becomes the save position
+  // A checkpoint: the position of this hero becomes the save position, and no fall costs what the heroes own by now.
+  void SaveCurrentLocationState(Text heroID = {});
+  void StoreCurrentLocation() const;  // only puts the location's state into the save slot
   std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // null without a location
 
   // Whether a location is loaded; never on the world map.

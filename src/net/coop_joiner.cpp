@@ -15,8 +15,8 @@
 #include "runtime/core/clock.h"
 #include "shell/app.h"
 #include "shell/game_starts.h"
-#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
+#include "shell/saves/slot_copies.h"
 
 namespace rpg {
 
@@ -94,12 +94,7 @@ void Coop::OnLoadGame(const NetEvent& e) {
   std::vector<std::string> additionalData;
   while (!in.end()) additionalData.push_back(in.ReadString());
 
-  // The master may start the game anew, which is still the same visit.
-  if (!std::exchange(m_server->slotIsKept, true)) {
-    const std::string& room = m_server->relay().room()->name;
-    const std::string pass = m_hasPass ? CoopPass::Find(room, m_player->hero->instanceID()) : CoopPass::NewSecret();
-    App::KeepBeforeVisit(App::currentSaveIndex(), CoopPass::VisitOf(pass), App::Strangers::Hosts);
-  }
+  App::CopySlot(App::currentSaveIndex());
   App::Coop_LoadGame(vald::ToJSON(m_player->hero), std::move(game), *place, additionalData);
   m_player->ResetHero(App::game()->firstHero());
   m_hasGame = true;

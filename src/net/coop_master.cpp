@@ -26,8 +26,8 @@
 #include "runtime/scene/scene_object.h"
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
-#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
+#include "shell/saves/slot_copies.h"
 
 namespace rpg {
 
@@ -209,7 +209,8 @@ void Coop::OnConnect(const NetEvent& e) {
     return Send(Events::HeroInUse, {}, e.senderID);  // the player leaves, and may rejoin at once with another hero
   }
 
-  App::KeepBeforeVisit(App::currentSaveIndex(), m_server->relay().room()->name, App::Strangers::Guests);
+  constexpr std::chrono::seconds kPause(10);  // strangers can come and go as often as they like
+  if (App::AgeOfNewestCopy(App::currentSaveIndex()) > kPause) App::CopyRunningSlot();
   // The joiner's HUD takes its tasks and its arrow from the game's variables, into which this writes them.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 

@@ -29,10 +29,6 @@ std::string CoopPass::ProofOf(std::string_view secret) {
   return vald::crypto::MD5::Compute_Base64("proof " + std::string(secret));
 }
 
-std::string CoopPass::VisitOf(std::string_view secret) {
-  return vald::crypto::MD5::Compute_Base64("visit " + std::string(secret));
-}
-
 std::string CoopPass::Find(std::string_view room, std::string_view heroID) {
   auto pass = FileUtils::Exists(File()) ? vald::FromJSON<CoopPass>(FileUtils::ReadTextFile(File())) : std::nullopt;
   return pass && pass->room == room && pass->heroID == heroID ? pass->secret : "";

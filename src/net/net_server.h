@@ -82,7 +82,6 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::function<void(int playerCount)> reportJoinedGame;  // for analytics
   rt::Ref<rt::net::Views> views;
   Gate gate{m_relay};
-  bool slotIsKept = false;  // whether this player's slot has been backed up since he joined the room
 
   rt::Signal<> onConnected, onDisconnected, onJoinedRoom, onLeftRoom, onMasterDisconnected, onGameListUpdated;
   rt::Signal<int> onPlayerConnected, onPlayerDisconnected;  // with the actor id

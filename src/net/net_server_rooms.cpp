@@ -122,7 +122,6 @@ bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionPar
 void NetServer::OnJoinedRoom() {
   m_isMaster = m_relay.isMaster();
   m_hadRoom = true;
-  slotIsKept = false;
   m_lastEventNumbers.clear();
   // Removes the password's proof. An intruder is shown all players before he is kicked, and could come back with it.
   m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});

@@ -53,6 +53,14 @@ struct FindStartNodeOfDialogParams {
   }
 };
 
+// For a node of a dialogue that goes back to its start. Its rewards aren't given again, but the answers on this path can
+// be chosen again: there may be no other path to what follows them.
+void Rewind(Node& node, bool isCurrent) {
+  auto* reward = dynamic_cast<DialogRewardNode*>(&node);
+  if (reward && (reward->passed || isCurrent)) reward->KeepGiven();
+  else if (!DialogNode::IsDialogStartNode(&node)) node.passed = false;
+}
+
 Node& RepairSavedDialog(Node& node) {
   LOG::Error("detected save on dialog");
   FindStartNodeOfDialogParams walk;
@@ -63,6 +71,7 @@ Node& RepairSavedDialog(Node& node) {
     return node;
   }
   LOG::LogF("preplacing node {0} with {1}", node.nodeID, starts[0]->nodeID);
+  for (Node* seen : walk.seeingNodes) Rewind(*seen, seen == &node);
   return *starts[0];
 }
 
@@ -149,12 +158,7 @@ void QuestSystem::RewindDialog(std::string_view npc) {
     if (DialogNode::IsOf(node, npc)) walk.Visit(node);
   const std::vector<Node*>& starts = walk.startNodes;
   if (starts.empty()) return;
-  for (Node* node : walk.seeingNodes) {
-    auto* reward = dynamic_cast<DialogRewardNode*>(node);
-    if (reward && (reward->passed || m_currentNodes.Contains(reward))) reward->KeepGiven();
-    // Lets the answers on this path be chosen again: there may be no other path to what follows them.
-    else if (!DialogNode::IsDialogStartNode(node)) node->passed = false;
-  }
+  for (Node* node : walk.seeingNodes) Rewind(*node, m_currentNodes.Contains(node));
   int noWalk = 0;
   m_currentNodes.RemoveDialogNodes(npc, noWalk);
   // If several starts lead to this dialogue, prefers one that has been used.

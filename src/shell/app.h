@@ -84,6 +84,8 @@ void SaveCurrentLocationState(std::string_view heroID = {});
 // Both also write the file, and return whether that has worked. In a siege, they refuse to save.
 bool SaveGame();      // the first hero's place becomes the save position
 bool SaveUnasked();   // an autosave at any moment, even in the middle of a dialogue
+// Copies the slot of the running game (slot_copies.h) as if it had been saved now. A save would change what a fall costs.
+void CopyRunningSlot();
 void ReinitServer();  // leaves online play
 
 // --- Messages

@@ -20,7 +20,7 @@
 #include "runtime/ui/text.h"
 #include "services/social/social.h"
 #include "shell/build_settings.h"
-#include "shell/saves/last_visits.h"
+#include "shell/saves/slot_copies.h"
 #include "shell/saves/story_complete_data.h"
 #include "small_world.h"
 
@@ -238,84 +238,115 @@ TEST_F(UnknownThings, AreToldOnceAndThereAgainWhenTheContentIsMended) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 70);
 }
 
-struct VisitsTest : SavesTest {
-  VisitsTest() { Launch(); }
-  static void Mark(int mark) {
+struct SlotCopiesTest : SavesTest {
+  SlotCopiesTest() { Launch(); }
+  // Saves slot 1 with this mark, as if it were so many minutes ago, and copies it.
+  static void Copy(int mark, int minutesAgo) {
     auto hero = App::LoadHeroFromSave(1);
     hero->customisation.hair = mark;
     App::SaveHero(hero.get(), App::CreateSaveProvider(1).get(), false);
-    App::SaveToFile();
+    App::GameSaveInfo info = *App::GetSaveInfo(1);
+    info.timeTics -= App::GameSaveInfo::Ticks(std::chrono::minutes(minutesAgo)).count();
+    App::dataProvider().Save("saves/1/info", info);
+    App::CopySlot(1);
   }
-  static void Visit(const std::string& room, int markAfter) {
-    App::KeepBeforeVisit(1, room, App::Strangers::Hosts);
-    Mark(markAfter);
+  static std::vector<int> MinutesAgo() {
+    std::vector<int> all;
+    for (const App::GameSaveInfo& copy : App::GetSlotCopies(1))
+      all.push_back(
+          int(std::chrono::round<std::chrono::minutes>(std::chrono::system_clock::now() - copy.saveTime()).count()));
+    return all;
   }
-  static std::vector<int> SwapAll(bool undone) {
-    std::vector<int> marks;
-    for (; App::GetLastVisit(1, undone); marks.push_back(mark())) App::SwapLastVisit(1, undone);
-    return marks;
+  static int TakeBack(int position) {
+    App::TakeSlotBack(1, App::GetSlotCopies(1).at(position));
+    return mark();
   }
 };
 
-TEST_F(VisitsTest, TheLastFiveAreUndoneOneByOneAndBroughtBackInTurn) {
-  for (int mark = 3; mark < 10; ++mark) Visit("room " + std::to_string(mark), mark);
-  EXPECT_EQ(SwapAll(false), (std::vector{8, 7, 6, 5, 4}));
+TEST_F(SlotCopiesTest, ASlotGoesBackToAnyOfItsTimesAndReturns) {
+  for (int mark = 3; mark < 7; ++mark) Copy(mark, 1000 >> mark);
+  EXPECT_EQ(MinutesAgo(), (std::vector{31, 62, 125}));  // without the present, 15 minutes ago
+  const vald::Bytes before = App::GetSaveData();
+  EXPECT_EQ(TakeBack(2), 3);
+  EXPECT_EQ(MinutesAgo(), (std::vector{15, 31, 62}));
+  EXPECT_TRUE(App::ChooseSave(App::GetSaveData(), before)) << "of two saves in a cloud";
   Launch();
-  EXPECT_EQ(SwapAll(true), (std::vector{5, 6, 7, 8, 9}));
-
-  // After a further visit, the earlier undone one can still be redone, and undone again.
-  App::SwapLastVisit(1, false);
-  Visit("another", 20);
-  App::SwapLastVisit(1, true);
-  EXPECT_EQ(mark(), 9);
-  App::SwapLastVisit(1, false);
-  EXPECT_EQ(mark(), 20);
+  EXPECT_EQ(TakeBack(0), 6);
 
   App::DeleteSave(1);
   Play(1, "level_woods");
-  EXPECT_FALSE(App::GetLastVisit(1, false) || App::GetLastVisit(1, true)) << "of the game that was there before";
+  EXPECT_TRUE(App::GetSlotCopies(1).empty()) << "of the game that was there before";
+  EXPECT_TRUE(
+      std::ranges::none_of(App::zipProvider().names(), [](auto& name) { return name.starts_with("account/copies"); }));
 }
 
-TEST_F(VisitsTest, WhoPlaysAloneBetweenTwoVisitsKeepsWhatThatGave) {
-  Visit("room", 3);
-  Visit("room", 4);  // the same visit, after the connection was lost
-  EXPECT_EQ(SwapAll(false), std::vector{2});
-  Visit("room", 5);
-  Play(1, "level_woods");
-  Save(6);
-  End();
-  Launch();
-  Visit("room", 7);
-  EXPECT_EQ(SwapAll(false), (std::vector{6, 2}));
-}
-
-TEST_F(VisitsTest, OneAdventureIsTakenBackWithoutTheOthers) {
-  App::KeepBeforeVisit(0, "own", App::Strangers::Guests);
-  Visit("room", 3);
-  App::SwapLastVisit(0, false);
-  EXPECT_TRUE(mark() == 3 && App::GetLastVisit(0, true) && !App::GetLastVisit(0, false));
-  EXPECT_EQ(SwapAll(false), std::vector{2});
-}
-
-// A host can be rid of a stranger only by opening his game anew.
-TEST_F(VisitsTest, WhoeverFollowsTheHostFromRoomToRoomPushesNoCopyOut) {
-  auto follow = [](int firstMark) {
-    for (int i = 0; i < 6; ++i) {
-      App::KeepBeforeVisit(1, fmt::format("room {}", firstMark + i), App::Strangers::Guests);
-      Mark(firstMark + i);
+// Plays an evening with friends, and another one with a stranger who comes and goes, so that the slot is copied every
+// 20 seconds. All the while, a copy from before any harm must be left. The copies' times stand for the clock.
+TEST_F(SlotCopiesTest, NobodyPushesOutACopyFromBeforeHisHarm) {
+  using std::chrono::seconds, std::chrono::minutes, std::chrono::hours;
+  const std::string folder = "account/copies/1/";
+  auto times = [&] {
+    std::vector<std::int64_t> all;
+    for (const std::string& name : App::zipProvider().names())
+      if (name.starts_with(folder)) all.push_back(std::stoll(name.substr(folder.size())));
+    return all;
+  };
+  auto wait = [&](App::GameSaveInfo::Ticks time) {
+    for (std::int64_t copied : times()) {
+      const std::string name = folder + std::to_string(copied), copy = App::zipProvider().LoadString(name);
+      App::zipProvider().Delete(name);
+      App::zipProvider().SaveString(folder + std::to_string(copied - time.count()), copy);
     }
   };
-  follow(3);
-  std::string record = App::dataProvider().LoadString("account/custom/last_visits");
-  const std::size_t time = record.find("\"time\":");
-  ASSERT_NE(time, record.npos);
-  App::dataProvider().Save("account/custom/last_visits", record.erase(time + 7, 1));  // decades ago
-  follow(13);
-  EXPECT_EQ(SwapAll(false), (std::vector{8, 2}));
+  auto play = [&](seconds length, seconds pause) {
+    for (seconds played(0); played < length; played += pause) {
+      Copy(3, 0);
+      const std::int64_t now = App::GetSaveInfo(1)->timeTics;
+      ASSERT_LE(times().size(), 24u);
+      for (seconds harm = pause; harm < played; harm *= 2) {
+        const App::GameSaveInfo::Ticks least = harm, most = 3 * (harm + pause) + minutes(2);
+        ASSERT_TRUE(std::ranges::any_of(
+            times(), [&](std::int64_t time) { return now - time >= least.count() && now - time <= most.count(); }))
+            << played.count() << " " << harm.count();
+      }
+      wait(pause);
+    }
+  };
+  play(hours(4), minutes(10));
+  wait(hours(20));
+  play(hours(2), seconds(20));
+  EXPECT_GT(App::GameSaveInfo::Ticks(App::GetSaveInfo(1)->timeTics - std::ranges::min(times())), hours(22));
+}
+
+TEST_F(SlotCopiesTest, ACopyOfARunningGameHasAllAndLeavesNoTrace) {
+  Play(1, "level_woods");
+  const std::string& heroID = game().firstHeroID();
+  auto slot = [] {
+    Lines entries;
+    for (const std::string& name : App::zipProvider().names())
+      if (name.starts_with("saves/")) entries.push_back(name + App::zipProvider().LoadString(name));
+    return entries;
+  };
+  auto atStake = [&] { return game().GetHeroData(heroID)->loot.size(); };  // what a fall doesn't cost
+  const Lines saved = slot();
+  const std::size_t safe = atStake();
+  game().firstHero()->customisation.hair = 9;
+  game().PutToBackpack(heroID, rpg::gameitem::GameItemManager::CreateGameItem("item_apple"), 3);
+  game().RemoveFromLocation("shovel");
+  App::CopyRunningSlot();
+  EXPECT_EQ(slot(), saved);
+  EXPECT_EQ(atStake(), safe);
+
+  App::LoadMainMenu();
+  RunUntil(&App::isInMainMenu);
+  EXPECT_EQ(TakeBack(0), 9);
+  EXPECT_EQ(App::LoadHeroFromSave(1)->backpack().GetAmount("item_apple"), 3);
+  Play(1, {});
+  EXPECT_FALSE(game().location()->GetObject("shovel"));
 }
 
 // They belong to the account, but a stranger can win them for others.
-TEST_F(VisitsTest, TrophiesGoAndComeBackWithTheVisitThatBroughtThem) {
+TEST_F(SlotCopiesTest, TrophiesGoAndComeBackWithTheTimeThatBroughtThem) {
   auto win = [&](int slot, int wolves) {
     Play(slot, "level_woods");
     while (wolves-- > 0) App::social()->ProgressAchievement("killWolves");
@@ -329,36 +360,50 @@ TEST_F(VisitsTest, TrophiesGoAndComeBackWithTheVisitThatBroughtThem) {
   App::SaveGame();
   End();
   Launch();
-  App::KeepBeforeVisit(1, "room", App::Strangers::Guests);
+  Copy(3, 30);
   win(1, 40);
   App::social()->CompleteAchievement("questSmithHammer");
   App::SaveStoryCompleteData(true, false);
   win(0, 5);  // in another adventure
   App::SaveGame();
   for (int i = 0; i < 2; ++i) {
-    App::SwapLastVisit(1, false);
+    TakeBack(0);
     EXPECT_EQ(won(), std::tuple(8, false, false));
     Launch();
     EXPECT_EQ(won(), std::tuple(8, false, false));
-    App::SwapLastVisit(1, true);
+    TakeBack(0);
     EXPECT_EQ(won(), std::tuple(48, true, true));
   }
+  Play(0, "level_woods");
+  App::SaveStoryCompleteData(true, false);
+  TakeBack(0);
+  EXPECT_EQ(won(), std::tuple(8, false, true)) << "the other adventure has won it, too";
 }
 
-TEST_F(VisitsTest, TheOneHeroThatAnOlderVersionKeptIsOffered) {
-  rt::Json info, record = rt::Json::Object();
-  rt::Json::Parse(App::dataProvider().LoadString("saves/1/info"), info);
-  record.Set("saveIndex", 1);
-  record.Set("room", "room");
-  record.Set("heroID", App::LoadHeroFromSave(1)->instanceID());
-  record.Set("hero", App::dataProvider().LoadString("saves/1/hero"));
-  record.Set("info", info);
-  App::dataProvider().Save("account/custom/last_visit", record.Write());
-  Mark(3);
-  Launch();
-  EXPECT_EQ(SwapAll(false), std::vector{2});
-  EXPECT_EQ(SwapAll(true), std::vector{3});
-  EXPECT_FALSE(App::dataProvider().Exist("account/custom/last_visit"));
+TEST_F(SlotCopiesTest, WhatOlderVersionsHaveKeptIsOffered) {
+  auto& records = App::dataProvider();
+  Copy(5, 90);
+  for (std::string entry : {"hero", "info"})
+    records.SaveString("account/visits/3/" + entry, records.LoadString("saves/1/" + entry));
+  records.SaveString("account/custom/last_visits",
+                     R"([{"saveIndex":1,"room":"room","guests":true,"folder":3,"time":1767000000}])");
+  Copy(6, 60);
+  rt::Json info, visit = rt::Json::Object();
+  rt::Json::Parse(records.LoadString("saves/1/info"), info);
+  visit.Set("saveIndex", 1);
+  visit.Set("room", "room");
+  visit.Set("heroID", App::LoadHeroFromSave(1)->instanceID());
+  visit.Set("hero", records.LoadString("saves/1/hero"));
+  visit.Set("info", info);
+  records.SaveString("account/custom/last_visit", visit.Write());
+  Copy(7, 0);
+  App::ForgetSlotCopies(1);
+
+  EXPECT_EQ(MinutesAgo(), (std::vector{60, 90}));
+  EXPECT_EQ(TakeBack(1), 5);
+  EXPECT_EQ(TakeBack(1), 6);
+  EXPECT_TRUE(std::ranges::none_of(App::zipProvider().names(),
+                                   [](const std::string& name) { return name.find("visit") != name.npos; }));
 }
 
 TEST_F(SavesTest, AchievementsThatNobodyKnowsDoNotFloodTheLog) {

@@ -240,7 +240,6 @@ TEST_F(InTheLobby, WhoseHeroIsPlayingAlreadyIsToldAndTakesAnotherAtOnce) {
 TEST_F(InTheLobby, WhatStrangersDidCanBeUndoneAndThatToo) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
-  for (Player* player : party) Give(*player, "item_apple", 5);
   auto goHome = [&](Player& player) {
     player.Do([] {
       App::SaveGame();
@@ -248,28 +247,27 @@ TEST_F(InTheLobby, WhatStrangersDidCanBeUndoneAndThatToo) {
     });
     player.Until("the menu", [&] { return player.Sees("_Single/New"); });
   };
-  auto press = [&](Player& player, const std::string& entry) {
-    player.Press(entry);
-    Look(player, entry);
-    player.Press("_UndoVisitWindow/Yes");
-    player.Until("the menu", [&] { return player.Sees("_Single/New") && !player.Sees(entry); });
+  auto takeBack = [&](Player& player) {  // to the newest copy
+    player.Press("TakeBack");
+    Look(player, "times");
+    player.Press("_SelectCopyWindow/Copy0");
+    Look(player, "take_back");
+    player.Press("_TakeBackWindow/Yes");
+    player.Until("the menu", [&] { return player.Sees("_Single/New") && !player.Sees("_TakeBackWindow/Yes"); });
     return player.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); });
   };
+  for (Player* player : party) Give(*player, "item_apple", 5);
   goHome(guest);
-  EXPECT_FALSE(guest.Sees("UndoVisit"));  // it was new
-  for (int i = 0; i < 2; ++i) {           // who comes back into a room is still on the same visit
-    Rejoin(guest);
-    UntilPlaying(guest);
-    guest.Do([&] { guest.hero().TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, "item_apple", 2); });
-    goHome(guest);
-  }
-  EXPECT_EQ(press(guest, "UndoVisit"), 5);
-  EXPECT_EQ(press(guest, "RestoreVisit"), 1);
+  Rejoin(guest);
+  UntilPlaying(guest);
+  guest.Do([&] { guest.hero().TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, "item_apple", 2); });
+  goHome(guest);
+  EXPECT_EQ(takeBack(guest), 5);
+  EXPECT_EQ(takeBack(guest), 3);
 
   goHome(host);
-  EXPECT_EQ(host.Read("UndoVisit"), "Undo the last guests");
-  EXPECT_EQ(press(host, "UndoVisit"), 0);
-  EXPECT_EQ(press(host, "RestoreVisit"), 5);
+  EXPECT_EQ(takeBack(host), 0);
+  EXPECT_EQ(takeBack(host), 5);
 }
 
 TEST_F(InTheLobby, OnlineItListsTheRegionsOrSaysThatThereIsNoRelay) {

@@ -27,8 +27,8 @@
 #include "kit/random_messages.h"
 #include "online_test.h"
 #include "runtime/core/clock.h"
-#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
+#include "shell/saves/slot_copies.h"
 
 namespace online_test {
 namespace {
@@ -540,7 +540,7 @@ void RandomRogue::Play() {
   Try("all can be undone", [&] {
     for (Player* player : m_honest) {
       player->Do([] {
-        while (App::GetLastVisit(0, false)) App::SwapLastVisit(0, false);
+        if (const auto copies = App::GetSlotCopies(0); !copies.empty()) App::TakeSlotBack(0, copies.back());
       });
       Count("undone", *player);
     }

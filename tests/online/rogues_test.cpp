@@ -20,8 +20,8 @@
 #include "quests/quest_system.h"
 #include "runtime/net/views.h"
 #include "services/social/social.h"
-#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
+#include "shell/saves/slot_copies.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "world/effects/net_object.h"
 
@@ -563,70 +563,43 @@ TEST_F(Rogues, AHostWhoLeadsOnAndOnLosesHisGuests) {
   TakeErrors();
 }
 
-// Otherwise undoing what its host has done tonight would undo the last evening as well.
-TEST_F(Rogues, ARoomOfTheSameNameIsAnotherVisitTheNextEvening) {
-  Party party = PlayOnline(Yard(), 2);
-  Player& guest = *party[1];
-  auto goHome = [&] {
-    guest.Do(&App::SaveGame);
-    guest.Do(&App::LoadMainMenu);
-    guest.Until("the main menu", &App::isInMainMenu);
-  };
-  goHome();
-  Rejoin(guest);
-  UntilPlaying(guest);
-  Put(guest, Bag::Backpack, "item_apple", 5);
-  goHome();
-  guest.Do([] {
-    App::GameSaveInfo info = *App::GetSaveInfo(0);
-    info.timeTics -= App::GameSaveInfo::Ticks(std::chrono::hours(20)).count();
-    App::dataProvider().Save("saves/0/info", info);
-  });
-  Rejoin(guest);
-  UntilPlaying(guest);
-  guest.Do([&] { guest.hero().TakeFromBackpack(Bag::Backpack, "item_apple", 5); });
-  goHome();
-  guest.Do([] { App::SwapLastVisit(0, false); });
-  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }), 5);
+// The host loses nothing that he had won alone until then, though he hadn't saved it and was talking to somebody.
+TEST_F(Rogues, AHostCanTakeHisGameBackToTheMomentWhenAStrangerCame) {
+  Party party = PlayOnline(Yard("\na:\n  talk npc_smith\n    hero: Hello.\n    npc: Well met."), 1);
+  Player& host = *party[0];
+  Give(host, "item_gold", 9);
+  host.Use("npc_smith");
+  host.Until("the dialogue", [] { return App::game()->questSystem()->IsOnDialog(); });
+  UntilPlaying(Join());
+  host.hero().TakeFromBackpack(Bag::Backpack, "item_gold", 9);
+  App::SaveGame();
+  App::LoadMainMenu();
+  host.Until("the main menu", &App::isInMainMenu);
+  App::TakeSlotBack(0, App::GetSlotCopies(0).at(0));
+  EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
 }
 
-// The lobby shows everybody the name under which the relay knows a room.
-TEST_F(Rogues, AStrangerWhoOpensARoomOfAFriendsRoomsNameIsUndoneAlone) {
+TEST_F(Rogues, AGuestCanTakeHisHeroBackToBeforeAHostWhoStartsHisGameAnew) {
   Party party = PlayOnline(Yard(), 2);
-  Player &ann = *party[0], &guest = *party[1];
-  auto goHome = [](Player& player) {
-    player.Do(&App::SaveGame);
-    player.Do(&App::LoadMainMenu);
-    player.Until("the main menu", &App::isInMainMenu);
-  };
-  auto apples = [&] { return guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); }); };
-  for (int i = 0; i < 3; ++i) {  // an evening with Ann, on a bad line
-    goHome(guest);
-    Rejoin(guest);
-    UntilPlaying(guest);
-    Put(guest, Bag::Backpack, "item_apple", 1);
-  }
-  goHome(guest);
-  goHome(ann);
-  Wait(1);
-
-  Player& stranger = Launch();
-  Rejoin(stranger);  // he is the first, and so the host
-  stranger.Until(
-      "his game", [&] { return stranger.playing(); }, 60);
+  Player& guest = *party[1];
+  Give(guest, "item_apple", 3);
+  GoHome(guest);
+  const auto saved = guest.Do([] { return App::GetSaveInfo(0)->timeTics; });
   Rejoin(guest);
-  guest.Until(
-      "the stranger's game", [&] { return guest.playing(); }, 60);
-  guest.Do([&] { guest.hero().TakeFromBackpack(Bag::Backpack, "item_apple", 3); });
-  stranger.Do([] { App::server().SendEvent(CoopEvents::Restart, {}, Group::Others); });
-  Wait(15);
-  goHome(guest);
-  EXPECT_EQ(apples(), 0);
-  guest.Do([] { App::SwapLastVisit(0, false); });
-  EXPECT_EQ(apples(), 3);
-  guest.Do([] { App::SwapLastVisit(0, false); });
-  EXPECT_EQ(apples(), 0);
-  EXPECT_FALSE(guest.Do([] { return App::GetLastVisit(0, false); })) << "one for the whole evening with Ann";
+  for (int i = 0; i < 3; ++i) {
+    UntilPlaying(guest);
+    guest.Do([&] { guest.hero().TakeFromBackpack(Bag::Backpack, "item_apple", 1); });
+    App::server().SendEvent(CoopEvents::Restart, {}, Group::Others);
+    Wait(15);
+  }
+  GoHome(guest);
+  guest.Do([&] {
+    const std::vector<App::GameSaveInfo> copies = App::GetSlotCopies(0);
+    const auto before = std::ranges::find(copies, saved, &App::GameSaveInfo::timeTics);
+    ASSERT_NE(before, copies.end());
+    App::TakeSlotBack(0, *before);
+    EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"), 3);
+  });
   TakeErrors();
 }
 

@@ -284,6 +284,23 @@ a:
   }
 }
 
+TEST_F(DialogTest, ATalkThatIsSavedInItsMiddleOffersItsAnswersAgainButNoGift) {
+  Play(R"(
+a:
+  talk odo as start
+    gift item_sc 5 as coins
+    ask as ask: Well?
+      answer as yes: Yes.
+        npc as thanks: Thanks.
+      answer as no: No.)");
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Speakers(Next("start")), i == 0 ? Texts{"coins"} : (Texts{"ask", "yes", "no"}));
+    if (i == 0) Next("coins");
+    EXPECT_EQ(Speakers(Next("yes")), Texts{"thanks"});
+    Reload();
+  }
+}
+
 TEST_F(DialogTest, ASavedLineWithTwoStartsIsKept) {
   Load({N("DialogStartNode", "a", "", "join"), N("DialogStartNode", "b", "", "join"),
         N("DialogSwitchNode", "join", "a b line", "line"),

@@ -201,7 +201,7 @@ std::shared_ptr<LocationState> Game::GetStateWithout(std::span<const std::string
   return m_currentLocation->GetState(m_initData.locationProvider->Load<Location>(m_currentLocationID).get(), passersBy);
 }
 
-void Game::SaveCurrentLocationState(Text heroID) {
+void Game::StoreCurrentLocation() const {
   std::vector<std::string> heroIDs;
   for (auto& data : m_heroesData) heroIDs.push_back(data->heroID);
   std::shared_ptr<LocationState> state = GetStateWithout(heroIDs);
@@ -214,7 +214,11 @@ void Game::SaveCurrentLocationState(Text heroID) {
   // While the script has a mistake there is no graph, and the quests stay as they were saved.
   if (!m_questSystem->nodes().empty() || !m_initData.questStateProvider->Exist(m_currentLocationID))
     m_initData.questStateProvider->Save(m_currentLocationID, m_questSystem->GetState());
+}
 
+void Game::SaveCurrentLocationState(Text heroID) {
+  if (!onLocation()) return;
+  StoreCurrentLocation();
   if (ITransformation* place = GetHeroTransform(heroID)) SetCurrentLocationSavePos(*place);
   for (auto& data : m_heroesData)
     if (data->hero->alive()) data->loot = GetHeroLoot(*data->hero);

@@ -80,6 +80,15 @@ bool DataProvider_Zip::SaveTogether(const std::function<void()>& changes) {
   return end(m_zip->failedSaves == failedBefore);
 }
 
+void DataProvider_Zip::TryOut(const std::function<void()>& changes) {
+  struct TakenBack {
+    ZipFileWrapper& zip;
+    ZipFileWrapper before = zip;
+    ~TakenBack() { zip = std::move(before); }
+  } takenBack{*m_zip};
+  changes();
+}
+
 bool DataProvider_Zip::Exist(std::string_view id) const {
   return !id.empty() && CheckDataID(id) && m_zip->zip.Has(m_path.Compose(id));
 }

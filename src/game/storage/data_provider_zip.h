@@ -27,6 +27,8 @@ class DataProvider_Zip : public IDataProviderExt {
   // one of its saves has failed, and exceptions are passed on to the caller. Until it ends, Save returns the archive as
   // it was before.
   bool SaveTogether(const std::function<void()>& changes);
+  // Runs `changes`, and then takes back all that they have done to the archive.
+  void TryOut(const std::function<void()>& changes);
 
   bool Exist(std::string_view id) const override;
   std::string LoadString(std::string_view id) const override;

@@ -13,7 +13,7 @@
 #include "quests/nodes/effect_nodes.h"
 #include "quests/quest_system.h"
 #include "shell/app.h"
-#include "shell/saves/last_visits.h"
+#include "shell/saves/slot_copies.h"
 
 namespace rpg {
 

@@ -198,8 +198,8 @@ bool ChooseSave(ByteView a, ByteView b) {
   for (auto& zip : {zipA, zipB}) {
     for (int slot : SlotsIn(*zip)) {
       auto info = DataProvider(zip, serializer()).Load<GameSaveInfo>(fmt::format("saves/{}/info", slot));
-      if (!info || info->saveTime() <= newest) continue;
-      newest = info->saveTime();
+      if (!info || info->lastChange() <= newest) continue;
+      newest = info->lastChange();
       inA = zip == zipA;
     }
   }
@@ -253,12 +253,6 @@ bool SaveToFile() {
   }
   if (!*failed) data().saveFailed = false;
   return !*failed;
-}
-
-std::shared_ptr<DataProvider_Zip> LastSaved() {
-  Bytes file;
-  FileUtils::ReadFile(saveFile(), file);
-  return CreateZipProvider(file);
 }
 
 Bytes GetSaveData() {

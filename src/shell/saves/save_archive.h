@@ -7,6 +7,7 @@
 //   account/settings, account/game_data, account/social, account/custom/<name>
 //   saves/<slot>/hero, info, game, world_map
 //   saves/<slot>/locations/<location>.locationstate, <location>.queststate
+//   account/copies/...: see slot_copies.h
 //
 // Before unreadable data is overwritten, a backup is made beside the file. The player is notified of everything that
 // goes wrong.
@@ -30,7 +31,6 @@ void OnDamagedEntry();  // Call it before an unreadable entry is replaced: makes
 void OnNewerSlot();
 void OnUnknownItems();
 
-std::shared_ptr<rpg::game::DataProvider_Zip> LastSaved();  // the archive as it is on the disk; empty without a file
 bool SaveToFile();  // false when it has failed by the end of the call; the games service may still fail later
 vald::Bytes GetSaveData();
 

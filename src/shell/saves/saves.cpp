@@ -6,16 +6,17 @@
 #include "game/hero/new_heroes.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
-#include "shell/saves/last_visits.h"
 #include "shell/saves/patches/save_patcher.h"
 #include "shell/saves/save_lock.h"
+#include "shell/saves/slot_copies.h"
 #include "shell/saves/unknown_things.h"
 
 RT_DESCRIBE(App::GameSaveInfo) {
   type.stored("gameVersion", &GameSaveInfo::gameVersion)
       .stored("timeTics", &GameSaveInfo::timeTics)
       .stored("heroLevel", &GameSaveInfo::heroLevel)
-      .stored("defaultHero", &GameSaveInfo::defaultHero);
+      .stored("defaultHero", &GameSaveInfo::defaultHero)
+      .stored("takenBackTics", &GameSaveInfo::takenBackTics, 0);
 }
 
 namespace App {
@@ -91,11 +92,12 @@ static void HoldCouchSlot(IDataProvider& slot) {
   SaveHero(hero.get(), &slot, true);
 }
 
-static void SaveRunningGame(const Game& game) {
-  bool ownHero = SaveLocalHeroes(game);
+void SaveRunningGame() {
+  if (!game()) return;
+  bool ownHero = SaveLocalHeroes(*game());
   if (!playsOwnSlot()) return;
   auto slot = Slot(currentSaveIndex());
-  slot->Save(GAME_SUBPATH, game);
+  slot->Save(GAME_SUBPATH, *game());
   if (isCouch() && !ownHero) HoldCouchSlot(*slot);
 }
 
@@ -103,7 +105,7 @@ bool Save() {
   if (GameHelpers::isGFCitadelDisableSavesOn()) return false;
   try {
     bool whole = zipProvider().SaveTogether([] {
-      if (game()) SaveRunningGame(*game());
+      SaveRunningGame();
       if (data().socialState) dataProvider().Save(SOCIAL_SUBPATH, data().socialState());
     });
     if (whole) {
@@ -160,7 +162,7 @@ int CorrectSaveIndex(int index) {
 
 static void ClearSlot(int index) {
   dataProvider().DeleteFolder(PathOf(index));
-  ForgetVisits(index);
+  ForgetSlotCopies(index);
 }
 
 int OpenSlot(int index) {

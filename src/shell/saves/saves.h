@@ -25,9 +25,12 @@ struct GameSaveInfo {
   std::optional<rpg::GameVersion> gameVersion;  // the version that wrote the hero, or that of the last patch
   std::int64_t timeTics = 0;                    // since kFirstDay
   int heroLevel = 0;
-  bool defaultHero = false;  // a placeholder for the slot of a couch game
+  bool defaultHero = false;        // a placeholder for the slot of a couch game
+  std::int64_t takenBackTics = 0;  // when the slot was taken back to this save; 0: never
 
   Time saveTime() const { return kFirstDay + Ticks(std::max<std::int64_t>(timeTics, 0)); }
+  // Of two saves, as on this device and in a cloud, the one that has changed last counts.
+  Time lastChange() const { return std::max(saveTime(), kFirstDay + Ticks(takenBackTics)); }
 };
 using IGameSaveInfo = GameSaveInfo;
 
@@ -37,6 +40,7 @@ int currentSaveIndex();  // -1 without a slot
 std::string currentSavePath();
 int GetHeroSaveIndex(std::string_view heroID);  // -1 without a slot
 bool Save();                                    // the local heroes and the master's game: all of them, or none
+void SaveRunningGame();                         // the same, but only in memory, and not the achievements
 double secondsSinceSave();                      // in game time
 bool lastSaveFailed();                          // then the game is newer in memory than on the disk
 inline bool SaveCoop() {

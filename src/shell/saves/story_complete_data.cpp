@@ -29,7 +29,7 @@ std::optional<StoryCompleteData> GetStoryCompleteData(bool gloamfen) {
 }
 
 void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
-  if (!game() || GetStoryCompleteData(gloamfen)) return;
+  if (!game()) return;
   auto idOf = [](const auto& item) { return item ? std::string(item->itemID()) : std::string(); };
   StoryCompleteData story{.princessSaved = princessProtected};
   for (const auto& hero : game()->heroes()) {
@@ -38,8 +38,9 @@ void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
                             player ? player->coopID : 0, hero->customisation,
                             hero->backpackGameItem()->upgradeIndex()});
   }
-  SaveCustomData(NameOf(gloamfen), story);
-  CurrentSave_SaveCustomData(NameOf(gloamfen), story);  // so that undoing a visit knows whose story it was
+  if (!GetStoryCompleteData(gloamfen)) SaveCustomData(NameOf(gloamfen), story);
+  // so that whoever takes an adventure back loses only its own trophy
+  if (currentSave() && !currentSave()->Exist(NameOf(gloamfen))) currentSave()->Save(NameOf(gloamfen), story);
   SaveToFile();
 }
 

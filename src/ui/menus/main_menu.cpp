@@ -26,8 +26,8 @@
 #include "runtime/ui/text.h"
 #include "shell/app.h"
 #include "shell/build_settings.h"
-#include "shell/saves/last_visits.h"
 #include "shell/saves/saves.h"
+#include "shell/saves/slot_copies.h"
 #include "shell/settings.h"
 #include "stage/lights/simple_light_manager.h"
 #include "stage/object_creator.h"
@@ -87,7 +87,8 @@ RT_DESCRIBE(rpg::ui::MainMenu) {
       .editor("_SelectHeroWindow", &MainMenu::_SelectHeroWindow)
       .editor("_CoopSelectSaveWindow", &MainMenu::_CoopSelectSaveWindow)
       .editor("_DeleteGameSaveWindow", &MainMenu::_DeleteGameSaveWindow)
-      .editor("_UndoVisitWindow", &MainMenu::_UndoVisitWindow)
+      .editor("_SelectCopyWindow", &MainMenu::_SelectCopyWindow)
+      .editor("_TakeBackWindow", &MainMenu::_TakeBackWindow)
       .editor("_LeaveWindow", &MainMenu::_LeaveWindow)
       .editor("_ErrorWindow", &MainMenu::_ErrorWindow)
       .editor("_DisconnectedWindow", &MainMenu::_DisconnectedWindow)
@@ -187,8 +188,7 @@ void MainMenu::Init() {
 
   FillSlots(_Single, &MainMenu::PlaySave_Single);
   FillSlots(_Couch, &MainMenu::PlaySave_Couch);
-  for (const GameSave* save : m_gameSaves.NewestFirst())
-    for (bool undone : {false, true}) OfferLastVisit(*save, undone);
+  for (const GameSave* save : m_gameSaves.NewestFirst()) OfferCopies(*save);
   if (!m_gameSaves.saves().empty()) {
     GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, "Delete");
     entry.Init(Localization::GetUIText("delete_game"), [this] { _DeleteGameSaveWindow->OpenWindow(); });
@@ -218,9 +218,10 @@ void MainMenu::InitWindows() {
     m_controlInfoPanel->transform().SetParent(&_Canvas->transform(), false);
     m_controlInfoPanel->object().SetActive(false);
   }
-  for (const auto& window : std::initializer_list<rt::Ref<Window>>{
-           _News, m_achievements, _Valdrin, _DifficultyWindow, _CustomisationWindow, _StartCouchWindow,
-           _SelectHeroWindow, _CoopSelectSaveWindow, _DeleteGameSaveWindow, _UndoVisitWindow, _LeaveWindow})
+  for (const auto& window :
+       std::initializer_list<rt::Ref<Window>>{_News, m_achievements, _Valdrin, _DifficultyWindow, _CustomisationWindow,
+                                              _StartCouchWindow, _SelectHeroWindow, _CoopSelectSaveWindow,
+                                              _DeleteGameSaveWindow, _SelectCopyWindow, _TakeBackWindow, _LeaveWindow})
     InitWindow(*window);
   InitWindow(*_ErrorWindow, false);
   InitWindow(*_DisconnectedWindow, false);
@@ -228,6 +229,7 @@ void MainMenu::InitWindows() {
   m_gameSaves.Init();
   _SelectHeroWindow->Init(_GameSlotTemplate, m_gameSaves);
   _CoopSelectSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
+  _SelectCopyWindow->Init(_GameSlotTemplate, m_gameSaves);
   _DeleteGameSaveWindow->Init(_GameSlotTemplate, m_gameSaves);
   _DeleteGameSaveWindow->onDeleteSave = [this](int index) { DeleteSave(index); };
 }
@@ -263,23 +265,26 @@ void MainMenu::FillSlots(GameMode& list, Play play) {
   });
 }
 
-void MainMenu::OfferLastVisit(const GameSave& save, bool undone) {
-  const auto visit = App::GetLastVisit(save.index, undone);
-  if (!visit) return;
-  std::string text = visit->strangers == App::Strangers::Guests ? "undo_guests" : "undo_visit";
-  if (undone) text = "restore_visit";
-  const std::string before = GameSaves::InfoText(visit->before);
-  const std::string question = FormatText(Localization::GetUIText(text + "_ask"), save.saveText, before);
-  auto ask = [this, index = save.index, undone, question] {
-    _UndoVisitWindow->SetText(question);
-    _UndoVisitWindow->onYes = [index, undone] {
-      App::SwapLastVisit(index, undone);
-      App::LoadMainMenu();  // reloads the menu, which then shows the restored hero
+void MainMenu::OfferCopies(const GameSave& save) {
+  const std::vector<App::GameSaveInfo> copies = App::GetSlotCopies(save.index);
+  if (copies.empty()) return;
+  auto ask = [this, &save, copies](int position) {
+    const App::GameSaveInfo& copy = copies[position];
+    _TakeBackWindow->SetText(
+        FormatText(Localization::GetUIText("take_back_ask"), save.saveText, GameSaves::InfoText(copy)));
+    _TakeBackWindow->onYes = [index = save.index, copy] {
+      App::TakeSlotBack(index, copy);
+      App::LoadMainMenu();  // reloads the menu, which then shows the hero as he was
     };
-    _UndoVisitWindow->OpenWindow();
+    _TakeBackWindow->OpenWindow();
   };
-  GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, save, Localization::GetUIText(text), ask);
-  entry.object().SetName(undone ? "RestoreVisit" : "UndoVisit");
+  auto choose = [this, &save, copies, ask] {
+    _SelectCopyWindow->ResetCopies(save, copies);
+    _SelectCopyWindow->onHeroSelected = ask;
+    _SelectCopyWindow->OpenWindow();
+  };
+  GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, save, Localization::GetUIText("take_back"), choose);
+  entry.object().SetName("TakeBack");
   entry._GameSaveIcon->object().SetActive(false);
 }
 

@@ -106,9 +106,9 @@ class MainMenu : public rt::Component {
   rt::Ref<DifficultyWindow> _DifficultyWindow;
   rt::Ref<CustomisationWindow> _CustomisationWindow;
   rt::Ref<StartCouchWindow> _StartCouchWindow;
-  rt::Ref<SelectHeroWindow> _SelectHeroWindow, _CoopSelectSaveWindow;
+  rt::Ref<SelectHeroWindow> _SelectHeroWindow, _CoopSelectSaveWindow, _SelectCopyWindow;
   rt::Ref<DeleteGameSaveWindow> _DeleteGameSaveWindow;
-  rt::Ref<YesNoWindow> _UndoVisitWindow, _LeaveWindow;
+  rt::Ref<YesNoWindow> _TakeBackWindow, _LeaveWindow;
   rt::Ref<MessageWindow> _ErrorWindow, _DisconnectedWindow;
 
   // --- for the lobby
@@ -170,8 +170,8 @@ class MainMenu : public rt::Component {
   void InitWindows();
   void OnCloseWindow(Window& window);
   void FillSlots(GameMode& list, Play play);
-  // Adds an entry that undoes the last online visit of this save or, with `undone`, restores the undone visit.
-  void OfferLastVisit(const GameSave& save, bool undone);
+  void OfferCopies(
+      const GameSave& save);  // adds an entry that takes this save back to one of its copies, if it has any
   GameMode* PanelOf(game::GameMode mode);
   void ShowSlots(game::GameMode mode);
 

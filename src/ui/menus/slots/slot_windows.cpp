@@ -49,6 +49,16 @@ void SelectHeroWindow::ResetGameSaves() {
   EndList("new_game");
 }
 
+void SelectHeroWindow::ResetCopies(const GameSave& save, const std::vector<App::GameSaveInfo>& copies) {
+  ClearSlots(*_HeroList);
+  for (int i = 0; i < std::ssize(copies); ++i)
+    m_template->CopyTo(*_HeroList, save, GameSaves::InfoText(copies[i]), Chooser(i))
+        .object()
+        .SetName(fmt::format("Copy{}", i));
+  MainMenu::BuildNavigationForGameSlots(*_HeroList, {}, false);
+  _HeroScrollRect->SetVerticalPosition(1);
+}
+
 void SelectHeroWindow::EndList(std::string_view newTextID) {
   m_template->CopyTo(*_HeroList, "New").Init(Localization::GetUIText(newTextID), Chooser(-1));
   MainMenu::BuildNavigationForGameSlots(*_HeroList, {}, false);

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "shell/saves/saves.h"
 #include "ui/framework/window.h"
 
 namespace rt {
@@ -14,9 +15,10 @@ namespace rpg::ui {
 
 class GameSaves;
 class GameSlot;
+struct GameSave;
 class YesNoWindow;
 
-// UI/Menus/SelectHero: lists the saved heroes or the saved games, and "new".
+// UI/Menus/SelectHero: lists the saved heroes or the saved games, and "new"; or the copies of one saved game.
 class SelectHeroWindow : public Window {
   RT_CLASS(SelectHeroWindow, Window)
  public:
@@ -24,12 +26,13 @@ class SelectHeroWindow : public Window {
   rt::Ref<rt::ScrollView> _HeroScrollRect;
 
   // Both are cleared when the window closes.
-  std::function<void(int saveIndex)> onHeroSelected;  // -1: a new one
+  std::function<void(int saveIndex)> onHeroSelected;  // -1: a new one; of copies, the position in the list
   std::function<void()> onCloseWindow;
 
   void Init(const rt::Ref<GameSlot>& slotTemplate, const GameSaves& gameSaves);
   void ResetHeroList(const std::vector<int>& excludeHeroes);
   void ResetGameSaves();
+  void ResetCopies(const GameSave& save, const std::vector<App::GameSaveInfo>& copies);
 
  private:
   void OnOpenWindow() override;
