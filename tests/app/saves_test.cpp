@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <random>
 
 #include "app/app.h"
 #include "app/notice_board.h"
@@ -280,42 +281,39 @@ TEST_F(SlotCopiesTest, ASlotGoesBackToAnyOfItsTimesAndReturns) {
       std::ranges::none_of(App::zipProvider().names(), [](auto& name) { return name.starts_with("account/copies"); }));
 }
 
-// Plays an evening with friends, and another one with a stranger who comes and goes, so that the slot is copied every
-// 20 seconds. All the while, a copy from before any harm must be left. The copies' times stand for the clock.
-TEST_F(SlotCopiesTest, NobodyPushesOutACopyFromBeforeHisHarm) {
-  using std::chrono::seconds, std::chrono::minutes, std::chrono::hours;
-  const std::string folder = "account/copies/1/";
-  auto times = [&] {
-    std::vector<std::int64_t> all;
-    for (const std::string& name : App::zipProvider().names())
-      if (name.starts_with(folder)) all.push_back(std::stoll(name.substr(folder.size())));
-    return all;
-  };
-  auto wait = [&](App::GameSaveInfo::Ticks time) {
-    for (std::int64_t copied : times()) {
-      const std::string name = folder + std::to_string(copied), copy = App::zipProvider().LoadString(name);
-      App::zipProvider().Delete(name);
-      App::zipProvider().SaveString(folder + std::to_string(copied - time.count()), copy);
-    }
-  };
-  auto play = [&](seconds length, seconds pause) {
-    for (seconds played(0); played < length; played += pause) {
-      Copy(3, 0);
-      const std::int64_t now = App::GetSaveInfo(1)->timeTics;
-      ASSERT_LE(times().size(), 24u);
-      for (seconds harm = pause; harm < played; harm *= 2) {
-        const App::GameSaveInfo::Ticks least = harm, most = 3 * (harm + pause) + minutes(2);
-        ASSERT_TRUE(std::ranges::any_of(
-            times(), [&](std::int64_t time) { return now - time >= least.count() && now - time <= most.count(); }))
-            << played.count() << " " << harm.count();
+// After an evening with friends comes a stranger who joins and leaves again and again, and so decides when copies are
+// made. Whenever he does harm, a copy from not long before it stays.
+TEST(SlotCopies, NobodyCanPushOutTheOnesFromBeforeHisHarm) {
+  using namespace std::chrono;
+  using Ticks = App::GameSaveInfo::Ticks;
+  std::mt19937 chance;
+  for (int evening = 0; evening < 20; ++evening) {
+    std::vector<Ticks> copies;
+    Ticks now = hours(chance() % 100'000) + seconds(chance() % 3600);
+    auto play = [&](Ticks length, auto pause) {
+      const Ticks begin = now;
+      for (Ticks last = pause(); now < begin + length; now += last, last = pause()) {
+        copies.insert(std::ranges::upper_bound(copies, now), now);
+        for (Ticks unneeded : App::UnneededCopies(copies, now)) std::erase(copies, unneeded);
+        for (Ticks harm = minutes(10); now - harm > begin; harm *= 2) {
+          const auto after = std::ranges::upper_bound(copies, now - harm);
+          ASSERT_NE(after, copies.begin());
+          ASSERT_LE(now - *std::prev(after), 3 * (harm + minutes(11)));
+        }
       }
-      wait(pause);
-    }
-  };
-  play(hours(4), minutes(10));
-  wait(hours(20));
-  play(hours(2), seconds(20));
-  EXPECT_GT(App::GameSaveInfo::Ticks(App::GetSaveInfo(1)->timeTics - std::ranges::min(times())), hours(22));
+      EXPECT_LE(copies.size(), 30u);
+    };
+    play(hours(4), [] { return minutes(10); });
+    now += hours(20);
+    const Ticks yesterday = now;
+    play(hours(4), [&] { return seconds(10 + chance() % (chance() % 2 ? 20 : 590)); });
+    EXPECT_TRUE(std::ranges::any_of(copies, [&](Ticks copy) { return copy < yesterday; }));
+
+    now -= hours(24 * 400);  // the clock is set wrong, and right again
+    play(hours(1), [] { return minutes(10); });
+    now += hours(24 * 400);
+    play(hours(1), [] { return minutes(10); });
+  }
 }
 
 TEST_F(SlotCopiesTest, ACopyOfARunningGameHasAllAndLeavesNoTrace) {

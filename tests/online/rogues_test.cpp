@@ -579,6 +579,22 @@ TEST_F(Rogues, AHostCanTakeHisGameBackToTheMomentWhenAStrangerCame) {
   EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
 }
 
+// A stranger who is patient does his harm late in the evening.
+TEST_F(Rogues, InCompanyBothSidesKeepACopyOfEveryTenMinutes) {
+  Party party = PlayOnline(Yard(), 2);
+  Wait(500);
+  for (Player* player : party) Give(*player, "item_gold", 9);
+  Wait(200);
+  for (Player* player : party) {
+    player->Do([&] {
+      player->hero().TakeFromBackpack(Bag::Backpack, "item_gold", 9);
+      App::SaveGame();
+      App::TakeSlotBack(0, App::GetSlotCopies(0).at(0));
+      EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
+    });
+  }
+}
+
 TEST_F(Rogues, AGuestCanTakeHisHeroBackToBeforeAHostWhoStartsHisGameAnew) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -1375,9 +1391,8 @@ TEST_F(Rogues, AHostsPlaceHasOnlyWhatAPlaceCanHave) {
   }
   Wait(2);
   const auto blocks = guest.Do([] {
-    return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(), [](const auto* object) {
-      return object->gameItem()->itemID() == "inter_block";
-    });
+    return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(),
+                                 [](const auto* object) { return object->gameItem()->itemID() == "inter_block"; });
   });
   EXPECT_TRUE(blocks > 13 && blocks < 50) << blocks;
   const std::clock_t start = std::clock();

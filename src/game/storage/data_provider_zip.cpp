@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "foundation/log.h"
-#include "runtime/core/archive.h"
 
 namespace rpg::game {
 
@@ -47,6 +46,10 @@ bool DataProvider_Zip::damaged() const {
 
 const std::vector<std::string>& DataProvider_Zip::lost() const {
   return m_zip->zip.lost();
+}
+
+rt::Archive::Fingerprint DataProvider_Zip::FingerprintOf(std::string_view id) const {
+  return m_zip->zip.FingerprintOf(m_path.Compose(id));
 }
 
 std::vector<std::string> DataProvider_Zip::names() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/storage/interfaces.h"
+#include "runtime/core/archive.h"
 
 namespace rpg::game {
 
@@ -17,6 +18,7 @@ class DataProvider_Zip : public IDataProviderExt {
   void AllowOverwrite();
   bool damaged() const;  // some entries couldn't be read and are missing here; the others are fine
   const std::vector<std::string>& lost() const;  // see rt::Archive
+  rt::Archive::Fingerprint FingerprintOf(std::string_view id) const;
   std::vector<std::string> names() const;  // the names of all entries in the archive, even when a sub-provider is asked
 
   // The whole archive, for the caller to store. Throws std::runtime_error.

@@ -1,6 +1,7 @@
 #include "runtime/core/archive.h"
 
 #include <zip.h>
+#include <zlib.h>
 
 #include <cstdlib>
 #include <cstring>
@@ -265,6 +266,16 @@ std::optional<std::string> Archive::Get(std::string_view name) const {
   std::string text;
   ReadEntry(m_packed->zip.get(), entry->index, std::string(name), text);
   return text;
+}
+
+Archive::Fingerprint Archive::FingerprintOf(std::string_view name) const {
+  const Entry* entry = m_entries.Get(name);
+  if (!entry) return {};
+  if (const auto& text = entry->changed)
+    return {std::uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(text->data()), text->size())), text->size()};
+  zip_stat_t stat;
+  if (zip_stat_index(m_packed->zip.get(), entry->index, 0, &stat) != 0) return {};
+  return {stat.crc, stat.size};
 }
 
 bool Archive::Set(std::string_view name, std::string text) {

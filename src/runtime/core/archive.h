@@ -34,6 +34,12 @@ class Archive {
 
   bool Has(std::string_view name) const { return m_entries.contains(name); }
   std::optional<std::string> Get(std::string_view name) const;
+  // Tells whether texts are the same, without decompressing them. Empty for an unknown name.
+  struct Fingerprint {
+    std::uint32_t crc = 0;
+    std::size_t size = 0;  // bytes of text
+  };
+  Fingerprint FingerprintOf(std::string_view name) const;
   // False, and nothing changes, beyond kLargestEntry or kMostEntries.
   bool Set(std::string_view name, std::string text);
   bool Remove(std::string_view name) { return m_entries.erase(name); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "shell/saves/saves.h"
@@ -13,6 +14,10 @@ namespace App {
 // Copies a slot as it would be after `update`, whose changes to the archive are taken back. Does nothing for a free
 // slot.
 void CopySlot(int saveIndex, const std::function<void()>& update = {});
+// Which of these copies of a slot are dropped, given their times from the oldest on. The past is divided into periods,
+// each about as long as it is ago, and the first copy of each stays. So whoever takes a slot back loses at most three
+// times as much as has happened since the harm, and no number of later copies can change that.
+std::vector<GameSaveInfo::Ticks> UnneededCopies(std::span<const GameSaveInfo::Ticks> times, GameSaveInfo::Ticks now);
 GameSaveInfo::Ticks AgeOfNewestCopy(int saveIndex);  // without a copy: the largest number
 // Describes all copies but the one that the slot is the same as. The newest comes first.
 std::vector<GameSaveInfo> GetSlotCopies(int saveIndex);
