@@ -68,7 +68,7 @@ void FullSave(benchmark::State& state) {
 }
 BENCHMARK(FullSave)->Arg(1)->Arg(kLocations)->Unit(benchmark::kMillisecond);
 
-// Promise: while others take part, nobody notices it when the slot is copied: under 20 ms.
+// Promise: nobody notices it when the slot is copied while others take part: under 4 ms.
 void CopyWhilePlaying(benchmark::State& state) {
   LongGame game;
   while (App::loadingShown()) rt::World::current().Frame(1 / 60.0f);

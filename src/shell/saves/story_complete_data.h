@@ -23,7 +23,7 @@ struct StoryCompleteData {
 };
 
 std::optional<StoryCompleteData> GetStoryCompleteData(bool gloamfen);
-// also writes the file; only the first call for each story counts
+// Also writes the file. For the account, only the first call for each story counts; for a slot, too.
 void SaveStoryCompleteData(bool princessProtected, bool gloamfen);
 
 }  // namespace App
