@@ -996,6 +996,36 @@ TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
   EXPECT_LT(repeated, 5 * pings);
 }
 
+// They use up what the relay may search in all.
+TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
+  Pair pair(0.04, 50);
+  std::deque<RawLine> strangers;
+  while (strangers.size() < 40) strangers.emplace_back(pair.relay);
+  auto sendPieces = [&](auto numberOf) {
+    for (RawLine& stranger : strangers) {
+      std::vector<ENetProtocol> commands;
+      for (int i = 0; i < 32; ++i)
+        commands.push_back(RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, numberOf(i)));
+      stranger.Send(commands);
+    }
+    pair.relay.Serve();
+  };
+  for (int piece = 11; piece < 3000; piece += 32) sendPieces([&](int i) { return piece + i; });
+  int step = 0;
+  pair.Until(
+      [&] {
+        if (++step % 10 == 0)
+          for (int i = 0; i < 5; ++i) pair.master.client.RaiseEvent(1, Bytes(1), Group::Others);
+        sendPieces([](int) { return 11; });
+        if (step % 500 == 0)
+          for (RawLine& stranger : strangers) stranger.Step();  // acknowledges what has come
+        return pair.master.end || pair.guest.end;
+      },
+      10);
+  EXPECT_FALSE(pair.master.end);
+  EXPECT_FALSE(pair.guest.end);
+}
+
 TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {
   Pair pair;
   int forged = 0;

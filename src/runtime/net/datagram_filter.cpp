@@ -10,6 +10,8 @@ namespace rt::net {
 
 // List entries that ENet may pass between two calls of Renew. One player on a bad connection needs some 10,000.
 constexpr int kMostSteps = 100'000;
+// So many each peer may always use. Players on a good connection need fewer.
+constexpr int kOwnSteps = 1000;
 
 // A datagram begins with ENet's header and the connection's id, which is 0 in a CONNECT. Commands follow.
 static std::size_t IDPosition(const std::uint8_t* datagram) {
@@ -211,10 +213,11 @@ static int StepsFor(const ENetProtocol& command, ENetPeer& sender, int most) {
 
 // ENet keeps all packets that wait for a missing one in a list. Peers that hold one back could keep a relay busy for
 // seconds. So no peer may use more steps than it leaves to all others: many such peers get few each, and leave as many
-// to a player on a bad connection. A datagram that needs more is dropped; its sender resends what is reliable.
+// to a player on a bad connection. kOwnSteps are left to everybody, so that any number of such peers ends no game. A
+// datagram that needs more is dropped; its sender resends what is reliable.
 bool DatagramFilter::IsSearchedFast(const ENetProtocol& command, ENetPeer& sender) {
   int& steps = m_steps[sender.incomingPeerID];
-  const int most = std::max(0, (m_stepsLeft - steps) / 2);
+  const int most = std::max({0, (m_stepsLeft - steps) / 2, kOwnSteps - steps});
   const int needed = StepsFor(command, sender, most);
   steps += needed;
   m_stepsLeft -= needed;
