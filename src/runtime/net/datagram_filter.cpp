@@ -39,7 +39,8 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
   };
-  // ENet writes the connection's id where the checksum belongs, and then replaces it by the checksum. So it stays.
+  // Puts the connection's id into each datagram. ENet has written it where the checksum belongs, and replaces it by
+  // what this returns: the id again.
   host.checksum = [](const ENetBuffer* parts, std::size_t) {
     const auto* datagram = static_cast<const std::uint8_t*>(parts[0].data);
     return Read32(datagram + IDPosition(datagram));

@@ -245,7 +245,8 @@ class SocketTransport final : public Transport {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
       wait = rests || (silent && node != enet_list_begin(sent)) ? kNever : std::min(wait, longest);
     }
-    // Not earlier: from then on, ENet searches the whole list all the time.
+    // When the first packet is due, and not earlier: once this time has passed, ENet searches the whole list in each
+    // call.
     const auto& first = *static_cast<ENetOutgoingCommand*>(enet_list_front(sent));
     peer.nextTimeout = first.sentTime + first.roundTripTimeout;
   }
