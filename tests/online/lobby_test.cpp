@@ -238,7 +238,7 @@ TEST_F(InTheLobby, WhoseHeroIsPlayingAlreadyIsToldAndTakesAnotherAtOnce) {
 }
 
 TEST_F(InTheLobby, WhatStrangersDidCanBeUndoneAndThatToo) {
-  Party party = PlayOnline(Yard(), 2);
+  Party party = PlayOnline(Yard(), 2, Hands::Gamepad);
   Player &host = *party[0], &guest = *party[1];
   auto goHome = [&](Player& player) {
     player.Do([] {
