@@ -239,6 +239,19 @@ TEST_F(UnknownThings, AreToldOnceAndThereAgainWhenTheContentIsMended) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 70);
 }
 
+TEST_F(UnknownThings, GearThatIsSoldStaysSoldWhateverItsInstanceIdBeginsWith) {
+  const std::string id = "hp_345678EC123456789";
+  Start(true);
+  auto club = std::dynamic_pointer_cast<rpg::gameitem::GameItemInstance>(
+      rpg::gameitem::GameItemManager::CreateGameItem("weapon_club"));
+  club->ReplaseInstanceID(id);
+  auto backpack = rpg::gameitem::Hero::BackpackType::CampChest;
+  EXPECT_TRUE(game().firstHero()->PutToBackpack(backpack, club, 1) && App::SaveGame());
+  EXPECT_NE(Entry("hero").find(id), std::string::npos);
+  EXPECT_TRUE(game().firstHero()->TakeFromBackpack(backpack, id, 1) && App::SaveGame());
+  EXPECT_EQ(Entry("hero").find(id), std::string::npos);
+}
+
 struct SlotCopiesTest : SavesTest {
   SlotCopiesTest() { Launch(); }
   // Saves slot 1 with this mark, as if it were so many minutes ago, and copies it.

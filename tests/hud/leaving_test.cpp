@@ -484,6 +484,13 @@ TEST_F(Leaving, ALostGameSaysWhetherTheHeroIsSaved) {
     player.Press("_DisconnectedWindow/Ok");
     UntilShown();
   }
+  Player& player = Play(Yard({}, game::Game::villageLocationID));
+  GameHelpers::SetGFCitadelDisableSaves([] { return true; });
+  ClientEvents::SendEvent("show_gfcitadel_death_window");
+  Frames(3);
+  App::ReinitServer();
+  Frames(3);
+  EXPECT_NE(player.Read("_DisconnectedWindow").find("is saved"), std::string::npos) << "as he was before the siege";
 }
 
 TEST_F(Leaving, ALostSiegeGoesBackToTheSavedGame) {

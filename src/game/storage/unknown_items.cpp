@@ -1,6 +1,7 @@
 #include "game/storage/unknown_items.h"
 
 #include "data/game_item_manager.h"
+#include "game/identifiers.h"
 #include "runtime/core/json.h"
 #include "runtime/core/log_limits.h"
 
@@ -13,7 +14,7 @@ using rt::Json;
 namespace {
 
 // The members that hold item ids: of an item, of an object in a location, and of what lies on the ground. An item's
-// "iid" is its instance id, which never looks like an item id.
+// "iid" is its instance id.
 constexpr std::string_view kItemIDs[] = {"ii", "iid", "dgid"};
 
 // What a hero wears: the member, and the class that it implies.
@@ -27,10 +28,6 @@ class Keeper {
   explicit Keeper(std::set<std::string> unknown) : m_unknown(std::move(unknown)) {}
 
   void Keep(Json& now, const Json& before) const {
-    auto* list = now.If<Json::Array>();
-    const auto* oldList = before.If<Json::Array>();
-    for (std::size_t i = 0; list && oldList && i < std::min(list->size(), oldList->size()); ++i)
-      Keep((*list)[i], (*oldList)[i]);
     const auto* members = before.If<Json::Object>();
     if (!members || !now.If<Json::Object>() || IsAnother(now, before)) return;
     for (const auto& [name, old] : *members) {
@@ -103,7 +100,8 @@ std::set<std::string> UnknownItemsIn(std::string_view text) {
     }
   }
   std::erase_if(ids, [](const std::string& id) {
-    return GameItem::GetGameItemType(id) == GameItem::Type::None || GameItemManager::IsValidItemID(id);
+    // An instance id may begin like an item id, by chance or because a guest has chosen it.
+    return !GameItem::IsGameItemID(id) || UniqueIDGenerator::IsID(id) || GameItemManager::IsValidItemID(id);
   });
   return ids;
 }

@@ -298,9 +298,11 @@ void HUD::ManualUpdate(float) {
   if (m_disconnected) return;
   if (!App::server().inGame()) {
     PauseGame(true);
+    // A siege has been lost: the hero is saved as he was before it, which that window has said.
+    const bool goneBack = _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
     OpenForFirstHero(_DisconnectedWindow);
     if (App::game()->questSystem()) App::game()->questSystem()->LeaveTalks();
-    const bool saved = SaveOwnPart();
+    const bool saved = SaveOwnPart() || goneBack;
     if (_DisconnectedWindow) _DisconnectedWindow->Tell(saved);
     m_disconnected = true;
     return;
