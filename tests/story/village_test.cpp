@@ -87,6 +87,18 @@ void HoldOut(Party& party) {
   }
 }
 
+// Only watches, until the village has fallen, and tries again.
+void LoseIt(Party& party) {
+  Player& player = party.leader();
+  player.WalkTo({28, 0, 4.5f});
+  player.Until(
+      "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); }, 240);
+  player.Press("_DeathWindowGFCitadel/_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  for (Player* each : party.players) each->Until("the village", [&] { return each->playing(); });
+  party.Wait(4);
+}
+
 void MeetTheWhich(Party& party) {
   Player& player = party.leader();
   EXPECT_FALSE(App::game()->location()->GetObject("siege_bell")->active()) << "rung now, it would end the village";
@@ -144,13 +156,7 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
   Equip(player, {.items = {{"item_sc", 500}}});
   const int coins = player.Has("item_sc");
   Ring(*this);
-  player.WalkTo({28, 0, 4.5f});
-  player.Until(
-      "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); }, 240);
-  player.Press("_DeathWindowGFCitadel/_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  UntilShown();
-  Wait(4);
+  LoseIt(*this);
   EXPECT_FALSE(isGFCitadelDisableSavesOn() || IsOpen("level_gloamfen_06"));
   EXPECT_TRUE(player.Alive("exit") && player.Alive("pumpkin_f") && player.Alive("cannon"));
   EXPECT_EQ(player.Nearest("enemy_"), "");
@@ -160,6 +166,24 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
   Ring(*this);
   HoldOut(*this);
 }
+
+struct VillageLost : VillageBesieged, testing::WithParamInterface<Party::Company> {};
+TEST_P(VillageLost, LongEachHasWhatHeHadAtTheBell) {
+  Player& player = Arrive(kVillageBesieged, GetParam());
+  BuildTheWalls(*this);
+  for (Player* each : players) Equip(*each, {.items = {{"item_sc", 500}}});
+  auto owned = [&] {
+    std::vector<std::pair<int, int>> all;
+    for (Player* each : players) all.emplace_back(each->Has("item_sc"), each->hero().levelExperience());
+    return all;
+  };
+  Ring(*this);
+  const auto atTheBell = owned();
+  LoseIt(*this);
+  EXPECT_EQ(owned(), atTheBell);
+  for (Player* each : players) EXPECT_LT(Distance(each->position(), player.PlaceOf("siege_bell")), 4);
+}
+INSTANTIATE_TEST_SUITE_P(With, VillageLost, testing::Values(Party::Company::Couch, Party::Company::Online));
 
 TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
   Player& player = Arrive(kVillageBesieged, Company::Online);
