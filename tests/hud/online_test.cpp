@@ -223,6 +223,45 @@ TEST_P(OnlineTalk, GoesOnUnderTheWindowOfWhoTrades) {
   EXPECT_EQ(trade().window, "") << "the fallen carry nothing";
 }
 
+TEST_P(OnlineTalk, LosesNoTradeAndNoAnswerOfWhoTradesMeanwhile) {
+  auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n", "level_camp"), 2, Hands::Gamepad);
+  Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
+  trader.Do([&] { Give(trader, "item_skin", 3); });
+  trader.Use("stall");
+  talker.Use("npc_smith");
+  trader.Until("an empty banner", [&] { return paused() && !trader.Sees("_Notification/Banner"); });
+  trader.Do([&] { TQEvents::SendS2S_BackpackFull(trader.heroID()); });
+  Wait(0.5f);
+  EXPECT_TRUE(trader.Sees("_Notification/Banner"));
+  if (GetParam() == 0) ExpectToFit("answer_under_a_talk");
+
+  trader.Tap(TabRight);
+  trader.Tap(SellAll);
+  Wait(0.5f);
+  trader.Tap(Cancel);
+  talker.Listen();
+  Wait(0.5f);
+  EXPECT_GT(trader.Has("item_sc"), 0);
+  EXPECT_EQ(trader.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_sc"); }), trader.Has("item_sc"))
+      << "a crash would undo it";
+}
+
+TEST_P(OnlineTalk, MakesWayForOnesOwn) {
+  auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
+  Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
+  trader.Use("stall");
+  talker.Use("npc_smith");
+  Wait(0.5f);
+  talker.Tap(Submit);
+  trader.Until("its end", [] { return !paused(); });
+  trader.Do([&] { TQEvents::SendA2M_Interact(trader.heroID(), "npc_smith"); });  // pressed before he opened the window
+  Wait(0.5f);
+  EXPECT_TRUE(paused() && trader.Do([] { return top(); }).empty());
+  trader.Listen();
+  Wait(0.5f);
+  EXPECT_FALSE(paused());
+}
+
 TEST_F(Online, WhatIsDraggedStaysInTheHandDuringAPartnersTalk) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Mouse);
   Player &sorter = *players[0], &talker = *players[1];

@@ -192,7 +192,7 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
   // In a hub, saves after trading and after using the chest: even a crash doesn't undo a trade.
   if (game::IsHub(App::game()->currentLocationID()))
     for (Window* window : std::initializer_list<Window*>{_ShopWindow.get(), _ChestWindow.get()})
-      if (window) window->onClose.Add(this, [this](Window&) { SaveGame(); });
+      if (window) window->onClose.Add(this, [this](Window&) { m_hasTraded = true; });
   InitMap(level);
   InitSheets();
   InitPlayers();
@@ -312,6 +312,10 @@ void HUD::ManualUpdate(float) {
   UpdatePlayers(dt);
   if (Window* top = topWindow()) top->ManualUpdate(dt);
   m_stateMachine.ManualUpdate(dt);
+  if (m_hasTraded && savesHere()) {  // the master can't save during a dialogue
+    m_hasTraded = false;
+    SaveGame();
+  }
   m_touchProcessor.ClearTouches();
 }
 
@@ -333,7 +337,7 @@ void HUD::Default_Update(float dt) {
     return;
   }
 
-  if (_Notification) m_notifications.Feed(*_Notification, dt, topWindow() != nullptr);
+  UpdateNotifications(dt);
   if (m_pause) m_itemAnims.Clear();
   m_itemAnims.Update(dt);
   PopRequests();

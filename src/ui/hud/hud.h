@@ -93,7 +93,7 @@ struct ShopParams;
 // them, and tells the application what the player is looking at. It changes the game only by events and changes of
 // scene.
 //
-//   Init -> Default: notifications, requests, hot-keys, pointer, fog  <->  Dialog: only its boxes; all else waits
+//   Init -> Default: notifications, requests, hot-keys, pointer, fog  <->  Dialog: its boxes, and open windows
 //
 // Any window may be missing. Everything here runs on real time.
 class HUD : public rt::Component {
@@ -257,6 +257,7 @@ class HUD : public rt::Component {
 
   // --- hud_events.cpp
   void Subscribe();
+  void UpdateNotifications(float dt);
   void PopRequests();
   void PopSurvivalRequests();
   void OpenShop(const ShopParams& params);
@@ -317,6 +318,7 @@ class HUD : public rt::Component {
   Ref<Level_Survival> m_survivalLevel;
   Ref<Level_Citadel> m_citadelLevel;
   bool m_locationHasShops = false, m_locationHasChests = false;
+  bool m_hasTraded = false;  // in a hub, and that isn't saved yet
   vald::StateMachine<State, HUD> m_stateMachine{*this, State::None};
   bool m_pause = false, m_onCutscene = false, m_disconnected = false, m_hudVisible = true;
 

@@ -67,10 +67,14 @@ void HUD::Subscribe() {
 
 // --- requests from the level and its objects
 
-void HUD::PopRequests() {
+void HUD::UpdateNotifications(float dt) {
   Pop("notification", [this](const rt::Value& text) { AddNotification(text.text()); });
   Pop("answer",
       [this](const rt::Value& text) { m_notifications.Add({.text = std::string(text.text()), .answer = true}); });
+  if (_Notification) m_notifications.Feed(*_Notification, dt, topWindow() != nullptr);
+}
+
+void HUD::PopRequests() {
   if (m_locationHasShops)
     Pop("open_shop", [this](const rt::Value& data) {
       if (auto params = data.Shared<ShopParams>()) OpenShop(*params);

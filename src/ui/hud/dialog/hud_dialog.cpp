@@ -179,12 +179,13 @@ void HUD::Dialog_Enter(DialogParams&) {
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
   m_itemAnims.Clear();
-  // The current notification runs out; new ones wait for the end of the dialogue.
-  if (_Notification) _Notification->ManualUpdate(dt);
   if (topWindow() && topWindow() != _DialogExitWindow.get()) {
+    UpdateNotifications(dt);
     UpdateHeroTabs(dt);
     return ControlWindows();
   }
+  // The current notification runs out; new ones wait for the end of the dialogue.
+  if (_Notification) _Notification->ManualUpdate(dt);
   // False for a player who only watches, and waits for the other.
   const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);
   if (p.currentDialog) p.currentDialog->ManualUpdate(dt);
