@@ -2,6 +2,7 @@
 #include "game/events/tq_event_names.h"
 #include "game/events/tq_event_type.h"
 #include "game/location/location.h"
+#include "kit/shared_state.h"
 #include "levels/arenas/level_gf_citadel.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
@@ -14,6 +15,7 @@ namespace {
 
 using rpg::Level_GFCitadel;
 using rpg::GameHelpers::isGFCitadelDisableSavesOn;
+namespace TQEvents = rpg::game::TQEvents;
 
 // By its key, or from the backpack when the quick panel was full.
 void TakeInHand(Party& party, std::string_view itemID) {
@@ -196,6 +198,28 @@ TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
   HoldOut(*this);
   late.Until(
       "its end", [&] { return !seesSiege(); }, 3);
+}
+
+TEST_F(VillageBesieged, WhoeverLosesItWithSlowFriendsStandsBeforeTheBellWithAllOfThem) {
+  Player& player = Arrive(kVillageBesieged, Company::Online);
+  while (players.size() < 4) players.push_back(&Join());
+  UntilShown();
+  for (int i = 1; i < 4; ++i) line(i).delay = 0.08 * i;
+  player.Talk("npc_worker");
+  player.Talk("npc_worker", {2});
+  Ring(*this);
+  for (const char* letter : {"pumpkin_f", "pumpkin_e", "pumpkin_n"}) TQEvents::SendA2A_Die(letter, {});
+  player.Until("the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); });
+  player.Press("_DeathWindowGFCitadel/_RestartButton");
+  player.Until("another try", [&] { return !player.playing(); });
+  UntilShown();
+  for (Player* each : players) each->Until("the village", [&] { return each->playing(); });
+  Wait(3);
+  for (Player* guest : players) {
+    EXPECT_EQ(guest->Do(&kit::WhatIsToDo), kit::WhatIsToDo());
+    EXPECT_EQ(guest->Do(&kit::SharedState), kit::SharedState());
+    EXPECT_FALSE(guest->Do(isGFCitadelDisableSavesOn));
+  }
 }
 
 TEST_F(VillageBesieged, TaceSellsACannonThatCanBeSetUp) {
