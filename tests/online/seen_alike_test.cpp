@@ -418,6 +418,31 @@ TEST_F(SeenAlike, NothingIsMadeByDroppingTheStackThatOneIsTakenFrom) {
   EXPECT_EQ(bob.Has(kWall) + dropped() + held, 4);
 }
 
+// A blow knocks the first bomb out of his hands before the host hears of the second key press.
+TEST_F(SeenAlike, EachBombThatIsTakenInHandsLeavesTheBackpack) {
+  Party party = Meet(2, 0.4);
+  Player& bob = *party[1];
+  Give(bob, "item_bomb", 4);
+  Wait(1);
+  auto use = [&] {
+    bob.Do([&] {
+      const int slot = bob.hero().backpack().GetSlotIndex("item_bomb");
+      TQEvents::SendS2S_UseItem(bob.heroID(), {.slot = slot, .backpack = gameitem::Hero::BackpackType::Backpack});
+    });
+  };
+  use();
+  Wait(0.15f);
+  use();
+  for (int bomb = 0; bomb < 2; ++bomb) {
+    Until(
+        "the bomb", [&] { return !App::game()->InHand(bob.heroID()).empty(); }, 2);
+    TQEvents::SendA2M_DropFromHand(bob.heroID(), App::game()->InHand(bob.heroID()));
+    Frames();
+  }
+  Wait(1);
+  EXPECT_EQ(bob.Has("item_bomb"), 2);
+}
+
 TEST_F(SeenAlike, ATalkLeavesTheBackpackOfAFriendOpenAndSaysWhoTalks) {
   Party party = PlayOnline(Yard(R"(
 chat:

@@ -27,10 +27,14 @@ void PromisedItem::Offer(std::string_view heroID, std::string_view entityID, int
 
 bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int amount) {
   Promises& promises = (*s_promises)[heroID];
-  promises.asked.erase(entityID);  // a hero can carry only one thing: its other requests for this item will be refused
+  const Asked* asked = promises.asked.Get(entityID);
+  const bool askedAgain = asked && asked->times > 1;
+  promises.asked.erase(entityID);  // a hero can carry only one thing: its other requests will usually be refused
   const int* offered = promises.offered.Get(entityID);
   if (!offered || amount < 1 || amount > *offered) return false;
   promises.offered.erase(entityID);
+  // If a blow has knocked the thing out of the hero's hands, the master grants the next request, too.
+  if (askedAgain) Offer(heroID, entityID, 1);
   return true;
 }
 
