@@ -344,8 +344,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnM2ATransform(const ev::M2A_Transform& e);
   void OnM2A_Activate(const ev::M2A_Activate& e);
   void OnM2M_Spawn(const ev::M2M_Spawn& e);
-  // Removes the oldest of the objects that `counts` accepts, until only `most` are left.
-  void LimitObjects(std::size_t most, const std::function<bool(const location::LocationObject&)>& counts);
   void OnA2M_Interact(const ev::A2M_Interact& e);
   void OnM2M_InteractQuest(const ev::M2M_InteractQuest& e);
   void OnA2M_StopInteraction(const ev::A2M_StopInteraction& e);
@@ -368,7 +366,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_items.cpp
   void OnM2M_Drop(const ev::M2M_Drop& e);
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
-  void RemoveLitterOf(Text guestID);
+  void RemoveLitter();
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);

@@ -10,6 +10,7 @@
 #include "foundation/zip.h"
 #include "game/identifiers.h"
 #include "game/location/markers.h"
+#include "game/location/newcomers.h"
 #include "game/location/targets.h"
 #include "kit/event_samples.h"
 #include "levels/actions/actions.h"
@@ -1201,6 +1202,10 @@ TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
 TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
+  const std::string ofAFriend = location::NameNewcomer(game::UniqueIDGenerator::GenerateID());  // from another evening
+  App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1,
+                            game::Position(party[0]->PlaceOf("box") + rt::Vec3{0, 0, -3}),
+                            P::DropItemParams::DropType::Other, false, 0, ofAFriend);
   for (int visit = 0; visit < 4; ++visit) {
     for (int i = 0; i < 250; ++i) {
       const game::Position at(guest.position() + rt::Vec3{0, 0, 3});
@@ -1212,6 +1217,7 @@ TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
     Wait(1);
     EXPECT_GT(Drops(), 150);
     EXPECT_LE(Drops(), 200);
+    EXPECT_TRUE(App::game()->location()->Exist(ofAFriend));
     if (visit % 2 == 0) {
       LeaveAndReturn();
     } else {

@@ -137,18 +137,23 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   if (drop && e->flags & Gift && m_initData.actorOfHero)
     if (auto dropper = std::ranges::find_if(m_heroes, isSenders); dropper != m_heroes.end())
       drop->meantFor = (*dropper)->instanceID();
-  if (decidesOnLocation()) RemoveLitterOf(location::MakerOf(loid));
+  if (decidesOnLocation()) RemoveLitter();
 }
 
-// Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. Removes the
-// oldest ones of this guest and of those who have left: else others would come under new names and go on.
-void Game::RemoveLitterOf(Text guestID) {
+// Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. Whoever has left
+// the most loses the oldest of his, so nobody's litter costs a friend what he has left here.
+void Game::RemoveLitter() {
   constexpr std::size_t kMost = 200;  // drops: three full backpacks
-  LimitObjects(kMost, [&](const ILocationObject& object) {
-    const auto* drop = object.behaviorAs<location::Drop>();
-    const Text maker = location::MakerOf(object.loid());
-    return drop && !maker.empty() && (maker == guestID || !GetHero(maker));
-  });
+  std::size_t total = 0;
+  std::map<std::string_view, std::vector<std::string>> drops;  // by guest, the oldest first
+  for (const ILocationObject* object : m_currentLocation->GetAllLocationObjects()) {
+    const std::string_view guest = location::MakerOf(object->loid());
+    if (guest.empty() || !object->behaviorAs<location::Drop>()) continue;
+    drops[guest].push_back(object->loid());
+    ++total;
+  }
+  auto count = [](const auto& entry) { return entry.second.size(); };
+  if (total > kMost) RemoveFromLocation(std::ranges::max_element(drops, {}, count)->second.front());
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {

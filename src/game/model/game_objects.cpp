@@ -75,16 +75,11 @@ void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
   TQEvents::SendM2M_Spawned(e.receiver(), spawned->loid());
   if (!spawned->behavior() || !spawned->behavior()->asTransportable()) return;
 
-  LimitObjects(kMostAlike, [&](const ILocationObject& object) {
-    return object.runtime() && object.gameItem()->itemID() == itemID && !IsInHand(object.loid());
-  });
-}
-
-void Game::LimitObjects(std::size_t most, const std::function<bool(const ILocationObject&)>& counts) {
-  std::vector<std::string> counted;  // the oldest first
+  std::vector<std::string> alike;  // the oldest first
   for (const ILocationObject* object : m_currentLocation->GetAllLocationObjects())
-    if (counts(*object)) counted.push_back(object->loid());
-  for (std::size_t i = 0; i + most < counted.size(); ++i) RemoveFromLocation(counted[i]);
+    if (object->runtime() && object->gameItem()->itemID() == itemID && !IsInHand(object->loid()))
+      alike.push_back(object->loid());
+  for (std::size_t i = 0; i + kMostAlike < alike.size(); ++i) RemoveFromLocation(alike[i]);
 }
 
 // --- Changes by the master
