@@ -27,11 +27,10 @@ void Walk(Party& party) {
   player.Use("draft");
   player.Until(
       "feathers", [&] { return OnHeroes(player, "Feathers") == Standing(party); }, 3);
-  party.Wait(2);
-  for (Player* each : party.players) {
-    EXPECT_EQ(each->Do([] { return App::game()->heroHeadIndex(); }), 1);
-    EXPECT_EQ(Beaks(*each), Standing(party));
-  }
+  for (Player* each : party.players)  // a guest's connection may have stalled
+    each->Until(
+        "a beak on each hero", [&] { return App::game()->heroHeadIndex() == 1 && Beaks(*each) == Standing(party); },
+        10);
   player.Talk("npc_heron", {1, 1, 1});
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kReeds.place));
