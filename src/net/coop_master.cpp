@@ -367,7 +367,8 @@ void Coop::OnLocationLoaded() {
     if (player.get() == m_player) continue;
     const std::string& heroID = player->hero->instanceID();
     if (const auto* present = game.location()->GetObject(heroID); present && present->gameItem() != player->hero) {
-      m_server->CloseConnection(player->playerID);  // his hero's id was copied from a thing in this location
+      // The hero has the id of a thing in this location, so he can't be put there. No honest player's hero has one.
+      m_server->CloseConnection(player->playerID);
       continue;
     }
     Transformation place = GameHelpers::FindAddHeroPoint();

@@ -150,10 +150,14 @@ void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
   namespace TQEvents = game::TQEvents;
   if (!m_isMaster || !MaySend(request, m_masterID, m_server->actorOfHero)) return;  // no mistake, but a forgery
   const std::string &heroID = guest.hero->instanceID(), &loid = request.receiver();
-  if (request.eventType() == A2M_PickItem) TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
-  if (request.eventType() == A2M_Interact) TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
-  if (request.eventType() == A2M_PlaceFromHand) TQEvents::SendA2M_DropFromHand(heroID, App::game()->InHand(heroID));
-  if (request.eventType() != A2O_ItemDropped || App::game()->GetHeroTransform(loid)) return;
+  switch (request.eventType()) {
+    case A2M_PickItem: return TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
+    case A2M_Interact: return TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
+    case A2M_PlaceFromHand: return TQEvents::SendA2M_DropFromHand(heroID, App::game()->InHand(heroID));
+    case A2O_ItemDropped: break;
+    default: return;
+  }
+  if (App::game()->GetHeroTransform(loid)) return;  // the same drop was accepted before, and is in the location
   const auto& dropped = *request.As<TQEvents::ItemDroppedParams>();
   TQEvents::SendM2A_GameItemDeleted(loid);  // the other guests may have accepted it
   TQEvents::SendM2P_PutToBackpack(heroID, {.type = gameitem::Hero::BackpackType::Backpack,

@@ -155,7 +155,7 @@ TEST_P(OnlineTalk, WhoLeavesWhileAnotherSaysNothingKeepsWhatHeHasFound) {
   EXPECT_EQ(listener.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
-// What a talk could take from a player who trades meanwhile.
+// The state of a player's shop, which a friend's dialogue must not change.
 struct Trade {
   std::string window, goods, selected;
   float scrolled = 0;

@@ -1670,7 +1670,7 @@ TEST_F(Rogues, WhatAFriendLaysDownLiesThereWhateverElseHasItsID) {
   TakeErrors();
 }
 
-// One club has the id of a friend's hero, the other that of her own axe.
+// The presents are two clubs: one has the id of a friend's hero, the other that of her own axe.
 TEST_F(Rogues, WhoeverWearsAPresentMeetsHerFriendsAgainWhateverItsID) {
   Party party = PlayOnline(Yard(), 3);
   Player &bob = *party[1], &ann = *party[2];

@@ -365,7 +365,7 @@ TEST_F(Labyrinth, TheCrateCannotBeLostThroughTheShutGate) {
   }
 }
 
-// One of them is filed and lifted again before the other is filed.
+// The blue volume is filed and lifted again before the red one is filed.
 class LabyrinthVolumes : public Labyrinth {
  protected:
   void FileTheBlueOneAndLiftItAgain() {

@@ -17,7 +17,7 @@ namespace {
 // "iid" is its instance id.
 constexpr std::string_view kItemIDs[] = {"ii", "iid", "dgid"};
 
-// What a hero wears: the member, and the class that it implies.
+// The members of a hero that hold the gear that he uses, each with the class of its item.
 constexpr std::pair<std::string_view, std::string_view> kGear[] = {{"equippedWeapon", "rpg.gameitem.Weapon"},
                                                                    {"defaultWeapon", "rpg.gameitem.Weapon"},
                                                                    {"equippedHat", "rpg.gameitem.Hat"},

@@ -39,8 +39,8 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
   };
-  // Puts the connection's id into each datagram. ENet has written it where the checksum belongs, and replaces it by
-  // what this returns: the id again.
+  // ENet adds a checksum to each datagram, and first writes the connection's id in its place. This "checksum" returns
+  // the id that it finds there, so each datagram contains the id.
   host.checksum = [](const ENetBuffer* parts, std::size_t) {
     const auto* datagram = static_cast<const std::uint8_t*>(parts[0].data);
     return Read32(datagram + IDPosition(datagram));
@@ -212,10 +212,10 @@ static int StepsFor(const ENetProtocol& command, ENetPeer& sender, int most) {
   }
 }
 
-// ENet keeps all packets that wait for a missing one in a list. Peers that hold one back could keep a relay busy for
-// seconds. So no peer may use more steps than it leaves to all others: many such peers get few each, and leave as many
-// to a player on a bad connection. kOwnSteps are left to everybody, so that any number of such peers ends no game. A
-// datagram that needs more is dropped; its sender resends what is reliable.
+// ENet keeps all packets that wait for a missing one in a list, and searches it for each command. Peers that hold a
+// packet back on purpose could keep a relay busy for seconds. So the steps of all searches are limited: a peer may use
+// half of those that are left, or kOwnSteps if that is more. However many peers waste steps, an honest player has his
+// own. A datagram that needs more steps is dropped; its sender resends what is reliable.
 bool DatagramFilter::IsSearchedFast(const ENetProtocol& command, ENetPeer& sender) {
   int& steps = m_steps[sender.incomingPeerID];
   const int most = std::max({0, (m_stepsLeft - steps) / 2, kOwnSteps - steps});

@@ -240,13 +240,13 @@ class SocketTransport final : public Transport {
     const enet_uint32 now = m_host->serviceTime;
     const bool opened = peer.lastReceiveTime != 0, silent = opened && now - peer.lastReceiveTime > kSecond;
     const enet_uint32 longest = opened ? 2 * peer.roundTripTime + 200 : 500;
-    const bool rests = silent && now - static_cast<ENetOutgoingCommand*>(enet_list_back(sent))->sentTime < kSecond;
+    const bool sentLately = silent && now - static_cast<ENetOutgoingCommand*>(enet_list_back(sent))->sentTime < kSecond;
     for (ENetListNode* node = enet_list_begin(sent); node != enet_list_end(sent); node = enet_list_next(node)) {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
-      wait = rests || (silent && node != enet_list_begin(sent)) ? kNever : std::min(wait, longest);
+      wait = sentLately || (silent && node != enet_list_begin(sent)) ? kNever : std::min(wait, longest);
     }
-    // When the first packet is due, and not earlier: once this time has passed, ENet searches the whole list in each
-    // call.
+    // ENet looks for packets to resend from this time on, and searches the whole list in each call. So it is the time
+    // at which the first packet is due, and no earlier one.
     const auto& first = *static_cast<ENetOutgoingCommand*>(enet_list_front(sent));
     peer.nextTimeout = first.sentTime + first.roundTripTimeout;
   }

@@ -12,7 +12,7 @@
 
 namespace App {
 
-// What older versions have kept: a slot's entries in account/visits/<folder>, or only its hero.
+// A copy that an older version has made: a slot's entries in account/visits/<folder>, or only its hero.
 struct OldCopy {
   RT_STRUCT(OldCopy)
   int saveIndex = -1, folder = -1;
@@ -58,7 +58,7 @@ std::string CopiesOf(int saveIndex) {
   return In(kCopies, std::to_string(saveIndex));
 }
 
-// What follows the folder in the names of its entries.
+// The names of all entries in a folder, without the folder's own name.
 std::vector<std::string> NamesIn(std::string_view folder) {
   std::vector<std::string> names;
   for (const std::string& name : zipProvider().names())

@@ -4,8 +4,8 @@
 
 #include "game/storage/interfaces.h"
 
-// What the saves hold, but the content lacks today: an update was interrupted, a file has a mistake, or the content is
-// from another branch. It stays in the saves, and is there again as soon as the content knows it.
+// Things that are in the saves but not in today's content: an update was interrupted, a file has a mistake, or the
+// content is from another branch. They stay saved, and are back in the game as soon as the content has them again.
 namespace App {
 
 std::set<std::string> UnknownIn(std::string_view slotPath);  // ids of items, and of locations that had quests
