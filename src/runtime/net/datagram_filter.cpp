@@ -213,9 +213,9 @@ static int StepsFor(const ENetProtocol& command, ENetPeer& sender, int most) {
 }
 
 // ENet keeps all packets that wait for a missing one in a list, and searches it for each command. Peers that hold a
-// packet back on purpose could keep a relay busy for seconds. So the steps of all searches are limited: a peer may use
-// half of those that are left, or kOwnSteps if that is more. However many peers waste steps, an honest player has his
-// own. A datagram that needs more steps is dropped; its sender resends what is reliable.
+// packet back on purpose could keep a relay busy for seconds. So the steps of all searches are limited: a peer may use as
+// many as it leaves to all others, or kOwnSteps if that is more. However many peers waste steps, an honest player has
+// his own. A datagram that needs more steps is dropped; its sender resends what is reliable.
 bool DatagramFilter::IsSearchedFast(const ENetProtocol& command, ENetPeer& sender) {
   int& steps = m_steps[sender.incomingPeerID];
   const int most = std::max({0, (m_stepsLeft - steps) / 2, kOwnSteps - steps});
