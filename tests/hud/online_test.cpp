@@ -1,4 +1,6 @@
+#include "game/events/items.h"
 #include "game/events/story.h"
+#include "game/events/things.h"
 #include "hud_test.h"
 #include "kit/referee.h"
 #include "runtime/ui/controls/control.h"
