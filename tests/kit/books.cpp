@@ -41,28 +41,32 @@ std::string TrapOf(std::string_view itemID) {
 
 }  // namespace
 
-Goods GoodsOf(const std::vector<Player*>& party, bool lying) {
+Goods GoodsOf(rpg::gameitem::Hero& hero) {
   Goods goods;
   auto add = [&](const auto& item, int amount = 1) {
     if (item) goods[std::string(item->itemID())] += amount;
   };
+  for (auto type : {rpg::gameitem::Hero::BackpackType::Backpack, rpg::gameitem::Hero::BackpackType::CampChest})
+    for (const auto& slot : hero.GetBackpack(type)->slots()) add(slot.item(), slot.amount());
+  add(hero.defaultWeapon());
+  add(hero.equippedWeapon());
+  add(hero.hat());
+  add(hero.shield());
+  return goods;
+}
+
+Goods GoodsOf(const std::vector<Player*>& party, bool lying) {
+  Goods goods;
   for (const Player* player : party)
-    player->Do([&] {
-      rpg::gameitem::Hero& hero = player->hero();
-      for (auto type : {rpg::gameitem::Hero::BackpackType::Backpack, rpg::gameitem::Hero::BackpackType::CampChest})
-        for (const auto& slot : hero.GetBackpack(type)->slots()) add(slot.item(), slot.amount());
-      add(hero.defaultWeapon());
-      add(hero.equippedWeapon());
-      add(hero.hat());
-      add(hero.shield());
-    });
+    for (const auto& [item, amount] : player->Do([&] { return GoodsOf(player->hero()); })) goods[item] += amount;
   party.front()->Do([&] {
     for (const std::string& item : App::game()->questGameItems()) ++goods[item];
     for (const Player* player : party)
       if (const std::string trap = TrapOf(App::game()->InHand(player->heroID())); !trap.empty()) ++goods[trap];
     if (!lying || !App::game()->onLocation()) return;
     for (auto* object : App::game()->location()->GetAllLocationObjects())
-      if (auto* drop = object->behaviorAs<rpg::location::Drop>()) add(drop->dropItem, drop->dropAmount);
+      if (auto* drop = object->behaviorAs<rpg::location::Drop>(); drop && drop->dropItem)
+        goods[std::string(drop->dropItem->itemID())] += drop->dropAmount;
   });
   return goods;
 }

@@ -10,6 +10,7 @@ namespace kit {
 // By item id: what the party carries, wears and has stored, what is in its hands, and what lies on the ground.
 using Goods = std::map<std::string, int, std::less<>>;
 Goods GoodsOf(const std::vector<Player*>& party, bool lying = true);  // the first is the master
+Goods GoodsOf(rpg::gameitem::Hero& hero);                             // what he carries, wears and has stored
 
 // No thing is made or lost: whatever changes the goods of a party has a reason among the events of its machines.
 class Books {

@@ -1,6 +1,7 @@
 #include "kit/machine.h"
 
 #include <filesystem>
+#include <fstream>
 
 #include "foundation/url.h"
 #include "game/events/game_events.h"
@@ -176,6 +177,19 @@ std::string Machine::WritePicture(const std::string& folder, std::string_view na
   std::string file = std::filesystem::path(folder) / fmt::format("{}{}_{}.png", test, m_name, name);
   rt::WriteFile(file, Graphics::Screenshot(Graphics::display().width)->ToPng());
   return file;
+}
+
+double Machine::SavesInKB() const {
+  double bytes = 0;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(folder()))
+    if (file.is_regular_file()) bytes += double(file.file_size());
+  return bytes / 1024;
+}
+
+double MemoryInMB() {
+  std::size_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages >> pages;
+  return double(pages) / 256;
 }
 
 }  // namespace kit

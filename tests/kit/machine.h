@@ -39,6 +39,7 @@ class Machine {
   UiDriver& ui() { return m_devices->ui; }
   const std::string& name() const { return m_name; }
   const std::string& folder() const { return m_folder->path(); }
+  double SavesInKB() const;
 
   // --- the events of its game, as the bus has delivered them since the scene was ready
   std::size_t eventCount() const { return m_eventCount; }
@@ -79,5 +80,7 @@ class Machine {
   float m_sincePicture = 0;
   int m_pictures = 0;
 };
+
+double MemoryInMB();  // of the whole process
 
 }  // namespace kit

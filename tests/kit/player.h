@@ -99,7 +99,8 @@ class Player {
   void Fight(float radius = 12);                             // until no creature that it can reach lives so near
   void Guard(std::string_view what, const Condition& done);  // stays, but for what its habits ask
   void PickUp(std::string_view loid);
-  void PickUpAll(float radius = 6);      // that it can get at, and has room for
+  // That it can get at, and has room for. By default it wants everything.
+  void PickUpAll(float radius = 6, const std::function<bool(std::string_view itemID)>& wants = {});
   void Approach(std::string_view loid);  // until its prompt shows
   // Until that has worked: it is used or in the hands, a talk has begun, a window is open or the scene changes.
   void Use(std::string_view loid);

@@ -15,6 +15,7 @@
 #include "game/game.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
+#include "game/location/markers.h"
 #include "game/location/state_machines.h"
 #include "kit/play_test.h"
 #include "levels/gameplay/gameplay.h"
@@ -461,14 +462,15 @@ void Player::PickUp(std::string_view loid) {
   m_test.Frames(2);
 }
 
-void Player::PickUpAll(float radius) {
+void Player::PickUpAll(float radius, const std::function<bool(std::string_view itemID)>& wants) {
   Wait(1);  // for what still flies
   const Vec3 centre = position();
   std::vector<std::string> tried;
   auto isLoot = [&](ILocationObject& object) {
+    const auto* drop = object.template behaviorAs<rpg::location::Drop>();
+    if (!drop || (wants && !(drop->dropItem && wants(drop->dropItem->itemID())))) return false;
     Vec3 place = PlaceOf(object.loid());
-    return object.behaviorType() == BehaviorType::Drop && Distance(place, centre) < radius && CanReach(place, 0.8f) &&
-           !std::ranges::count(tried, object.loid());
+    return Distance(place, centre) < radius && CanReach(place, 0.8f) && !std::ranges::count(tried, object.loid());
   };
   for (std::string drop; !(drop = NearestOf(isLoot, INFINITY)).empty(); tried.push_back(drop)) {
     int framesBeside = 0;

@@ -6,6 +6,8 @@
 #include "game/events/event_sender.h"
 #include "game/game.h"
 #include "game/identifiers.h"
+#include "game/location/location.h"
+#include "game/location/markers.h"
 #include "net/coop_trust.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
@@ -48,6 +50,23 @@ std::string RandomMessages::WithNames(std::string text) const {
     if (const std::size_t at = text.find(word.text); at != text.npos && game::UniqueIDGenerator::IsID(word.text))
       text.replace(at, word.text.size(), "<" + word.name + ">");
   return text;
+}
+
+void RandomMessages::LookAround() {
+  if (!App::game()->onLocation()) return;
+  constexpr int kMostOfAKind = 5;  // else his own litter would crowd out the rest
+  std::map<std::string, int> count;
+  for (auto* object : App::game()->location()->GetAllLocationObjects()) {
+    auto* drop = object->behaviorAs<location::Drop>();
+    const gameitem::GameItem& item = drop && drop->dropItem ? *drop->dropItem : *object->gameItem();
+    const bool isNew = game::UniqueIDGenerator::IsID(object->loid());
+    const int number = isNew ? count[sparesItem && sparesItem(item.itemID()) ? item.itemID() : "litter"]++ : 0;
+    if (number > kMostOfAKind) continue;
+    const std::string name = isNew ? fmt::format("{} {}", item.itemID(), number) : object->loid();
+    ids.push_back({name, object->loid()});
+    if (drop && item.instance()) ids.push_back({name + " inside its drop", item.instanceID()});
+    if (number < 2) places.push_back(object->transform().position.asVector());
+  }
 }
 
 std::string RandomMessages::AnyText(std::string_view member) {

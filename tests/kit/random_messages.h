@@ -25,6 +25,8 @@ class RandomMessages {
 
   explicit RandomMessages(std::uint32_t seed) : m_seed(seed) {}
 
+  void LookAround();  // adds the ids and places of whatever is in the running peer's location
+
   // --- the cheating player, and what he knows
   int actorID = 0;
   std::string heroID;

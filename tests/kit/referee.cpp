@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "app/scene_flow.h"
 #include "characters/creatures/creature_host.h"
@@ -312,14 +311,9 @@ void Referee::ExpectASaveToKeepAll(const std::vector<Player*>& party, const std:
 
 // Checks that memory, frame time and saves don't grow during a long play, whatever the players collect.
 void Referee::Measure(const Player& player) {
-  std::size_t pages = 0;
-  std::ifstream("/proc/self/statm") >> pages >> pages;
-  double bytes = 0;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(player.machine().folder()))
-    if (file.is_regular_file()) bytes += double(file.file_size());
   const double work = double(std::clock()) / CLOCKS_PER_SEC;
   const double frame = 1000 * (work - std::exchange(m_work, work)) * PlayTest::kFrame / kSecondsBetweenSizes;
-  m_sizes.push_back({double(pages) / 256, frame, bytes / 1024});
+  m_sizes.push_back({MemoryInMB(), frame, player.machine().SavesInKB()});
   const auto& [memory, time, saves] = m_sizes.back();
   const Size& first = m_sizes.front();
   if (m_findings > 0) return;  // the screenshots of findings take more memory than the game

@@ -6,6 +6,33 @@
 
 namespace online_test {
 
+void Stranger::Enter() const {
+  player.Do([] { App::server().relay().JoinRoom(std::string(kRoom)); });
+}
+
+void Stranger::Leave() const {
+  player.Do([] { App::server().relay().LeaveRoom(); });
+}
+
+int Stranger::ActorID() const {
+  return player.Do([] { return App::server().relay().room() ? App::server().relay().player().actorID : 0; });
+}
+
+void Stranger::Say(CoopEvents code, const rt::Value& value) const {
+  ByteStreamBuffer array(NetServer::kLongestEvent);
+  array.WriteByte(std::uint8_t(code));
+  array.WriteObject(value);
+  player.Do([&] { App::server().relay().RaiseEvent(1, array.data(), rt::net::Group::MasterClient); });
+}
+
+std::vector<CoopEvents> Stranger::Heard() const {
+  std::vector<CoopEvents> codes;
+  player.Do([&] {
+    while (auto e = App::server().PopEvent()) codes.push_back(e->eventCode);
+  });
+  return codes;
+}
+
 OnlineTest::OnlineTest() {
   AddFile("Effects/Hero/still.object.json", R"({"rpg.gameobject.NetObject": {}})");
 }
@@ -39,6 +66,17 @@ std::string OnlineTest::EngineYard() {
 
 void OnlineTest::UntilPlaying(Player& player) {
   Until("the joiner's arrival", [&] { return player.playing(); });
+}
+
+Stranger OnlineTest::Come() {
+  Player& player = Launch();
+  Plug(player.machine());
+  player.Do([] { App::server().Connect({NetServer::ConnectionType::Lan}); });
+  Wait(0.5f);
+  const Stranger stranger{player};
+  stranger.Enter();
+  Wait(0.5f);
+  return stranger;
 }
 
 void OnlineTest::MakeLinesBad(std::size_t players) {

@@ -19,6 +19,19 @@ using gameobject::GameItemObject;
 using kit::Hands, kit::Player, kit::SharedState;
 using Party = std::vector<Player*>;
 
+constexpr std::string_view kRoom = "room";  // in which the players of PlayOnline meet
+
+// A line into the room, with nobody's hero behind it.
+struct Stranger {
+  Player& player;
+
+  void Enter() const;
+  void Leave() const;
+  int ActorID() const;  // 0: out of the room
+  void Say(CoopEvents code, const rt::Value& value) const;
+  std::vector<CoopEvents> Heard() const;  // since the last call
+};
+
 // The test's own code runs as the master.
 class OnlineTest : public kit::PlayTest {
  protected:
@@ -31,6 +44,7 @@ class OnlineTest : public kit::PlayTest {
   std::string EngineYard();  // with a "train" on its line
 
   void UntilPlaying(Player& player);
+  Stranger Come();                         // one more, into the room
   void MakeLinesBad(std::size_t players);  // 150 ms from peer to peer, jitter, and 5 % loss
 
   void EnterLobby(Player& player);  // of the local network, from the main menu

@@ -34,7 +34,6 @@ using Group = NetServer::ReceiverGroup;
 using Bag = gameitem::Hero::BackpackType;
 namespace P = TQEvents;
 
-constexpr std::string_view kRoom = "room";
 constexpr std::string_view kToll = R"(
 toll:
   talk npc_smith !
@@ -46,42 +45,6 @@ toll:
 
 class Rogues : public OnlineTest {
  protected:
-  // A line into the room, with nobody's hero behind it.
-  struct Stranger {
-    Player& player;
-
-    void Enter() const {
-      player.Do([] { App::server().relay().JoinRoom(std::string(kRoom)); });
-    }
-    void Leave() const {
-      player.Do([] { App::server().relay().LeaveRoom(); });
-    }
-    void Say(CoopEvents code, const rt::Value& value) const {
-      ByteStreamBuffer array(NetServer::kLongestEvent);
-      array.WriteByte(std::uint8_t(code));
-      array.WriteObject(value);
-      player.Do([&] { App::server().relay().RaiseEvent(1, array.data(), rt::net::Group::MasterClient); });
-    }
-    std::vector<CoopEvents> Heard() const {
-      std::vector<CoopEvents> codes;
-      player.Do([&] {
-        while (auto e = App::server().PopEvent()) codes.push_back(e->eventCode);
-      });
-      return codes;
-    }
-  };
-
-  Stranger Come() {
-    Player& player = Launch();
-    Plug(player.machine());
-    player.Do([] { App::server().Connect({NetServer::ConnectionType::Lan}); });
-    Wait(0.5f);
-    Stranger stranger{player};
-    stranger.Enter();
-    Wait(0.5f);
-    return stranger;
-  }
-
   // A copy of somebody's hero under ids of its own.
   static std::shared_ptr<gameitem::Hero> Twin(Player& of) {
     auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(of.hero()));
@@ -506,7 +469,7 @@ TEST_F(Rogues, WhoeverOnlyGreetsHoldsUpNobodyAndLosesHisPlace) {
   losesHisPlace();
   // He has played, and doesn't follow to the next location.
   const Stranger stranger = greet();
-  stranger.Say(ReadyToPlay, stranger.player.Do([] { return App::server().relay().player().actorID; }));
+  stranger.Say(ReadyToPlay, stranger.ActorID());
   Wait(1);
   for (std::string_view place : {kCave, kPlace}) {
     App::LoadLevel(std::string(place), {}, App::State::Game);

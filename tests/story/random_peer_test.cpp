@@ -5,7 +5,6 @@
 //
 // TAPE=file keeps its messages, a line each.
 
-#include <filesystem>
 #include <fstream>
 
 #include "data/game_item_manager.h"
@@ -46,11 +45,7 @@ class RandomPeer : public Party {
     m_messages.ids = {{"nothing", ""}, {"hero", "hero"}, {"rogue", rogue().heroID()}, {"honest", honest().heroID()}};
     m_messages.places = {m_honestAt};
     if (rogue().playing()) m_messages.places.push_back(rogue().position());
-    if (!App::game()->onLocation()) return;
-    for (auto* object : App::game()->location()->GetAllLocationObjects()) {
-      m_messages.ids.push_back({object->loid(), object->loid()});
-      m_messages.places.push_back(object->transform().position.asVector());
-    }
+    m_messages.LookAround();
   }
 
   // --- What the honest player counts on
@@ -107,18 +102,15 @@ class RandomPeer : public Party {
       honest().Do(
           [&] { CompareBelongings(honest().hero().alive() ? "while it plays" : "by its death", honest().hero()); });
 
-    constexpr int kGrowth = 300'000, kPages = 75'000, kStart = 150;  // bytes; 300 MB; frames
-    std::size_t saves = 0, pages = 0;
-    for (auto& file : std::filesystem::recursive_directory_iterator(honest().machine().folder()))
-      if (file.is_regular_file()) saves += file.file_size();
-    std::ifstream("/proc/self/statm") >> pages >> pages;
+    constexpr int kGrowth = 300, kStart = 150;  // kB of saves, and MB of memory; frames
+    const double saves = honest().machine().SavesInKB(), memory = kit::MemoryInMB();
     const double work = double(std::clock() - std::exchange(m_clock, std::clock())) / CLOCKS_PER_SEC;
     if (m_frame <= kStart) {
-      m_usual = {saves, pages};
+      m_usual = {saves, memory};
       return;
     }
     Expect("has small saves", saves < m_usual.first + kGrowth, 1);
-    Expect("has memory", pages < m_usual.second + kPages, 1);
+    Expect("has memory", memory < m_usual.second + kGrowth, 1);
     Expect("has quick frames", work < 2, 3);
   }
 
@@ -171,7 +163,7 @@ class RandomPeer : public Party {
   std::set<std::string> m_found;
   std::map<std::string, int> m_badSeconds, m_belongings;
   std::map<std::string, game::Position> m_start;  // where the host stood, and all that he can carry
-  std::pair<std::size_t, std::size_t> m_usual;
+  std::pair<double, double> m_usual;
   std::clock_t m_clock = 0;
 };
 
