@@ -185,6 +185,7 @@ void Coop::OnRestart(const NetEvent&) {
 }
 
 void Coop::OnPass(const NetEvent& e) {
+  if (!m_server->relay().room()) return;  // this peer has left since the master sent it
   const std::string& secret = e.Get<std::string>();
   const std::string &room = m_server->relay().room()->name, &hero = m_player->hero->instanceID();
   if (secret.size() > CoopPass::kLongest || std::exchange(m_hasPass, true)) throw std::runtime_error("one is enough");

@@ -2085,4 +2085,15 @@ TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
   EXPECT_LT(rt::Distance(ShownAt(host(), "box"), landed), 0.01f);
 }
 
+TEST_F(Rogues, AHostWhoTurnsAJoinerAwayAndGoesOnTalkingEndsNoGame) {
+  PlayOnline(Yard(), 1);
+  Player& joiner = Join();
+  for (int i = 0; i < 30; ++i) {
+    App::server().SendEvent(HeroInUse, {}, Group::Others);
+    App::server().SendEvent(Pass, "secret", Group::Others);
+    Frames();
+  }
+  joiner.Until("the main menu", &App::isInMainMenu);
+}
+
 }  // namespace online_test
