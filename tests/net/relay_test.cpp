@@ -814,6 +814,19 @@ class RawLine {
     enet_socket_send(m_host->socket, &m_peer->address, &buffer, 1);
   }
 
+  // Whether the relay has acknowledged something since the last call.
+  bool IsAnswered() const {
+    bool answered = false;
+    std::uint8_t datagram[ENET_PROTOCOL_MAXIMUM_MTU];
+    ENetBuffer buffer{datagram, sizeof datagram};
+    while (enet_socket_receive(m_host->socket, nullptr, &buffer, 1) > 0) {
+      const bool hasTime = datagram[0] & 0x80;
+      const std::uint8_t command = datagram[(hasTime ? 4 : 2) + sizeof m_peer->connectID];
+      answered |= (command & ENET_PROTOCOL_COMMAND_MASK) == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE;
+    }
+    return answered;
+  }
+
   static ENetProtocol Command(int kind, int number) {
     return {.header = {std::uint8_t(kind | ENET_PROTOCOL_COMMAND_FLAG_ACKNOWLEDGE), 0,
                        ENET_HOST_TO_NET_16(std::uint16_t(number))}};
@@ -965,35 +978,24 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
   }
 }
 
-// Each alone costs little.
+// Each alone costs little. The relay searches for a few of them at a time, and drops what the others send.
 TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
   constexpr int kPieces = 10'000;
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
   std::deque<RawLine> strangers;
   while (strangers.size() < 60) strangers.emplace_back(relay);
-  auto turn = [&](int kind, int number, int count) {
+  auto countAnswers = [&](int kind, int number, int count) {
     for (const RawLine& stranger : strangers) {
       std::vector<ENetProtocol> commands;
       while (std::ssize(commands) < count) commands.push_back(RawLine::Command(kind, number + int(commands.size())));
       stranger.Send(commands);
     }
-    const std::clock_t start = std::clock();
     relay.Serve();
-    return double(std::clock() - start) / CLOCKS_PER_SEC;
+    return std::ranges::count_if(strangers, &RawLine::IsAnswered);
   };
-  auto second = [&](int kind) {
-    std::vector<double> turns;  // seconds of the processor
-    for (int i = 0; i < 20; ++i) {
-      enet_time_set(enet_time_get() + 50);
-      turns.push_back(turn(kind, 11, 1));
-    }
-    return kit::Median(turns);
-  };
-  const double pings = second(ENET_PROTOCOL_COMMAND_PING);
-  for (int piece = 11; piece < kPieces; piece += 32) turn(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, piece, 32);
-  const double repeated = second(ENET_PROTOCOL_COMMAND_SEND_RELIABLE);
-  std::cout << fmt::format("a turn with pings took {:.4f} s, with repeated pieces {:.4f} s\n", pings, repeated);
-  EXPECT_LT(repeated, 5 * pings);
+  for (int piece = 11; piece < kPieces; piece += 32) countAnswers(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, piece, 32);
+  EXPECT_EQ(countAnswers(ENET_PROTOCOL_COMMAND_PING, 11, 1), 60);
+  EXPECT_LT(countAnswers(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, 11, 1), 30);
 }
 
 // They use up what the relay may search in all.
