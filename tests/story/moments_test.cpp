@@ -239,7 +239,7 @@ class FromEverySave : public WholeStory {
     const double since = App::secondsSinceSave();
     const bool saved = since < std::exchange(m_since, since);
     const bool leavesAnEnding = std::exchange(m_atAnEnding, App::state() == App::State::NonGameScene);
-    if (saved && !leavesAnEnding) m_framesLeft = kFramesOfAPress;
+    if (saved && !leavesAnEnding && !RingsAgain()) m_framesLeft = kFramesOfAPress;
     if (ClosingSaves() && ++m_framesInHubs % 1000 == 0) m_framesLeft = 1;
     if (m_framesLeft == 0 || --m_framesLeft > 0) return;
     m_within = true;
@@ -248,6 +248,14 @@ class FromEverySave : public WholeStory {
     Continue();
     m_since = App::secondsSinceSave();
     m_within = false;
+  }
+
+  // The game is saved whenever somebody pulls the rope of the siege's bell. Only the first pull is interrupted, or the
+  // bell would never ring.
+  bool RingsAgain() {
+    const bool rings =
+        leader().Alive("siege_bell") && Distance(leader().position(), leader().PlaceOf("siege_bell")) < 3;
+    return rings && std::exchange(m_hasRung, true);
   }
 
   // In a hub, at any moment. But who has stepped into an exit would have to step out of it first, to use it.
@@ -262,7 +270,7 @@ class FromEverySave : public WholeStory {
   static constexpr int kFramesOfAPress = 4;  // the player is in the middle of one
   double m_since = 0;
   int m_framesLeft = 0, m_framesInHubs = 0;
-  bool m_within = false, m_atAnEnding = false;
+  bool m_within = false, m_atAnEnding = false, m_hasRung = false;
 };
 
 TEST_F(FromEverySave, LongToBothEndings) {
