@@ -138,7 +138,7 @@ rt::Value RandomMessages::AnyData(TQEventType type) {
   return {};
 }
 
-// What is refused whoever says it has tests of its own, so only one in twenty of these is sent.
+// Messages that are refused from every sender have tests of their own, so only one in twenty of them is sent.
 RandomMessages::Message RandomMessages::GameEvent() {
   static constexpr TQEventType kTypes[] = {
 #define GATE_GAME(name, ...) TQEventType::name,

@@ -860,7 +860,7 @@ class FewPlaces : public SocketTest {
   std::function<void()> serve = [this] { relay->Serve(1); };
 };
 
-// Whoever writes somebody else's address on his datagrams hears no answer, but can guess all of ENet's numbers.
+// A stranger who writes a false address on his datagrams hears no answer, but can guess all of ENet's numbers.
 TEST_F(FewPlaces, WhoDoesNotHearTheRelayGetsNoPlaceAndNoFlood) {
   Start({.maxPlayers = 8});
   RawLine first(relay->port(), serve);

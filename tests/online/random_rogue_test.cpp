@@ -33,7 +33,7 @@ using Bag = gameitem::Hero::BackpackType;
 
 constexpr std::array kNames{"Ann", "Bob", "Cy"};
 
-// What the three have, and nobody else ever gets. Whoever falls drops what he has found today.
+// Things that one of the three has, and nobody else ever gets. A hero who falls drops those that he has found today.
 enum class From { Home, Chest, Today };
 constexpr struct Belongings {
   From from;
@@ -439,7 +439,7 @@ class RandomRogue : public OnlineTest {
       TryAll("afterwards");
       Try("they can save and go home", allGoHome);
     }
-    // What he has left behind may be a trap.
+    // Things that the cheating player has left behind may be a trap.
     Try("they can meet again", [&] {
       for (Player* player : m_honest) Restart(player->machine()), ComeBack(*player);
       if (m_honest[0]->locationID() != kPlace) Travel(kPlace);

@@ -106,12 +106,12 @@ std::set<std::string> UnknownItemsIn(std::string_view text) {
   return ids;
 }
 
-std::string KeepUnknownItems(std::string_view before, std::string now) {
+std::string KeepUnknownItems(std::string_view before, std::string_view now) {
   int lines = 0;  // the log has named them when the save was opened
   rt::LogRation ration(lines);
   std::set<std::string> unknown = UnknownItemsIn(before);
   Json old, tree;
-  if (unknown.empty() || !Json::Parse(before, old) || !Json::Parse(now, tree)) return now;
+  if (unknown.empty() || !Json::Parse(before, old) || !Json::Parse(now, tree)) return {};
   Keeper(std::move(unknown)).Keep(tree, old);
   return tree.Write();
 }

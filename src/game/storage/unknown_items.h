@@ -9,9 +9,9 @@ namespace rpg::game {
 
 std::set<std::string> UnknownItemsIn(std::string_view text);  // their ids
 
-// Adds the unknown items of `before` to `now`, the text that replaces it, each in its old place. So they are there
+// Returns `now` with the unknown items of `before`, the text that it replaces, each in its old place. So they are there
 // again as soon as the content knows them. If a hero has put on something else since, his old gear goes into the
-// backpack.
-std::string KeepUnknownItems(std::string_view before, std::string now);
+// backpack. Empty if `before` has no unknown items.
+std::string KeepUnknownItems(std::string_view before, std::string_view now);
 
 }  // namespace rpg::game

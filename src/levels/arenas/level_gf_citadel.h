@@ -5,7 +5,7 @@
 namespace rpg::ev {
 struct M2A_DecorationEvent;
 struct M2A_OnInteraction;
-}
+}  // namespace rpg::ev
 
 namespace rpg {
 
@@ -24,8 +24,8 @@ class Hero;
 //   Prepare -> Invasion (NewWave <-> Wave, then WaitForKillingAll) -> Victory, or PumpkinDeath
 //
 // After a defeat the party goes back to the moment when the bell was rung. The game is saved then, and not again until
-// the siege is over. Guests are saved all the time, since they keep what they win if the host leaves; only after a defeat
-// does a guest's save go back, too.
+// the siege is over. Guests are saved all the time, since they keep what they win if the host leaves; only after a
+// defeat does a guest's save go back, too.
 //
 // Pumpkins mustn't have a NavMeshSource, or creatures would find no path to them.
 class Level_GFCitadel : public Level_Stronghold {

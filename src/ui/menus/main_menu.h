@@ -170,8 +170,8 @@ class MainMenu : public rt::Component {
   void InitWindows();
   void OnCloseWindow(Window& window);
   void FillSlots(GameMode& list, Play play);
-  void OfferCopies(
-      const GameSave& save);  // adds an entry that takes this save back to one of its copies, if it has any
+  // Adds an entry that takes this save back to one of its copies, if it has any.
+  void OfferCopies(const GameSave& save);
   GameMode* PanelOf(game::GameMode mode);
   void ShowSlots(game::GameMode mode);
 
