@@ -393,7 +393,7 @@ TEST_F(SlotCopiesTest, TrophiesGoAndComeBackWithTheTimeThatBroughtThem) {
 
 TEST_F(SlotCopiesTest, WhatOlderVersionsHaveKeptIsOffered) {
   auto& records = App::dataProvider();
-  Copy(5, 90);
+  Copy(5, 100);
   for (std::string entry : {"hero", "info"})
     records.SaveString("account/visits/3/" + entry, records.LoadString("saves/1/" + entry));
   records.SaveString("account/custom/last_visits",
@@ -410,7 +410,7 @@ TEST_F(SlotCopiesTest, WhatOlderVersionsHaveKeptIsOffered) {
   Copy(7, 0);
   App::ForgetSlotCopies(1);
 
-  EXPECT_EQ(MinutesAgo(), (std::vector{60, 90}));
+  EXPECT_EQ(MinutesAgo(), (std::vector{60, 100}));
   EXPECT_EQ(TakeBack(1), 5);
   EXPECT_EQ(TakeBack(1), 6);
   EXPECT_TRUE(std::ranges::none_of(App::zipProvider().names(),
