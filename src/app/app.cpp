@@ -90,7 +90,7 @@ bool LoadGameData() {
   const auto aliases = LoadParams<Aliases>(GlobalParams::ALIASES_PATH);
   if (aliases) data().aliases = *aliases;
   const auto hero = GameParamManager::GetHero("hero_incognito");
-  // Every game is created with the hero and the last three. Loads them all, so that the log names every file with a
+  // A game needs the hero and the last three files, too. Loads them all, so that the log names every file with a
   // mistake.
   const bool whole[] = {GameParamManager::loaded(),
                         GlobalParams::loaded(),

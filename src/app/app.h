@@ -33,7 +33,8 @@ void OnBeginFrame();
 void OnEndFrame();
 void OnApplicationPause(bool pause);
 void OnApplicationQuit();
-// Call it when the player closes the window. False keeps it open: there is a question to answer first.
+// Call it when the player closes the window. Returns false if the window stays open, since the player has to answer a
+// question first.
 bool MayClose();
 // For a program that the system ends, where the player can't be asked: saves the progress, then quits.
 void EndUnasked();

@@ -81,7 +81,7 @@ void CommandLine::StartGame() const {
     const auto hero = App::game()->firstHero();
     const bool pastTheDitch = !location.empty() && location != game::GameLevels::tutorialLocationID;
     if (pastTheDitch) App::game()->gameVariables()->OpenLevel(location);  // so that the world map offers it again
-    // a new hero would find them in the tutorial, which this start skips
+    // gives him what a new hero finds in the tutorial, which this start skips
     if (pastTheDitch && !hero->weapon()) GameHelpers::GiveStartItemsToHero(*hero, false);
   }
   if (start == "survival") App::StartSurvival(location.empty() ? "level_survival_graveyard" : location);

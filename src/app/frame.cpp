@@ -63,7 +63,8 @@ static void SaveAtTorch() {
   playing->level->UpdateNavMeshAsync();
 }
 
-static rt::PerPeer<bool> s_closesLater;  // the player has closed the window where nobody could ask him
+// The player has closed the window at a moment when he couldn't be asked: asks him later.
+static rt::PerPeer<bool> s_closesLater;
 
 bool MayClose() {
   GameParams* playing = gameParams();

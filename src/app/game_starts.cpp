@@ -167,8 +167,8 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
   GoOffline();
   OpenGame(saveIndex, difficulty);
   for (const CouchPlayer& player : players) {
-    // For slot -1, OpenSlot returns the first free one. In a new game that is still the game's own slot: the first new
-    // hero gets it.
+    // For slot -1, OpenSlot returns the first free one. In a new game, that is still the slot of the game itself, and
+    // the first new hero gets it.
     int index = OpenSlot(player.saveIndex);
     Provider slot = CreateSaveProvider(index);
     Hero hero = Armed(LoadCreateHero(*slot));

@@ -67,7 +67,8 @@ void WaitForGame(GameParams& p) {
   p.level->UpdateNavMeshAsync();
   if (isMaster() && (p.sceneParams.arrives || p.saved)) {
     if (GetsNewCreatures(*game())) p.level->Spawn();
-    // lets the creatures appear first: else the save would have used spawn points, but no creatures
+    // Creates the spawned creatures before saving. Otherwise the save would mark their spawn points as used, but not
+    // contain them.
     UpdateGameBeforeSave();
     SaveCurrentLocationState();
     Save();  // until now the save said that the party has yet to arrive
@@ -104,10 +105,11 @@ void KeepGuestsHero() {
 }
 
 void CopySlotInCompany() {
-  constexpr double kPause = 600;  // seconds between two copies
+  constexpr double kPause = 600;  // seconds between two backups
   static rt::PerPeer<double> last;
   const double now = rt::Clock::current().unscaledTime;
-  if (coop()->playerCount() < 2) *last = now;  // the first to come causes a copy (Coop::OnConnect)
+  // The first guest who joins doesn't need this: Coop::OnConnect makes a backup then.
+  if (coop()->playerCount() < 2) *last = now;
   if (now < *last + kPause) return;
   *last = now;
   UpdateGameBeforeSave();
@@ -160,7 +162,7 @@ void SaveLocationSpecific(std::string_view locationID) {
 }
 
 void SaveCurrentLocationState(std::string_view heroID) {
-  // During a siege it doesn't save even in memory: after a defeat, the siege starts again from the last state there.
+  // During a siege, keeps the location's last state in memory, too: after a defeat, the siege starts again from there.
   if (!game() || !game()->onLocation() || GameHelpers::isGFCitadelDisableSavesOn()) return;
   if (coop()) coop()->OnSaveLocation();
   // Saves all of it or nothing: else the quests could be ahead of the location that they have changed.
@@ -197,7 +199,8 @@ bool SaveUnasked() {
 }
 
 void CopyRunningSlot() {
-  // Behind a loading screen, the slot was saved a moment ago. In a siege it is as it was before the siege.
+  // Copies the slot as it was last saved if the game is behind a loading screen, where it has just been saved, or in a
+  // siege, which isn't saved.
   const bool asSaved = loadingShown() || GameHelpers::isGFCitadelDisableSavesOn();
   CopySlot(currentSaveIndex(), [&] {
     if (asSaved) return;

@@ -195,7 +195,8 @@ void LoadLocation(SceneParams& sp) {
   if (sp.arrives) STAT::OnLocationEntered();
 }
 
-// Removes the shovel and the shield from the tutorial if the hero has them already, and always in multiplayer.
+// Removes the tutorial's shovel if the hero has any weapon, and its shield if he has any shield. In multiplayer, always
+// removes both.
 void RemoveTutorialFinds() {
   auto hero = game()->firstHero();
   auto remove = [](std::string_view loid, bool owned) {

@@ -254,7 +254,7 @@ static void UnloadPictures(const ui::Loading& shown) {
   const auto* own = made ? made->Get<ui::Loading>() : nullptr;
   for (const ui::Loading* loading : {&shown, own})
     if (loading && loading->_Picture) rt::Resources::Unload(loading->_Picture->_Texture.get());
-  rt::Resources::Unload(made);  // the template, too, or its next copy would have no picture
+  rt::Resources::Unload(made);  // also the template: otherwise its next copy would have no picture
 }
 
 void DestroyLoading() {
@@ -271,7 +271,8 @@ bool loadingShown() {
   return bool(s_flow->loading);
 }
 
-// A guest can't leave while a loading screen is shown, and a dishonest host can load one place after another.
+// Takes a guest to the main menu when he has seen hardly anything but loading screens for minutes. He can't leave while
+// one is shown, and a dishonest host can load one place after another.
 void LeaveEndlessLoading() {
   constexpr double kTimeToLeave = 5, kLongest = 180;  // seconds
   Flow& flow = *s_flow;

@@ -17,7 +17,7 @@ std::string_view Trimmed(std::string_view text) {
   return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
 
-// Takes what stands before the next `end` from the text, and that character too.
+// Cuts `text` after the next `end`, and returns what stood before that.
 std::string_view TakeUntil(std::string_view& text, char end) {
   std::string_view taken = text.substr(0, text.find(end));
   text.remove_prefix(std::min(taken.size() + 1, text.size()));

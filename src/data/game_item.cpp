@@ -82,7 +82,7 @@ void GameItem::AfterRead() {
     throw rt::VoidRecord(m_itemID);
   }
   OnDeserialized();
-  if (!known()) throw rt::VoidRecord(m_itemID);  // the lookup has logged it
+  if (!known()) throw rt::VoidRecord(m_itemID);  // the lookup has logged the unknown id
 }
 
 std::string GameItem::GetPrefabPath(int upgradeIndex) const {
@@ -138,7 +138,7 @@ rt::Object* GameItem::Instantiate(const rt::Type& as, std::string_view loid, int
     return object ? object->As(as) : nullptr;
   } catch (...) {
     LOG::Exception("GameItem.InstantiateGIObject:");
-    world.DestroyImmediate(object.get());  // or nobody would destroy it
+    world.DestroyImmediate(object.get());  // otherwise nobody would destroy the object
     return nullptr;
   }
 }

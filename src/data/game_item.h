@@ -61,7 +61,7 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   bool isDefense() const { return m_itemID.find("defense") != std::string::npos; }  // built by heroes: a wall, a tower
   virtual bool known() const { return true; }  // whether the tables have its numbers; otherwise they all read 0
 
-  // Definitions are the same when their instance ids are. Pointers to them, which may be null, compare with Same.
+  // Definitions are the same when their instance ids are. To compare pointers, which may be null, use Same.
   bool operator==(const GameItem& other) const { return instanceID() == other.instanceID(); }
   static bool Same(const auto& a, const auto& b) { return a && b ? a->instanceID() == b->instanceID() : !a && !b; }
   std::size_t GetHashCode() const { return rt::TextHash()(instanceID()); }
@@ -105,7 +105,8 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
     return static_cast<T*>(Instantiate(rt::TypeOf<T>(), loid, upgradeIndex, place, initialize));
   }
   template <class T>
-  T* InstantiateGIObject(std::string_view loid, game::ITransformation* place, bool initialize) {  // at its own level
+  // With its own upgrade level.
+  T* InstantiateGIObject(std::string_view loid, game::ITransformation* place, bool initialize) {
     return InstantiateGIObject<T>(loid, ownUpgradeIndex(), place, initialize);
   }
   rt::SceneObject* InstantiateGIObject(std::string_view loid, game::ITransformation* place, bool initialize) {

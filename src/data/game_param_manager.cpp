@@ -32,7 +32,7 @@ constexpr int kMostLevels = 101;
 
 template <class Entry>
 struct Lookup {
-  std::string_view name;  // in messages
+  std::string_view name;  // what log messages call the entries
   rt::OrderedMap<std::string, std::shared_ptr<const Entry>> entries;
 
   std::shared_ptr<const Entry> Get(std::string_view id) const {

@@ -47,7 +47,7 @@ class GlobalParams : public rt::Component {
       game::LootWhenDie lootWhenDie = game::LootWhenDie::Drop;
       bool showGuidePointer = true, canBeChanged = true;
 
-      // Too few players count as one, too many as the most that are listed.
+      // A player count below 1 reads as 1, and one above the list as the list's last entry.
       float GetCoopEnemyHealthMultiplier(int playerCount) const;
       float GetCoopEnemyDamageMultiplier(int playerCount) const;
       float GetCoopEnemySpawnMultiplier(int playerCount) const;
@@ -128,7 +128,7 @@ class GlobalParams : public rt::Component {
   static void Init();  // does nothing when they are loaded already
   static void Reload();
   static bool loaded();
-  static const GlobalParams& instance();  // the defaults above while they aren't loaded
+  static const GlobalParams& instance();  // has the default values above until they are loaded
   static const Game& game() { return instance()._Game; }
   static const Map& map() { return instance()._Map; }
   static const WorldMap& wordlMap() { return instance()._WorldMap; }

@@ -19,7 +19,7 @@ RT_ENUM(LootWhenDie, Keep, Drop, Lose)
 enum class DamageType { Unknown, Hit, HitNotBlockable, Explosion, Poison, Fall, PoisonOnlyHero, Drown, Fire };
 RT_ENUM(DamageType, Unknown, Hit, HitNotBlockable, Explosion, Poison, Fall, PoisonOnlyHero, Drown, Fire)
 
-// Flags: a heroic power-up counts for each of its three.
+// Flags: Heroic is three power-ups at once.
 enum class PowerUpType { None = 0, Heal = 1, Damage = 2, Armor = 4, Speed = 8, Heroic = Damage | Armor | Speed };
 RT_ENUM(PowerUpType, None, Heal, Damage, Armor, Speed, Heroic)
 

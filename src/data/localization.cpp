@@ -45,7 +45,7 @@ struct Texts {
 };
 rt::PerPeer<Texts> s_texts;
 
-// Calls `find` with each code that may stand for the language, and returns its first result.
+// Calls `find` with each code that may stand for the language, and then with English, until it finds something.
 template <class Find>
 auto DoForLanguage(std::string_view language, const Find& find) {
   std::string whole(language), brief(language.substr(0, 2));

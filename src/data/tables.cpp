@@ -12,7 +12,8 @@ const rt::Type& Table<Row>::StaticType() {
   return type;
 }
 
-// If a comma is missing, for instance, the id has swallowed the next cell.
+// Checks that a row's key is a valid id. It isn't if a comma is missing, for instance: then the id contains the next
+// cell.
 static void Check(const XLSDataParam& row) {
   if (std::ranges::any_of(row.id, [](unsigned char letter) { return !std::isalnum(letter) && letter != '_'; }))
     throw std::runtime_error(fmt::format("column id: \"{}\" is no id", row.id));

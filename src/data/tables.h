@@ -78,7 +78,7 @@ struct ShieldRow : EquipmentRow {
 struct HeroRow : XLSDataParam {
   RT_STRUCT(HeroRow)
   int upgrade = 0;     // the level, from 1
-  int experience = 0;  // from the level before to this one
+  int experience = 0;  // needed to get from the previous level to this one
   int points = 0;
   int health = 0, damage = 0, armor = 0;
   std::string default_weapon;

@@ -11,14 +11,14 @@ class CoroutinerInstance : public rt::Component {
   rt::RoutineHandle DestroyWhenComplete(rt::Routine routine);
 };
 
-// Runs coroutines for code that has no component. They outlive changes of scene, either all on one host or each on its
-// own.
+// Runs coroutines for code that has no component. They outlive changes of scene. All of them run on one shared scene
+// object, or each on one of its own.
 class Coroutiner {
  public:
-  static bool keepInstance();  // whether all share one host; false at first
+  static bool keepInstance();  // whether new coroutines run on the shared object; false at first
   static void SetKeepInstance(bool keep);
 
-  // runs it on the shared host or on one of its own: see keepInstance
+  // on the shared object or on one of its own: see keepInstance
   static rt::RoutineHandle StartCoroutine(rt::Routine routine);
   static rt::RoutineHandle StartCoroutineKeepInctance(rt::Routine routine);
   static rt::RoutineHandle StartCoroutineNewInctance(rt::Routine routine);

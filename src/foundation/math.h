@@ -38,8 +38,8 @@ std::vector<int> GetBitIndices(int bits);  // ascending
 
 }  // namespace Bits
 
-// Interpolates a number to a target. Durations are seconds, speeds units a second; without a positive one it is there
-// at once.
+// Interpolates a number to a target. Durations are seconds, speeds units a second. If the duration or speed isn't
+// positive, the number is at its target at once.
 class LerpFloat {
  public:
   float value() const { return m_value; }

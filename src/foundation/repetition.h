@@ -4,8 +4,8 @@
 
 namespace vald {
 
-// Recognises something that happens again and again within a short time, by which somebody could hold up a player for
-// good. What friends do in a hurry is slower.
+// Detects what happens again and again within a short time: somebody may be holding up another player on purpose. The
+// limits are too high for impatient friends to reach.
 class Repetition {
  public:
   Repetition(std::size_t times, double seconds) : m_most(times), m_seconds(seconds) {}

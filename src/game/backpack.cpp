@@ -99,7 +99,8 @@ int Backpack::GetEmptySlotIndex() const {
 int Backpack::GetAmount(std::string_view entityID) const {
   int total = 0;
   for (const Slot& slot : m_slots)
-    if (slot.Holds(entityID)) total += std::min(slot.m_amount, INT_MAX - total);  // a loaded backpack may hold more
+    // Limited, since a loaded backpack may hold more.
+    if (slot.Holds(entityID)) total += std::min(slot.m_amount, INT_MAX - total);
   return total;
 }
 

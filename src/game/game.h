@@ -217,7 +217,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void BeginNewTry();
   // Call it when the new scene is loaded; false, with an error line, for an unknown location.
   bool LoadCurrentLocation();
-  // A checkpoint: the position of this hero becomes the save position, and no fall costs what the heroes own by now.
+  // A checkpoint: the position of this hero becomes the save position, and heroes who die from now on keep what they
+  // own by now.
   void SaveCurrentLocationState(Text heroID = {});
   void StoreCurrentLocation() const;  // only puts the location's state into the save slot
   std::shared_ptr<location::LocationState> GetCurrentLocationState() const;  // null without a location
@@ -256,8 +257,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- its objects (model/game_objects.cpp)
   const location::LocationObject* AddToLocation(SharedItem gi, Position pos, Rotation rot,
-                                                Text loid = {});      // M2A_GameItemAdded
-  void RemoveFromLocation(Text loid);                                 // M2A_GameItemDeleted
+                                                Text loid = {});      // sends M2A_GameItemAdded
+  void RemoveFromLocation(Text loid);                                 // sends M2A_GameItemDeleted
   static void SendGameItemAdded(const location::LocationObject* lo);  // ignores null
   static void SendS2S_GameItemAdded(const location::LocationObject* lo);
   void RemoveObjectsFromLocationTriggers(std::span<const std::string> ids);
@@ -393,7 +394,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e);
 
   // --- model/game_carrying.cpp
-  const Carry* FindCarry(Text id) const;  // carried by it, or carrying it
+  const Carry* FindCarry(Text id) const;  // the entry in which `id` carries something or is carried
   void TakeToHand(Carry carry);
   void Release(Carry carry);  // a trap goes back into the backpack
   bool TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);

@@ -13,7 +13,7 @@ RT_DESCRIBE(rpg::game::InstanceIDGenerator) {
 
 namespace rpg::game {
 
-constexpr std::size_t kIDLength = 20;  // the first 15 bytes
+constexpr std::size_t kIDLength = 20;  // letters: the first 15 bytes in Base64
 
 static rt::PerPeer<std::array<std::uint8_t, 16>> s_salt;
 

@@ -54,7 +54,8 @@ class GameInput {
   // --- which player controls the windows; the mouse pointer always does
   static void SetInputTo(IInputActions* inputActions);  // null: nobody
   static void SetInputToFirstAssigned() { SetInputTo(GetPlayerInput(0)); }
-  static void OnInputTo(std::function<void(IInputActions*)> listener);  // for the window framework's SetInput
+  // Sets the one listener that hears which player controls the windows from now on (UI::SetInput).
+  static void OnInputTo(std::function<void(IInputActions*)> listener);
 
   // --- gamepads
   static bool isGamepadPresent();

@@ -22,10 +22,10 @@ class CoopViews;
 class ICoopObject;
 class NetServer;
 
-// The online game on one peer. The master has the authority over all that is shared. A joiner loads what the master
+// The online game on one peer. The master has the authority over all that is shared. A guest loads what the master
 // announces, and handles no events while it is loading.
 //
-//   joiner: Connect ->                                                                   (loads)  ReadyToPlay ->
+//   guest:  Connect ->                                                                   (loads)  ReadyToPlay ->
 //   master:            <- Pass, LoadGame, AddHero for each, LoadLevel, ... SetNetViewIDs
 //
 // A player who reconnects shows its pass (ComeBack) before Connect, and finds its hero where it was.
@@ -44,8 +44,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   rt::Signal<const IPlayer&> onPlayerReady;
   rt::Signal<const IPlayer&> onHeroAdded;  // a hero was added and has its co-op index: paint its portrait now
-  // Events of the world map: Map_GetHeroPos on the master, the other four on joiners. Their sender and the type of
-  // their value have been checked. A change of scene removes all subscribers.
+  // Events of the world map: Map_GetHeroPos on the master, the other four on guests. Their sender and the type of their
+  // value have been checked. A change of scene removes all subscribers.
   rt::Signal<const NetEvent&> onMapEvent;
 
   // --- life cycle (coop.cpp)
@@ -95,11 +95,12 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // --- network views (coop_views.h). No template carries one: they are added here, by the type of behaviour.
   void InitGameItemObject(ICoopObject& gio);
   void DeinitGameItemObject(ICoopObject& gio);
-  // For an object without a location object. On a joiner it returns false until the master has sent the view's id: call
+  // For an object without a location object. On a guest it returns false until the master has sent the view's id: call
   // it again later.
   bool AddNetView_Transform(std::string_view id, rt::SceneObject* go, float speed);
   void TransferOwnership(std::string_view loid, std::string_view toHeroID);
-  // Call it before a location is saved: what a guest has just thrown out of reach is saved within reach.
+  // Call it before saving a location. A thing that a guest has just thrown where no hero can get it is saved at the
+  // thrower's feet.
   void OnSaveLocation();
 
   // --- effects that are copied to the other peers (coop_objects.h)
@@ -207,14 +208,14 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // Since when a player has been in the room without sending Connect, by actor id.
   rt::OrderedMap<int, double> m_silentSince;
   std::vector<Seat> m_seats;                                       // the latest is last
-  bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // on a joiner
+  bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // on a guest
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   vald::Repetition m_ledOn{4, 30};
   double m_playsSince = 0, m_askedToFollowAt = 0;
   bool m_pauseOpen = false;
   std::string m_loadScene;
-  double m_sceneTime = -10;  // on a joiner: when it last loaded a scene
+  double m_sceneTime = -10;  // on a guest: when it last loaded a scene
   std::string m_lastSentGameVariables;
   game::GameDifficulty m_lastSentDifficulty{};
   double m_woundsSentAt = 0;

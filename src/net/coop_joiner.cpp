@@ -1,4 +1,4 @@
-// A joiner's side of an online game: loads what the master sends.
+// A guest's side of an online game: loads what the master sends.
 
 #include "data/global_params.h"
 #include "foundation/record_json.h"

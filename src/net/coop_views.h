@@ -20,12 +20,12 @@ class IEvent;
 }
 
 // Adds network views to a location's objects, and replicates the states of their animators. The master assigns the view
-// ids, and sends them by loid. A joiner's object gets its view once both the object and its id are there.
+// ids, and sends them by loid. A guest's object gets its view once both the object and its id are there.
 class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopViews> {
  public:
   CoopViews(Coop& coop, NetServer& server);
   void Destroy();
-  void InitEvents();  // on a joiner
+  void InitEvents();  // on a guest
   void Clear();
   void Update();  // sends new view ids, and the poses of what has moved
 
@@ -42,7 +42,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
 
   void SendAllViewIDs(int playerID);      // on the master
   void SendAnimatorStates(int playerID);  // sends a joiner the states of this peer's own animators
-  void WriteBackPositions();              // on a joiner: copies the objects' positions into the model
+  void WriteBackPositions();              // on a guest: copies the objects' positions into the model
   void OnAnimatorState(const NetEvent& e);
 
  private:

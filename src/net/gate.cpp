@@ -185,7 +185,8 @@ void Gate::Renew(bool eventsWait) {
     allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
     allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsASecond);
     allowance.unpacked = std::min(allowance.unpacked, old.unpacked + std::size_t(seconds * allowance.unpackedASecond));
-    if (isSameSecond) allowance.logLines = old.logLines;  // a stranger would fill the log within minutes
+    // Log lines come back once a second, not in every frame: otherwise a hostile peer could flood the log.
+    if (isSameSecond) allowance.logLines = old.logLines;
     if (eventsWait) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
   }
 }

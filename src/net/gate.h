@@ -24,10 +24,10 @@ struct CoopPlayer;
 // refused.
 class Gate {
  public:
-  // Rate limits: what one peer may still cost. What has a rate of its own comes back by so much a second, up to the
-  // number here; the others are full again in each frame. Together with the buffer for unpacking, its events take
-  // less than 64 MB. When a player leaves, the next one to join takes over its used-up limits: else rejoining under a
-  // new actor id would reset them.
+  // Rate limits: what one peer may still cost. Those with a rate refill by that much a second, up to the number here.
+  // `logLines` is full again each second, `memory` each frame, but more slowly while a level loads. Together with the
+  // buffer for unpacking, a peer's events take less than 64 MB. When a player leaves, the next one to join takes over
+  // its used-up limits: otherwise rejoining under a new actor id would reset them.
   struct Allowance {
     std::size_t memory = 36 << 20, unpacked = 4 << 20;
     double events = 100;   // cost of the events that are handled at once (WorkOf); the others wait

@@ -45,7 +45,7 @@ class EnemyAttack : public CreatureAction {
   SharedEnemySound _AttackSound;
   SharedFloat _SightHeight;      // 0: attacks without line of sight
   SharedBool _DontRepeat;        // succeeds after one attack
-  SharedDouble _LastAttackTime;  // game time of its last hit
+  SharedDouble _LastAttackTime;  // game time of the creature's last hit
   SharedFloat _AttackInterval;   // seconds; 0: the creature's own
   SharedFloat _FaceToTargetRotationSpeed;
   SharedBool _DoNotFaceOnAttack;
@@ -142,7 +142,7 @@ RT_DESCRIBE(rpg::bt::EnemyAttack) {
       .editor("_Fireball", &EnemyAttack::_Fireball);
 }
 
-// Succeeds if something that tempts the creature to attack it lies in the area of the next hit, whoever the target is.
+// Succeeds if a thing that attracts attacks, such as a keg, lies in the area of the next hit. It needn't be the target.
 class IsBlowTempted : public CreatureConditional {
   RT_CLASS(IsBlowTempted, Conditional)
  public:
@@ -153,8 +153,8 @@ class IsBlowTempted : public CreatureConditional {
 };
 RT_DESCRIBE(rpg::bt::IsBlowTempted) {}
 
-// After its clip the creature dashes straight ahead, until something solid stops it or _DashTime is over, and hits
-// everybody whom it touches once. The last five slots have no effect: they let trees use the same line as for an
+// After its clip the creature dashes straight ahead, until something solid stops it or _DashTime is over. Whoever it
+// touches on the way is hit once. The last five slots have no effect: they let trees use the same line as for an
 // EnemyAttack.
 class EnemyAttackDash : public CreatureAction {
   RT_CLASS(EnemyAttackDash, Action)
@@ -264,9 +264,9 @@ class EnemyAttackTraps : public CreatureConditional {
   SharedObject _TrapsParent;
   SharedEnemyAnimation _AttackAnimation;
   SharedEnemyState _State;
-  SharedText _Warning;      // an effect's template: marks the trap from the cast sound on
-  SharedText _Returned;     // an effect's template: flies back to the creature from a trap that has caught no hero
-  SharedBool _StoreCaught;  // output: whether a hero was still in a trap
+  SharedText _Warning;      // an effect's template, which marks the trap as soon as the cast sound plays
+  SharedText _Returned;     // an effect's template, which flies back to the creature if the trap has caught no hero
+  SharedBool _StoreCaught;  // output: whether a hero was still in a trap when it went off
   SharedBool _Everybody;
   SharedBool _Empty;  // takes the trap nearest to a hero, even with nobody in it
 

@@ -82,7 +82,8 @@ struct AttackerParams {
 
   bool Reaches(float gap) const { return gap <= maxDistance && !(minDistance > 0 && gap < minDistance); }
 };
-AttackerParams GetAttackerParams(const rt::SceneObject& object, bool ranged);  // all 0 without a host
+// All 0 if the object has no CreatureHost.
+AttackerParams GetAttackerParams(const rt::SceneObject& object, bool ranged);
 
 // Whether the first solid thing on the line from `eye` to the target is the target itself. From an eye below a height
 // of 1, the line is horizontal.

@@ -31,8 +31,8 @@ class EnemyDeath : public DeathTask {
  public:
   SharedBool _DeathByExplosion;  // has no effect
   SharedObject _DeadBody, _FrozenDeadBody;
-  SharedFloat _DeadBodyDelay;  // seconds for which it lies there
-  SharedFloat _DestroyDelay;   // seconds after that until its scene object is destroyed
+  SharedFloat _DeadBodyDelay;  // seconds for which the body lies there
+  SharedFloat _DestroyDelay;   // seconds from then until the scene object is destroyed
 
   void OnStart() override {
     CreatureHost& own = host();

@@ -135,7 +135,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageRepeatTrigger) {
 class AutoDamageRepeatTrigger_Enable : public Action {
   RT_CLASS(AutoDamageRepeatTrigger_Enable, Action)
  public:
-  SharedObject _Trigger;  // empty: the trigger of the last run
+  SharedObject _Trigger;  // empty: the same trigger as last time
   SharedBool _Value;
 
   Status OnUpdate() override {

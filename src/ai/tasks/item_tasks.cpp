@@ -34,7 +34,7 @@ RT_DESCRIBE(rpg::bt::tasks::CreateGameItem) {
   type.editor("_GameItemID", &CreateGameItem::_GameItemID).editor("_GameItem", &CreateGameItem::_GameItem);
 }
 
-// Works only on the master: only its event about the new object reaches the other peers.
+// Works only on the master, whose event about the new object is the only one that reaches the other peers.
 class PutOnLocation : public Action {
   RT_CLASS(PutOnLocation, Action)
  public:

@@ -13,8 +13,8 @@ namespace rpg::bt {
 using rt::Vec3;
 using vald::behaviortree::tasks::engine::helpers::SelectFromGameObjectList;
 
-// Chases the target that it had at its start, even if that has died since. Fails if no path leads there, and when it
-// reaches the end of its path.
+// Chases the target that the creature had when the task started, even if the target has died since. Fails if no path
+// leads there, and when it reaches the end of its path.
 class MoveToTarget : public CreatureAction {
   RT_CLASS(MoveToTarget, Action)
  public:

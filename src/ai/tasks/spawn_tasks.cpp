@@ -37,12 +37,13 @@ class Spawn : public Action {
   SharedInt _SpawnMinAmount, _SpawnMaxAmount;  // creatures in a wave; the maximum is exclusive
   SharedStringList _SpawnEnemyIDs;
   SharedFloat _SpawnIntervalMin;  // seconds between waves
-  // Only used with _SpawnImmediately: the last wave then counts as so many seconds before the game's start.
+  // Only used with _SpawnImmediately: the first wave comes when the game clock is at _SpawnIntervalMin minus this, in
+  // seconds.
   SharedFloat _SpawnIntervalMax;
   SharedBool _SpawnImmediately;
   SharedInt _SpawnMaxAlive;  // creatures of this nest
   SharedInt _MaxTotalAlive;  // creatures in the location, without stationary ones; 0: no limit
-  // Above 0: spawns only while the path to some target in its detector is no longer than this.
+  // If above 0, spawns only while the path from the nest to a target in its detector is no longer than this.
   SharedFloat _MaxPathLength;
   SharedText _SpawnedEnemyGroupID;
   SharedObject _SpawnEffect, _BaseSpawnEffect;  // templates, which appear at each new creature and at the nest

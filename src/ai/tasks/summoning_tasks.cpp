@@ -83,7 +83,7 @@ class SummoningTask : public CastingTask {
   }
 
  protected:
-  virtual bool TakeTurn() = 0;  // false if it isn't time yet
+  virtual bool TakeTurn() = 0;  // returns false if it isn't time for the attack yet
   virtual void OnArrived(Vec3) {}
 
  private:

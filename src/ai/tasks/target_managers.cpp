@@ -94,7 +94,7 @@ class TargetManager : public AttackerListener {
   }
 
  private:
-  static constexpr float kPatience = 5;  // seconds
+  static constexpr float kPatience = 5;  // seconds without a near target, after which the creature gives up
 
   // Whether the creature turns on its attacker. It never leaves a hero for another attacker.
   bool Provokes(const SceneTarget& attacker, const SceneTarget& current) {
@@ -167,7 +167,7 @@ class EnemyTargetManager : public TargetManager {
   bool Accepts(const SceneTarget& target) override {
     if (CanShoot(target)) return true;
     const auto areas = *_FearsLight ? NavMeshAreas::enemyTargetMask() : NavMeshAreas::enemyWalkableMaskNoLight();
-    // it has no ground under it: walk to a place beside it
+    // A train has no ground under it: the creature walks to a place beside it.
     if (target.lo()->behaviorType() == location::BehaviorType::iTrain) {
       rt::NavHit beside;
       return MayLookForPath() && rt::Navigation::Sample(target.GetPosition(), 2 * target.radius(), areas, beside) &&
@@ -238,7 +238,7 @@ class SelectTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
     return Status::Failure;
   }
 
-  // Whether it can be a target, dead or alive.
+  // Whether the object can be a target, dead or alive.
   static bool IsCandidate(const GameItemObject* gio, bool inWalkableZone) {
     return gio && gio->sceneTarget().target() &&
            (!inWalkableZone || GameObjectNavMeshAreaMask::CheckMask(gio->loid(), NavMeshAreas::enemyWalkableMask()));

@@ -227,8 +227,8 @@ RT_DESCRIBE(rpg::bt::tasks::IsTargetAtDistance) {
   type.editor("_Target", &IsTargetAtDistance::_Target).editor("_Distance", &IsTargetAtDistance::_Distance);
 }
 
-// A creature that is running to its target comes nearer, to half of its melee reach: or a step back would always save
-// the target.
+// A creature that is running comes nearer before it attacks, to half of its melee reach. Otherwise the target could
+// always escape by stepping back.
 class IsTargetAtAttackDistance : public CreatureConditional {
   RT_CLASS(IsTargetAtAttackDistance, Conditional)
  public:

@@ -120,7 +120,7 @@ class EnemyRobot : public CreatureAction {
       m_trigger = (*_Fire)->Get<gameobject::AutoDamageRepeatTrigger>();
     }
     if (m_trigger) {
-      // Only the master's flame deals damage, or each peer's would add some.
+      // Only the master's flame deals damage: otherwise the creature's target would be hit once for each peer.
       if (App::isMaster()) m_trigger->Init(host().loid(), host().numbers().damage, game::DamageType::Fire, 0, 0);
       m_trigger->SetEnabled(false);
     }
@@ -140,7 +140,7 @@ class EnemyRobot : public CreatureAction {
   }
 
   void OnEnd() override {
-    if (m_firing) Switch(false);  // a boss who dies during his attack would go on burning
+    if (m_firing) Switch(false);  // the boss may have died during his attack
   }
   void OnComplete() override { m_follower = nullptr; }
 

@@ -81,12 +81,12 @@ void BossFight::End() {
 
 // At the top of the screen, below the notices, where it covers neither a hero nor the mark of an attack.
 void BossFight::ShowHealthBar() {
-  constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // in the viewport; metres from the camera
+  constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // x and y in the viewport, z in metres from the camera
   constexpr float kScale = 3;
   ui::ProgressBar& bar = *m_boss->healthBar();
   const bool shown = m_isFought && m_boss->record()->alive();
   if (bar.object().activeSelf() != shown) m_boss->ShowUI(shown);
-  // A note of the wayside stays readable until the boss has noticed somebody.
+  // A note in the margin of the screen stays readable until the boss has noticed somebody.
   if (shown && (m_boss->target() || isWounded())) MarginNote::MakeWay();
   const rt::Canvas* canvas = m_boss->ui() ? m_boss->ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;

@@ -70,7 +70,8 @@ void Enemy_BT::Init() {
   CreatureHost::Init();
   if (auto* own = behavior()->asEnemy(); own && !own->enemyGroupID.empty()) _EnemyGroup = own->enemyGroupID;
   if (!agent() || !enemy() || !enemy()->fearsLight()) return;
-  // Light costs so much on a path that it runs through it only to get out, and never chases anyone that way.
+  // Makes paths through light very expensive: the creature runs through light only to get out of it, and never to chase
+  // anyone.
   for (int area : {NavMeshAreas::lightArea(), NavMeshAreas::lightAreaExtension()})
     agent()->SetAreaCost(area, NavMeshHelpers::ENEMY_LIGHT_AREA_COST_MULTIPLIER);
 }

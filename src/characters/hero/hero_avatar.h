@@ -17,8 +17,8 @@ class HeroAvatar : public rt::Component {
   int _HeroIndex = 0;  // among the heroes of the running game
   bool _SetupOnAwake = false;
 
-  // Each dresses the model anew and shows it. Without such a hero the model is hidden. Hat, weapon and shield may be
-  // null or empty.
+  // Each of these functions dresses the model anew and shows it. If the hero doesn't exist, the model is hidden. Hat,
+  // weapon and shield may be null or empty.
   void Setup();
   void Setup(const gameitem::Hero* h);
   void Setup(gameitem::Hat* hat, gameitem::Weapon* weapon, gameitem::Shield* shield, Customisation customisation,

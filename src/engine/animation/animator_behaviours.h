@@ -14,7 +14,7 @@ class AnimationEventRouter : public rt::Component {
   void OnAnimationEvent(const std::string& data);
 
  private:
-  bool m_onEvent = false;  // while it sends, since it receives its own message, too
+  bool m_onEvent = false;  // true while it sends the event, since it receives its own message, too
 };
 
 // Sets bools and numbers of an animator when it is created.

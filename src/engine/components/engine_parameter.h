@@ -31,7 +31,7 @@ class EngineParameter {
   int intValue() const { return _Int; }
   float floatValue() const { return _Float; }
   const std::string& stringValue() const { return _String; }
-  rt::Value value() const;  // the value of its type; the list is boxed
+  rt::Value value() const;  // the member that _Type names; a list is boxed
 };
 
 }  // namespace vald::engine

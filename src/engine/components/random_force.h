@@ -12,7 +12,7 @@ class RandomForce : public rt::Component {
   rt::ForceMode _ForceMode = rt::ForceMode::Force;
   rt::Vec3 _Direction;        // tilted about x, then turned about y by any angle
   float _ConeSize = 0;        // the most that it is tilted, in degrees
-  rt::Vec2 _Amplitude{1, 1};  // the least and the greatest factor
+  rt::Vec2 _Amplitude{1, 1};  // the force is _Direction times a random factor between these two
 
   void OnCreate() override;
 };

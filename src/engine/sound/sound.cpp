@@ -78,7 +78,8 @@ float Sound::GetVolume(std::string_view paramName) {
 
 void Sound::SetVolume(std::string_view paramName, float volume) {
   if (s_sound->mixer)
-    s_sound->mixer->SetFloat(paramName, ToDb(volume > 0 ? std::min(volume, 1.0f) : 0));  // a save may hold any number
+    // Clamped, since a save may hold any number.
+    s_sound->mixer->SetFloat(paramName, ToDb(volume > 0 ? std::min(volume, 1.0f) : 0));
 }
 
 float Sound::ToDb(float v) {

@@ -11,7 +11,7 @@ namespace rpg {
 
 namespace {
 
-// How far to look for the mesh: a hero also stands on the edges of ledges and stairs, which it keeps clear of.
+// How far to look for the mesh, in metres. It ends short of the edges of ledges and stairs, but heroes can stand there.
 constexpr float kFurthestFoothold = 0.7f;
 
 struct Data {

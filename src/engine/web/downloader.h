@@ -18,7 +18,7 @@ class Downloader {
     std::string authority;  // the one certificate that is trusted, as PEM text; empty: those of the system
   };
 
-  // Starts at once; an invalid address is logged: then it is done, with an error.
+  // Starts at once. If the address is invalid, logs that, and the download is done at once, with an error.
   explicit Downloader(const std::string& url);
   Downloader(const std::string& url, const Limits& limits, std::string json = {});  // with `json`, posts that text
   ~Downloader();

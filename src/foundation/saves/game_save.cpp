@@ -77,7 +77,8 @@ void GameSave::SetNewerTest(NewerTest isNewer) {
 
 bool GameSave::IsNewer(ByteView a, ByteView b) {
   const NewerTest& test = s_saves->isNewer;
-  // A tie gives false, whichever way the test decides it. A test that throws must not leave a load unanswered.
+  // Asks in both directions, so that a tie gives false whatever the test returns for it. If the test throws, the answer
+  // is false: the load that waits for it must go on.
   bool newer = false;
   rt::Guarded("GS: newer test", [&] { newer = test && test(a, b) && !test(b, a); });
   return newer;

@@ -52,7 +52,7 @@ void Open(const std::string& saveName, std::function<void(ISavedGameClient&, con
     if (status != Status::Success) return failed(status);
     ISavedGameClient* stillThere = GamesService::current().savedGame();
     if (!stillThere) return failed(Status::AuthenticationError);
-    // The caller still waits for its callback.
+    // If `next` throws, reports a failure: the caller still waits for its callback.
     if (!rt::Guarded("GPGS", [&] { next(*stillThere, game); })) failed(Status::InternalError);
   };
   client->OpenWithManualConflictResolution(saveName, conflict, ThreadHelper::OnGameThread(std::move(opened)));

@@ -164,7 +164,7 @@ bool Store::SellItemInstance(std::string_view instanceID, const IStorePrice* sel
   auto instance = GetGoodInstance(instanceID);
   if (Deal deal(*m_storage); Add(deal, *sellPrice, 1)) return deal.TakeGoodInstance(instance) && deal.Close();
 
-  // The payment found no room: it may fit into the place of the sold item.
+  // There was no room for the payment. Takes the sold item first, since the payment may fit into its place.
   Deal deal(*m_storage);
   return deal.TakeGoodInstance(instance) && Add(deal, *sellPrice, 1) && deal.Close();
 }

@@ -238,7 +238,7 @@ std::int32_t ByteStreamBuffer::TakeInt() {
   return Array::FromBigEndian(Take(4, "ByteStream.ReadIntInt: end of data"), 0);
 }
 
-// Reads their length first.
+// Reads the length of an array, and then its numbers.
 template <class T>
 std::vector<T> ByteStreamBuffer::TakeNumbers(std::size_t atLeast, const char* error) {
   vald::ByteView bytes = Take(TakeInt(), error);

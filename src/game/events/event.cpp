@@ -11,8 +11,8 @@ namespace rpg::game {
 
 namespace {
 
-// With the address sanitizer, an unused record is poisoned, and so many others are reused before it. This finds code
-// that has kept a pointer to it.
+// How many of the latest unused records aren't reused yet. With the address sanitizer they are poisoned, which finds
+// code that has kept a pointer to one.
 #ifdef __SANITIZE_ADDRESS__
 constexpr std::size_t kRestingRecords = 32;
 #else

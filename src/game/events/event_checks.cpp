@@ -62,7 +62,7 @@ bool IsNameIfText(const rt::Type& type, const void* value) {
 }
 
 // Heroes aren't items: they have events of their own. An item instance needs a generated id: no object that the story
-// uses has one, and it is short.
+// uses has such an id, and it is short.
 bool IsThingToGive(const rt::Type& type, const void* value) {
   if (&type != &rt::TypeOf<TQEvents::SharedItem>()) return true;
   auto& item = *static_cast<const TQEvents::SharedItem*>(value);

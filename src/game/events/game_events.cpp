@@ -44,7 +44,7 @@ struct GameEvents::State {
   std::vector<Action> actions;
   std::vector<Event> queue, delivering;
   bool pumping = false;
-  bool cleared = false;  // since SendAllEvents has begun
+  bool cleared = false;  // Clear was called while SendAllEvents was running
   bool heard = false;    // somebody has received the current event
 
   bool tracing = false;
@@ -170,7 +170,7 @@ void GameEvents::SendAllEvents() {
 
 void GameEvents::RemoveDeadSubscribers() {
   State& s = *State::current;
-  if (s.pumping) return;  // a list is being iterated; SendAllEvents removes the dead that it meets
+  if (s.pumping) return;  // a list is being iterated: SendAllEvents removes the destroyed subscribers that it meets
   s.ForEachList([](State::List& list) { State::Remove(list, nullptr); });
 }
 

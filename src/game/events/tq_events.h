@@ -20,7 +20,7 @@ namespace TQEvents {
 
 using Text = std::string_view;
 
-// Only a name, or any record that derives from CustomEventParams.
+// The data of a custom event: only a name, or any record that derives from CustomEventParams.
 struct AnyCustomEvent {
   AnyCustomEvent(const char* eventName) : AnyCustomEvent(CustomEventParams{eventName}) {}
   template <std::derived_from<CustomEventParams> T>

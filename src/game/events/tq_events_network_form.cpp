@@ -42,7 +42,8 @@ bool NamesAHero(const rt::Json& json) {
 // Checks the text before it creates anything. A peer could send a hero as an item: with any number of backpack slots,
 // and with more heroes in them.
 void ReadItem(Buffer& buf, const rt::Type& type, void* field) {
-  // Real items have some 120 letters. A hero with a backpack full of the longest ones can still join a game.
+  // The most letters that an item can have, and the bytes of memory that each letter counts as. Real items have some
+  // 120 letters. A hero with a backpack full of the longest ones can still join a game.
   constexpr std::size_t kLongestItem = 300, kCostOfALetter = 32;
   std::string text = buf.ReadString();
   if (text.size() > kLongestItem) throw std::runtime_error("TQEvents: the item is too long");

@@ -11,9 +11,8 @@ namespace rpg::gameitem {
 
 // All saved data of a hero: level, points, health, what it carries and wears, skills and look.
 //
-// A function that returns false has changed nothing and sent no event. An event's name in a comment means that the
-// function sends this event to the hero's instance id. A saved hero can't be trusted: invalid values are repaired on
-// loading, with an error line.
+// A function that returns false has changed nothing and sent no event. The events that it sends go to the hero's
+// instance id. A saved hero can't be trusted: invalid values are repaired on loading, with an error line.
 class Hero final : public UpgradableGameItem, public HeroKinds {
   RT_CLASS(Hero, UpgradableGameItem)
  public:
@@ -67,7 +66,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   const GameParamManager::HeroUpgrade* GetHeroLevel(int level) const;  // null if there is no such level
   int levelExperience() const { return m_levelExperience; }            // towards the next level
   int GetNextLevelExperience() const;                                  // 0 at the highest
-  void AddExperience(int experience);                                  // S2S_ExperienceAdded
+  void AddExperience(int experience);                                  // sends S2S_ExperienceAdded
 
   int unusedPoints() const { return m_unusedPoints; }
   int healthPoints() const { return m_healthPoints; }
@@ -93,7 +92,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   int uiHealth() const;
   void SetHealth(float health) { m_health = health; }
   void ChangeHealth(float delta, game::DamageType cause);  // only of a living hero, and never above the maximum
-  // The same, with S2S_Healed; sends it and returns true even for a dead hero.
+  // Like ChangeHealth, but also sends S2S_Healed. Sends it and returns true even for a dead hero.
   bool Heal(float healValue, std::string_view healer);
 
   // --- backpacks and quick panel (hero_backpacks.cpp, hero_sorting.cpp)
@@ -114,21 +113,21 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
     return slot ? std::dynamic_pointer_cast<T>(slot->item()) : nullptr;
   }
 
-  // S2S_OnPutToBackpack. The hero's first weapon becomes the default weapon instead, with S2S_ItemEquipped. Refuses
-  // quest items, and an item instance that the hero has already.
+  // Sends S2S_OnPutToBackpack. The hero's first weapon becomes the default weapon instead, which sends
+  // S2S_ItemEquipped. Refuses quest items, and an item instance that the hero has already.
   bool PutToBackpack(BackpackType type, std::shared_ptr<GameItem> gi, int amount, int slotIndex = kAnySlot,
                      bool byInteraction = false);
-  // S2S_TakenFromBackpack
+  // Sends S2S_TakenFromBackpack.
   bool TakeFromBackpack(BackpackType type, std::string_view entityID, int amount, int slotIndex = kAnySlot);
-  // S2S_BackpackSlotsSwapped. Two stacks of one item join in the second slot.
+  // Sends S2S_BackpackSlotsSwapped. Two stacks of one item join in the second slot.
   bool SwapBackpackSlots(BackpackType type, int slot1, int slot2);
-  bool SortBackpack(BackpackType backpackType, BackpackSortingType sortingType);  // S2S_BackpackSlotsSorted
-  bool SetQuickPanelItem(int slotIndex, std::string_view entityID);               // S2S_QuickPanelItemSet
+  bool SortBackpack(BackpackType backpackType, BackpackSortingType sortingType);  // sends S2S_BackpackSlotsSorted
+  bool SetQuickPanelItem(int slotIndex, std::string_view entityID);               // sends S2S_QuickPanelItemSet
 
   // The sizes of the two backpacks, as goods that a shop can show
   const std::shared_ptr<UpgradableGameItem>& backpackGameItem() const { return m_backpackGameItem; }
   const std::shared_ptr<UpgradableGameItem>& campChestGameItem() const { return m_campChestGameItem; }
-  void UpdateAfterUpgrade();  // call it after one of the two was upgraded: adds the new slots
+  void UpdateAfterUpgrade();  // call it after a backpack was upgraded: adds the new slots
 
   // --- equipment (hero_equipment.cpp); every change sends S2S_ItemEquipped with the item that is in use afterwards
   const std::shared_ptr<Weapon>& weapon() const { return m_equippedWeapon ? m_equippedWeapon : m_defaultWeapon; }
@@ -163,7 +162,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // --- power-ups (hero_power_ups.cpp); not stored
   static game::PowerUpType ItemToPowerUpType(ItemKinds::ItemType kind);
   static float GetPotionDuration(ItemKinds::ItemType kind);  // seconds
-  void UsePotion(const std::shared_ptr<GameItem>& item);     // in place of a running potion of its kind
+  void UsePotion(const std::shared_ptr<GameItem>& item);     // replaces a running potion of the same kind
   // adds the power-up of an area; it lasts until it is removed
   void AddPowerUp(game::PowerUpType type, std::string_view id, float value);
   void RemovePowerUp(game::PowerUpType type, std::string_view id);
@@ -183,12 +182,12 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   bool IsSkillAvailable(SkillType type) const;   // the skill before it is learned, and the hero's level is high enough
   bool CanUpgradeSkill(SkillType type) const;    // true if the skill is available, and the main backpack holds the cost
   bool UpgradeSkill(SkillType type);             // the caller has checked CanUpgradeSkill, and takes the cost
-  bool UseSkill(SkillType type);                 // S2S_HeroSkillUsed
+  bool UseSkill(SkillType type);                 // sends S2S_HeroSkillUsed
   void ClearSkillCooldowns();
   const std::vector<SkillType>& newSkillUpgrades() const { return m_newSkillUpgrades; }
   void UpdateNewSkills();
 
-  bool SetQuickSkill(SkillType type, int index);  // S2S_QuickPanelSkillSet
+  bool SetQuickSkill(SkillType type, int index);  // sends S2S_QuickPanelSkillSet
   SkillType GetQuickSkill(int index) const;       // None for an invalid index
   int GetQuickSkillIndex(SkillType type) const;   // -1 if the skill is in no slot
 

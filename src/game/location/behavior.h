@@ -56,7 +56,7 @@ enum class BehaviorType {
 class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior> {
   RT_CLASS(Behavior, rt::Object)
  public:
-  std::string drop;               // the drop group that it drops at its end
+  std::string drop;               // the drop group that the object drops when it is destroyed or used
   bool hidden = false;            // not shown on the map
   bool omitRegeneration = false;  // doesn't grow back
 

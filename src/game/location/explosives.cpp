@@ -57,7 +57,7 @@ void Interactable_Bomb::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
 
 void Interactable_Bomb::OnTakenToHand(const ev::M2A_TakenToHand& e) {
   if (e.data() != loid() || !dropped) return;
-  // The event came late, and the bomb has exploded only on this peer: undoes that.
+  // The event came late, and the bomb has exploded on this peer only: undoes that.
   if (e.senderID() != 0 && m_exploded) {
     m_exploded = false;
     m_health = maxHealth();

@@ -69,8 +69,8 @@ void Creature::OnDamage(float damage, DamageType) {
 }
 
 void Creature::CorrectHealth(float share, float mastersDamageTaken) {
-  // If no blow has been applied since the last time, neither there nor here, then none is on its way: what differs are
-  // blows that one of the two has refused.
+  // If neither the master nor this peer has applied a hit since the last correction, no hit is on its way. Then the
+  // difference comes from hits that one of the two has refused, and is dropped.
   if (m_lastDamageTaken == std::pair(mastersDamageTaken, damageTaken)) damageTaken = mastersDamageTaken;
   m_lastDamageTaken = {mastersDamageTaken, damageTaken};
   constexpr float kLeast = 0.01f;  // its death has an event of its own

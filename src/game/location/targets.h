@@ -36,10 +36,11 @@ class Creature : public Behavior, public ITarget {
                                 float& blockedDamage) const override;
   void OnDamage(float damage, game::DamageType damageType) override;
 
-  // Online: the sum of all blows that this peer has applied. Once all have arrived, it is the same for everybody.
+  // Online: the damage of all hits that this peer has applied. Once all hits have arrived, it is the same on every
+  // peer.
   float damageTaken = 0;
-  // On a guest: takes over the health that the master has told, as a share of the maximum, less the blows that the
-  // master hadn't applied yet. Those are the difference between its damageTaken and this one.
+  // On a guest: sets the health that the master has sent, as a share of the maximum. Subtracts the hits that the master
+  // hadn't applied yet: the difference between its damageTaken and this one.
   void CorrectHealth(float share, float mastersDamageTaken);
 
  protected:
@@ -56,7 +57,7 @@ class Creature : public Behavior, public ITarget {
  private:
   double m_creationTime = 0;
   std::optional<double> m_immuneSince;
-  std::pair<float, float> m_lastDamageTaken;  // the master's and this one, at the last CorrectHealth
+  std::pair<float, float> m_lastDamageTaken;  // the master's damageTaken and this one, at the last CorrectHealth
 };
 
 class Enemy final : public Creature {

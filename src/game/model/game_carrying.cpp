@@ -132,11 +132,11 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
   if (!held || held->trapItemID.empty()) return;
   Carry carry = *held;
   const std::string loid = IsLocalHero(carry.carrier) ? "" : location::NameNewcomer(carry.carrier);
-  // All that is told of its rotation. Were it no number, the wall would be saved, and seen by nobody.
+  // Only the angle is sent on. If it were no number, the wall would be saved, but nobody could see it.
   const float angle = e->rot.asQuaternion().EulerAngles().y * rt::kToRadians;
   const Rotation upright = Rotation::FromEuler(0, std::isfinite(angle) ? angle : 0, 0);
   if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, upright, loid)) return Release(carry);
-  Release({carry.carrier, carry.object});  // now it is an object like any other
+  Release({carry.carrier, carry.object});  // the hero has placed the item, and carries nothing any more
 }
 
 // --- Walls and towers that guests build

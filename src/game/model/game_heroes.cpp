@@ -291,8 +291,8 @@ void Game::ResurrectHero(Text heroID) {
 
 // --- Experience and skills
 
-// Rate limit for experience that another peer gives. Even the end of a chapter gives less than the first number, and an
-// evening of fights less per second than the second one.
+// Rate limit for experience that another peer gives. Even the end of a chapter gives less than kInARow, and an evening
+// of fights less than kASecond per second.
 static bool IsCredible(int experience) {
   constexpr double kInARow = 5000, kASecond = 10;
   struct Given {

@@ -182,7 +182,7 @@ void Game::OnM2M_StartDialog(const ev::M2M_StartDialog& e) {
 
 void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
   if (!onDialog() || e.data() != m_currentDialogHeroID || !std::ranges::count(m_dialogChoices, e.receiver())) return;
-  m_dialogChoices.clear();  // a second answer would end the flow behind the first
+  m_dialogChoices.clear();  // otherwise a second answer would end the branch that the first one has started
   TQEvents::SendM2A_DialogNext(e.receiver());
 }
 

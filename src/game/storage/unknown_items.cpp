@@ -107,7 +107,7 @@ std::set<std::string> UnknownItemsIn(std::string_view text) {
 }
 
 std::string KeepUnknownItems(std::string_view before, std::string_view now) {
-  int lines = 0;  // the log has named them when the save was opened
+  int lines = 0;  // logs nothing: the items were named when the save was opened
   rt::LogRation ration(lines);
   std::set<std::string> unknown = UnknownItemsIn(before);
   Json old, tree;

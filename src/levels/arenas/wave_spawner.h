@@ -55,8 +55,8 @@ class WaveSpawner {
   // Each point's first group comes after `firstDelay` seconds, or after its interval if that is shorter.
   void BeginWave(int index, float firstDelay);
 
-  // Advances the time of each point, and calls `due` for those whose next group is due. If `due` returns false, the
-  // points after that one have to wait.
+  // Advances the time of each point, and calls `due` for those whose next group is due. If `due` returns false, time
+  // stands still for all points after that one.
   void Update(float dt, const std::function<bool(SpawnPoint&)>& due);
   // Spawns the groups that are due, until the location has more than `maxEnemies` living creatures.
   void Update(float dt, int maxEnemies);

@@ -60,6 +60,7 @@ class Level_Dungeon : public LevelBase {
   // --- ids
   static std::string GenerateTileID();  // "1", "2", ... from the start of a generation
   static DungeonGameItemUID* GetDGIUID(const rt::Transform& inSlot);
+  // Gets the loid that an object has by its slot, and applies the slot's override. False if it has no slot.
   static bool GetLoid(const gameobject::GameItemObject* gio, std::string& loid);
 
  private:
@@ -69,7 +70,7 @@ class Level_Dungeon : public LevelBase {
   void CollectBTParams();
   void SetEnemyBTParams();
   void DestroyNonActiveGlobalPropObjects() const;
-  void DestroyLocationObjects();
+  void DestroyLocationObjects();  // for a saved dungeon: removes the generated objects, which the saved ones replace
   void CreateLocationObjects();
   void CreateLocationObject(gameobject::GameItemObject& gio);
   void SetParents() const;

@@ -96,7 +96,8 @@ class PerPeer {
  private:
   [[gnu::noinline]] T& Make(Peer& peer) const {
     auto made = std::make_unique<T>();
-    Peer::State& state = peer.StateAt(m_slot);  // only now, since making T may use other states and so move this one
+    // Looked up only now: making T may use other states for the first time, which moves this one.
+    Peer::State& state = peer.StateAt(m_slot);
     state = {made.release(), [](void* data) { delete static_cast<T*>(data); }};
     peer.m_order.push_back(m_slot);
     return *static_cast<T*>(state.data);

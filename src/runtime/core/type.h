@@ -66,7 +66,7 @@ struct Type;
 
 enum Use : std::uint8_t {
   kStored = 1,  // in JSON records: saves, settings, data assets
-  kEditor = 2,  // set in content: templates, scenes, layouts, tables; what a copy of an object takes over
+  kEditor = 2,  // set in content: templates, scenes, layouts, tables; a copy of an object gets the same values
   kWire = 4,    // crosses the network
 };
 
@@ -75,7 +75,8 @@ struct Member {
   std::size_t offset = 0;  // from the start of the described class
   const Type* type = nullptr;
   std::uint8_t uses = 0;
-  std::shared_ptr<void> fallback;  // its declared default, which isn't written; null: the type's zero value
+  // Its declared default; null: the type's zero value. A member that has its default isn't written.
+  std::shared_ptr<void> fallback;
 };
 
 // An operation of a described class. `member` holds the function pointer as plain bytes: so the compiler makes one
@@ -153,8 +154,8 @@ struct Type {
   std::vector<Member> members;                  // the base's first, then its own, in the order of the description
   std::vector<Call> calls;                      // in the same order; the last one of a name counts
   std::shared_ptr<Record> (*make)() = nullptr;  // null for classes that no record can hold: components, assets
-  Object* (*create)() = nullptr;                // for components and assets: a new one, which the caller must own
-  void* (*self)(Record* record) = nullptr;      // casts a record to this class, which it must be of
+  Object* (*create)() = nullptr;  // for components, assets and tree tasks: a new one, which the caller must own
+  void* (*self)(Record* record) = nullptr;  // casts a record to this class, which it must be of
   std::vector<Operation> beforeWrite, afterRead;
   std::uint32_t callbacks = 0;  // components: which frame callbacks the class has (runtime/scene/component.h)
 
@@ -213,7 +214,7 @@ Type PlainType(Kind kind, std::string_view name) {
 }
 
 template <class T>
-struct TypeMaker;  // containers and pointers
+struct TypeMaker;  // specialised for containers and pointers
 
 template <class T>
 requires std::is_arithmetic_v<T>

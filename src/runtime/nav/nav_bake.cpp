@@ -320,7 +320,7 @@ class TileBake {
     }
   }
 
-  // Marks the ground that is the surface of this piece.
+  // Gives the area of this piece to the walkable voxels on its surface.
   void Mark(const Piece& piece) {
     EachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
       EachFloor(x, z, [&](int y, unsigned char& area) {

@@ -71,7 +71,7 @@ void NavCrowd::AddObstacles(float seconds) {
 void NavCrowd::Walk(const Body& self, float seconds) {
   NavAgent& agent = *self.agent;
   Vec3 wish = agent.desiredVelocity();
-  // In a jump, say: pushing it would pull it down to the ground.
+  // Something else moves this agent, for instance a jump. Don't push it: that would snap it back to the ground.
   bool carried = std::exchange(agent.m_carried, false) && wish == Vec3();
   m_neighbours.clear();
   if (agent._Avoids && !carried) FindNeighbours(self);
@@ -101,7 +101,7 @@ void NavCrowd::FindNeighbours(const Body& self) {
 // Whether an agent has been blocked for too long. Agents of equal priority would deadlock in a narrow place, since all
 // of them give way.
 bool NavCrowd::LosesPatience(NavAgent& agent, Vec3 wish, float seconds) {
-  constexpr float kHeadway = 1.5f, kPatience = 5;
+  constexpr float kHeadway = 1.5f, kPatience = 5;  // metres: see NavAgent::m_heldWay
   if (agent.m_heldWay == 0) agent.m_heldAt = agent.position();
   bool held = wish != Vec3() && Dot(agent.position() - agent.m_heldAt, wish.Normalized()) < kHeadway;
   agent.m_heldWay = held ? agent.m_heldWay + wish.Length() * seconds : 0;

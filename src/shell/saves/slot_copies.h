@@ -6,23 +6,24 @@
 
 #include "shell/saves/saves.h"
 
-// Copies of slots, for players whose game or hero a stranger has spoiled: the main menu can take a slot back to any of
-// them. They are made while others take part, in the slot's own game or in one that its hero visits. The clock alone
-// decides which of them stay, since strangers could make use of any other rule.
+// Backups of slots, for players whose game or hero a troublemaker has spoiled: the main menu can take a slot back to
+// any of them. They are made while other players take part, in the slot's own game or in one that its hero visits. Only
+// its age decides how long a backup is kept. Otherwise a troublemaker could follow the host from room to room, until
+// all backups contain his damage.
 namespace App {
 
-// Copies a slot as it would be after `update`, whose changes to the archive are taken back. Does nothing for a free
-// slot.
+// Makes a backup of a slot as it would be after `update`, whose changes to the archive are then undone. Does nothing
+// for a free slot.
 void CopySlot(int saveIndex, const std::function<void()>& update = {});
-// Which of these copies of a slot are dropped, given their times from the oldest on. The past is divided into periods,
-// each about as long as it is ago, and the first copy of each stays. So whoever takes a slot back loses at most three
-// times as much as has happened since the harm, and no number of later copies can change that.
+// Given the times of a slot's backups, the oldest first, returns those of the backups to delete. The past is divided
+// into periods, each about as long as it is ago, and only the first backup of each period is kept. So taking a slot
+// back loses at most three times the time since the damage was done, however many backups were made later.
 std::vector<GameSaveInfo::Ticks> UnneededCopies(std::span<const GameSaveInfo::Ticks> times, GameSaveInfo::Ticks now);
-GameSaveInfo::Ticks AgeOfNewestCopy(int saveIndex);  // without a copy: the largest number
-// Describes all copies but the one that the slot is the same as. The newest comes first.
+GameSaveInfo::Ticks AgeOfNewestCopy(int saveIndex);  // the largest number if there is no backup
+// Describes the backups, the newest first. Leaves out the one that is equal to the slot.
 std::vector<GameSaveInfo> GetSlotCopies(int saveIndex);
-// Takes a slot back to one of its copies, along with the trophies that were won since, and writes the file. Copies the
-// slot first, so that this can be undone.
+// Takes a slot back to one of its backups, along with the trophies that were won since, and writes the file. Makes a
+// backup first, so that this can be undone.
 void TakeSlotBack(int saveIndex, const GameSaveInfo& copy);
 void ForgetSlotCopies(int saveIndex);
 

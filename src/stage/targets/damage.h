@@ -78,8 +78,8 @@ void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::
 
 // --- Hitting
 
-// Online, doesn't send hits at a creature that is immune on this peer, except its own: on another peer they might
-// count. Without a target point the body is hit.
+// Online, drops a hit if the target is a creature that is immune here: another peer may not know that yet, and would
+// apply it. What a creature does to itself is always sent. Without a target point the body is hit.
 void SendHit(std::string_view attacker, std::string_view target, float damage, game::DamageType type,
              rt::Vec3 pushBack = {}, std::string_view targetPointID = {});
 // Sends one hit from `pos`. It can hit those of the target's points that are within `radius` of `pos`.

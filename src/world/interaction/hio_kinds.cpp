@@ -97,7 +97,9 @@ void HIO_LocationDoor::OnInteraction(std::string_view actorID) {
 }
 
 void HIO_LocationDoor::OnUpdate() {
-  constexpr double kLeastTime = 1;  // seconds: a friend who opens it may be seen before it only a moment later
+  // The door stays open for at least this long, in seconds. A guest's position arrives after his key press, so the
+  // trigger looks empty at first.
+  constexpr double kLeastTime = 1;
   const double now = rt::Clock::current().time;
   if (!isMaster() || !m_open || now < m_openedAt + kLeastTime) return;
   if (!_Trigger || _Trigger->triggedGameObjectCount() > 0) return;

@@ -20,9 +20,9 @@ void HeroInputBuffer::RunBufferedCommand() {
   m_parts.states.ManualUpdate(0);
 }
 
-// Buffers the stick while the hero is busy. One that is still held takes effect as soon as the hero is free. One that
-// was only tapped gives a step as long as the tap, unless it points at the hero's target. One that was held from before
-// and is let go cancels the buffered run.
+// Buffers the stick while the hero is busy. A direction that is still held takes effect as soon as the hero is free.
+// One that was only tapped gives a step as long as the tap, unless it points at the hero's target. If the stick was
+// held before the hero was busy and is let go now, cancels the buffered run.
 void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
   if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy() && !m_parts.In(State::Lie, State::GetUp);

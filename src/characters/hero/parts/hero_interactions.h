@@ -35,10 +35,10 @@ class HeroInteractions : public HeroPart {
   void LeaveViews();  // call it when the hero dies or leaves
 
   // --- acting
-  void OnAction(bool on, bool changed);
-  void DoAction();
-  void DoAction(GameItemObject& gio);
-  void Action(GameItemObject* gio);
+  void OnAction(bool on, bool changed);  // the action button's state, in every frame: a new press calls DoAction
+  void DoAction();                       // does what a press of the action button means now, such as an attack
+  void DoAction(GameItemObject& gio);    // uses this thing, which the player has chosen with a click
+  void Action(GameItemObject* gio);      // begins to use a thing within reach, or kicks a hero; null: becomes idle
   bool IsActingOn(const GameItemObject& gio) const;
   void LockStickWhileReaching();
   // Whether the hero has just begun to use something. For that moment the stick is ignored, so that the player can let
@@ -63,7 +63,7 @@ class HeroInteractions : public HeroPart {
     bool onAction = false;  // the request has been sent, or was refused
   };
 
-  void Use(GameItemObject& gio);
+  void Use(GameItemObject& gio);  // walks there first if the thing is out of reach
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
   void OnLightCrossed(const rt::Collider& area, bool entering) const;
   void ShowWidestView() const;

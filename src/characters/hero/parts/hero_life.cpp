@@ -98,7 +98,8 @@ void HeroLife::Answer(const SceneTarget& attacker) {
 
 void HeroLife::OnHealed(const ev::S2S_Healed& e) {
   if (m_parts.social.onUI() || e->value <= 0 || e->healer.empty()) return;
-  if (KindOf(e->healer) == location::BehaviorType::iHealingPoint) return;  // it has a lasting effect instead
+  // A healing point shows a lasting effect instead.
+  if (KindOf(e->healer) == location::BehaviorType::iHealingPoint) return;
   bool food = e->healer.starts_with("item_") && !e->healer.starts_with("item_potion_");
   AutoEffect::Create(food ? m_hero._HealEffectItems : m_hero._HealEffect, &m_hero.transform());
 }

@@ -34,7 +34,7 @@ void PutAt(rt::Transform& piece, rt::Transform* point) {
 // mask.
 void UpdateHead(Hero& hero) {
   const bool beaked = App::game()->heroHeadIndex() == 1 && App::game()->currentLocationGF();
-  if (hero._HatPoint->object().activeSelf() != beaked) return;  // it is so already
+  if (hero._HatPoint->object().activeSelf() != beaked) return;  // the right head is on already
   for (const auto& point : {hero._HatPoint, hero._GlassesPoint, hero._MaskPoint}) Show(point, !beaked);
   Show(hero.object().Find("Hips/Body/Head/Beaked"), beaked);
 }

@@ -274,7 +274,8 @@ Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
 // stuck there for as long as the key is held. But he stops at the thing that he is going to use. A path leads around
 // obstacles by itself.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
-  constexpr float kTouch = 0.15f, kHeadOn = 0.8f;  // at a flatter angle, he slides along by himself
+  // KTouch in metres. At a flatter angle than kHeadOn, a cosine, the hero slides along by himself.
+  constexpr float kTouch = 0.15f, kHeadOn = 0.8f;
   constexpr float kWalkable = 0.75f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
   if (direction == Vec3{}) return direction;
   const rt::Shape trunk = m_parts.body.Trunk();
@@ -285,9 +286,10 @@ Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
   };
   const auto obstacle = meets({}, direction, kTouch);
   if (!obstacle || obstacle->normal.y > kWalkable) return direction;
-  const Vec3 face = Vec3{obstacle->normal.x, 0, obstacle->normal.z}.Normalized();  // the foot of a cliff leans back
+  // Without the height: the foot of a cliff leans back.
+  const Vec3 face = Vec3{obstacle->normal.x, 0, obstacle->normal.z}.Normalized();
   if (-rt::Dot(face, direction) < kHeadOn) return direction;
-  // Not near another hero: two who are both steered around in a doorway would block each other.
+  // Does nothing near another hero: two who are both steered around in a doorway would block each other.
   for (const auto& item : App::game()->heroes()) {
     const auto* fellow = GameItemObject::GetByLOID<Hero>(item->instanceID());
     if (fellow && fellow != &m_hero && rt::Distance(fellow->transform().position(), position()) < kCrowd)

@@ -213,7 +213,8 @@ HeroPress::Purpose HeroPress::ForClick(std::span<GameItemObject* const> under) c
     return found == under.end() ? nullptr : *found;
   };
   auto isFoe = [](GameItemObject* gio) { return IsFoe(gio->sceneTarget()); };
-  auto isInReach = [&](GameItemObject* gio) {  // preferred: in a crowd, a click must not choose somebody further back
+  // Foes in reach come first: in a crowd, a click must not choose somebody further back.
+  auto isInReach = [&](GameItemObject* gio) {
     return isFoe(gio) && m_parts.targets.AtMeleeDistance(gio->sceneTarget());
   };
   auto isSmashable = [](GameItemObject* gio) { return IsSmashable(gio->sceneTarget()); };

@@ -175,7 +175,7 @@ void HeroSocial::Gesture(std::string_view gesture) {
   bool known = m_parts.animation.IsGesture(hash) || hash == AnimationType::kick;
   if (!known || !m_hero.alive()) return;
   m_parts.hands.DropCarriedItem();
-  // Elsewhere the animator follows the owner's, who may do something else in the same frame.
+  // On the other peers, the hero's animator follows its owner's.
   if (m_parts.owned) m_parts.states.SetState(State::Gesture, GestureParams{hash});
 }
 

@@ -5,9 +5,9 @@
 
 namespace rpg::ui {
 
-// The small windows that another window opens on top of itself, one at a time: item details, an amount. They are based
-// on UI/Hud/Kit/popup, and the host's layout ends with UI/Hud/Kit/backdrop. Whenever one closes, the backdrop is
-// hidden, and the host gets its key hints and its selection back.
+// The small windows that another window, the host, opens on top of itself, one at a time: item details, an amount. They
+// are based on UI/Hud/Kit/popup, and the host's layout ends with UI/Hud/Kit/backdrop. Whenever one closes, the backdrop
+// is hidden, and the host gets its key hints and its selection back.
 //
 //   m_subWindows.Init(*this, _WindowsBack, _InventoryItemWindowPoint);
 //   m_details = &m_subWindows.Add(*_InventoryItemWindow);

@@ -20,7 +20,8 @@ class HeroTabsWindow : public Window {
 
   // In one toggle group.
   rt::Ref<rt::Toggle> _ToggleInventory, _ToggleSkills, _ToggleQuests, _ToggleJournal, _ToggleCharacters;
-  rt::Ref<rt::SceneObject> _ObjectBetterItem, _ObjectNewLevel;  // visible until their tabs have been opened
+  // Hidden at first. SetBetterItem and SetNewLevel show them, until their tabs are opened.
+  rt::Ref<rt::SceneObject> _ObjectBetterItem, _ObjectNewLevel;
 
   rt::Signal<Tab, bool> onTab;
 

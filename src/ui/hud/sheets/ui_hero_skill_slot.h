@@ -16,7 +16,7 @@ class Hero;
 
 namespace rpg::ui {
 
-// A skill in the skill tree of the hero's sheet: the template UI/Hud/Sheets/Skill.
+// A skill in the skill tree of the hero's sheet: the template UI/Hud/Kit/skill.
 class UIHeroSkillSlot : public rt::Component {
   RT_CLASS(UIHeroSkillSlot, rt::Component)
  public:
