@@ -174,7 +174,7 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
     Hero hero = Armed(LoadCreateHero(*slot));
     AddLocalHero(hero, index);
     Customised(hero, player.customisation);
-    // marks the slot as used, or the next new hero would get it, too
+    // marks the slot as used: otherwise the next new hero would get it, too
     if (player.saveIndex == -1) SaveHero(hero.get(), slot.get(), false);
   }
   BindInput(players);

@@ -179,7 +179,7 @@ bool SaveGame() {
 }
 
 bool SaveUnasked() {
-  constexpr float kStep = 0.5f;
+  constexpr float kStep = 0.5f;  // metres
   UpdateGameBeforeSave();
   if (game()->questSystem()) game()->questSystem()->LeaveTalks();
   // A continued save resumes the current fight. But if all heroes are dead, or this player is a guest, the next fight

@@ -11,8 +11,9 @@
 namespace App {
 
 struct SceneParams {
+  // In seconds
   static constexpr float MIN_LOADING_DURATION = 2, MIN_CHAPTER_LOADING_DURATION = 10, MIN_TIME_AFTER_CLEANUP = 2;
-  // seconds; after that a guest enters without the master, and can leave
+  // In seconds: after that a guest enters without the master, and can leave
   static constexpr double MAX_WAIT_FOR_MASTER = 60;
 
   std::string sceneName;

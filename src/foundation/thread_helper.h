@@ -17,8 +17,8 @@ class ThreadHelper {
   static void RunOnGameThread(std::function<void()> action);  // posts to the running peer's queue
 
   // Returns a callback that any thread may call, copy and destroy, as often as it likes; make it on the main thread.
-  // Each call posts `action` with copies of the arguments. No other thread touches what `action` holds (an rt::Ref,
-  // say) while the peer lives; later calls do nothing.
+  // Each call posts `action` with copies of the arguments. No other thread touches what `action` holds (for instance an
+  // rt::Ref) while the peer lives; later calls do nothing.
   template <class Action>
   static auto OnGameThread(Action action) {
     Queue queue = rt::Peer::current().mailbox();

@@ -35,7 +35,7 @@ RT_DESCRIBE(rpg::game::Game) {
 
 namespace rpg::game {
 
-constexpr float kFallDeathHeight = -5;
+constexpr float kFallDeathHeight = -5;  // metres
 
 // --- Creation
 

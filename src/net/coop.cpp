@@ -194,7 +194,7 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
 }
 
-// Sends this player's flags and equipment to one who has just finished loading, and so has missed them.
+// Sends this player's flags and equipment to a player who has just finished loading, and so has missed them.
 void Coop::SendMissedFlags(int playerID) {
   if (m_player->agreedToExit) Send(Events::AgreeToExit, true, playerID);
   if (m_player->onUI != OnUIType::None) Send(Events::OnUI, int(m_player->onUI), playerID);
@@ -323,7 +323,8 @@ void Coop::ApplySentHealth() {
     gameitem::Hero& hero = *player->hero;
     const int told = player->health();
     if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and revivals have their own events
-    // The hero has spent a point on health, unless he has reached a new level and that event is still queued.
+    // A higher maximum means that the hero has spent a point on health; or has reached a new level, if that event is
+    // still queued.
     if (hero.maxHealth() < player->maxHealth() && game::GameEvents::idle())
       hero.UsePoint(gameitem::Hero::PointType::Health);
     if (hero.uiHealth() != told) hero.SetHealth(float(told));

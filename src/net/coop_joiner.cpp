@@ -43,7 +43,7 @@ void Coop::UpdateNonMaster() {
   if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_sceneTime + kPause) {
     m_sceneTime = now;
     m_state = State::None;
-    App::SaveCoop();  // the master has saved, too: after an ending comes the main menu
+    App::SaveCoop();  // as the master does: the main menu may come next
     App::LoadNonGameScene(m_loadScene);
   }
 
@@ -57,7 +57,8 @@ void Coop::UpdateNonMaster() {
     if (m_server->FindPlayer(playerID)) continue;
     const std::string heroID = m_players[i]->hero->instanceID();
     RemovePlayer(playerID);
-    // The master's event about it may have arrived while this peer was loading. A thing with the hero's id stays.
+    // Removes his hero from the location: the master's event about that may have arrived while this peer was loading.
+    // If a thing has the hero's id, it stays.
     if (!App::game()->GetHeroTransform(heroID))
       game::GameEvents::SendEvent(heroID, game::TQEventType::M2A_GameItemDeleted);
   }
@@ -154,7 +155,7 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string locationID = in.ReadString(), enterID = in.ReadString(), state = in.ReadString();
   if (!game::GameLevels::IsLevel(locationID)) throw std::runtime_error("nobody could leave that scene");
-  // Else the host could give its guests a best score there.
+  // Refuses arenas: otherwise the host could give its guests a best score there.
   if (game::GameLevels::IsSurvivalLevel(locationID) || game::GameLevels::IsCitadelLevel(locationID))
     throw std::runtime_error("arenas are not played online");
   ResetPlayersStates();

@@ -81,7 +81,7 @@ void Coop::UpdateMaster() {
   SendWounds();
 }
 
-// Tells the guests the health of all creatures that have been hit. A creature's full health depends on the number of
+// Sends the guests the health of all creatures that have been hit. A creature's full health depends on the number of
 // players. If one peer applies a hit before somebody joins or leaves, and another peer after that, the hit takes
 // different shares of the creature's health there.
 void Coop::SendWounds() {
@@ -184,8 +184,8 @@ void Coop::OnComeBack(const NetEvent& e) {
   if (!seat) return;
   if (proof != CoopPass::ProofOf(seat->secret)) throw std::runtime_error("the pass is another's");
   if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
-    // One of the two may have stolen the hero, which he has met in an earlier game. It is the one who has played here
-    // for the shorter time.
+    // Two players claim the same hero: one may have stolen it in an earlier game. The one who has played here for the
+    // shorter time has to leave.
     const double played = rt::Clock::current().unscaledTime - ghost->since;
     if (ghost->playerID != seat->provenOwner && played > seat->played) return;
     m_server->CloseConnection(ghost->playerID);
@@ -209,7 +209,7 @@ void Coop::OnConnect(const NetEvent& e) {
     return Send(Events::HeroInUse, {}, e.senderID);  // the player leaves, and may rejoin at once with another hero
   }
 
-  constexpr std::chrono::seconds kPause(10);  // strangers can come and go as often as they like
+  constexpr std::chrono::seconds kPause(10);  // a limit, since strangers can join and leave as often as they like
   if (App::AgeOfNewestCopy(App::currentSaveIndex()) > kPause) App::CopyRunningSlot();
   // The joiner's HUD takes its tasks and its arrow from the game's variables, into which this writes them.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
@@ -262,7 +262,8 @@ void Coop::SendCurrentScene(int playerID) {
   game::Game& game = *App::game();
   if (m_state == State::SceneLoading || m_state == State::OnScene)
     return Send(Events::LoadScene, m_loadScene, playerID);
-  // Once a dungeon has been generated it is announced to everybody; so are the view ids once a level has loaded.
+  // Sends nothing yet while the scene isn't ready: a dungeon is announced to everybody once it has been generated, and
+  // the view ids once the level has loaded.
   if (m_state == State::None || game.regenerateCurrentLocation()) return;
   SendLoadLevel(game.currentLocationID(), game.currentEnterID(), onLevel(), playerID);
   if (!onLevel()) return;

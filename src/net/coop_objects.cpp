@@ -12,7 +12,7 @@ namespace rpg {
 
 namespace {
 
-constexpr int kMostCopies = 500, kMostOfAHero = 40;  // of one player, at a time
+constexpr int kMostCopies = 500, kMostOfAHero = 40;  // effects that the master, or a guest, can have at a time
 
 int MakerOf(int id) {
   return id & 3;

@@ -345,7 +345,7 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   const rt::Vec3 reached = Along(*way, reach);
   if (length > reach) pose.position = reached;
   arrival += std::min(length, reach) / pace;
-  // While his connection had stalled, the hero may have used anything along the way: IsNear needs those places, too.
+  // Adds the places along the way, for IsNear: while the connection had stalled, the hero may have used anything there.
   for (float passed = kHands / 2; passed < std::min(length, reach); passed += kHands / 2)
     places.push_back({Along(*way, passed), Now()});
   places.push_back({reached, Now()});

@@ -54,16 +54,19 @@ class Gate {
   bool LetsIn(const NetEvent& e);       // false if it comes too often, is too long or makes no sense
 
   // --- Before an event is handled
-  bool MayRestart() { return m_restarts.Allows(kStall); }  // a limit, or a master could keep a guest loading for ever
-  void OnArrival();                                        // call it when this peer has entered a location
+  // Rate limit: otherwise a master could keep a guest loading for ever.
+  bool MayRestart() { return m_restarts.Allows(kStall); }
+  void OnArrival();                                             // call it when this peer has entered a location
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Changes `pose` to as far as the view can have got on the way there.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
-  // These two are for effects: one right in front of another player's camera would hide everything.
+  // Anti-cheat: whether a player may create an effect, or show one, at this place. Right in front of another player's
+  // camera it would hide everything.
   bool MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place);
   bool MayShow(const CoopPlayer& player, rt::Vec3 place) const;
-  // Another player may have done something while this peer was loading, and have moved on since.
+  // True for a moment after this peer has loaded. What a player did meanwhile is then allowed even far away from him:
+  // he may have moved on since.
   bool wasLoading() const;
 
  private:

@@ -14,7 +14,7 @@
 namespace rpg::GameHelpers {
 
 game::Transformation FindAddHeroPoint(std::string_view heroID) {
-  constexpr float kSeekRadius = 0.4f, kElbowRoom = 0.3f;
+  constexpr float kSeekRadius = 0.4f, kElbowRoom = 0.3f;  // metres
   constexpr std::array kRound{0, 45, 90, 135, 180, 225, 270, 315}, kBeside{90, 270, 45, 315, 135, 225, 180, 0};
   const bool apart = !App::isCouch();
   const float step = apart ? 1 : 0.6f;
@@ -53,7 +53,7 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
 }
 
 std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transformation& place) {
-  constexpr float kReach = 8, kNearest = 9, kFurthest = 11;
+  constexpr float kReach = 8, kNearest = 9, kFurthest = 11;  // metres
   const rt::Vec3 from = place.position.asVector();
   const auto* boss = location::FindLivingBoss(*App::game()->location(), from, kReach);
   if (!boss) return std::nullopt;
@@ -68,7 +68,7 @@ std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transforma
 }
 
 std::optional<game::Transformation> FindPointAtFire(std::string_view heroID) {
-  constexpr float kAtHand = 1.6f, kNearest = 0.7f, kFurthest = 1.2f, kStep = 0.5f;
+  constexpr float kAtHand = 1.6f, kNearest = 0.7f, kFurthest = 1.2f, kStep = 0.5f;  // metres
   const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
   const game::ITransformation* fire = App::game()->GetHeroTransform(App::game()->currentLocationTorchID());
   if (!hero || !fire) return std::nullopt;

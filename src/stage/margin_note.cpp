@@ -45,7 +45,7 @@ MarginNote* MarginNote::shown() {
 }
 
 void MarginNote::MakeWay() {
-  constexpr float kBeforeIt = 2.5f;
+  constexpr float kBeforeIt = 2.5f;  // metres
   MarginNote* note = shown();
   if (!note) return;
   const rt::Vec3 sign = note->transform().parent()->position();

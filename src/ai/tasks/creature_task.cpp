@@ -22,7 +22,7 @@ AttackerParams GetAttackerParams(const rt::SceneObject& object, bool ranged) {
 
 namespace {
 
-constexpr float kSightRadius = 0.2f;
+constexpr float kSightRadius = 0.2f;  // metres
 
 Vec3 SightLine(const SceneTarget& target, Vec3 eye) {
   Vec3 line = target.GetTargetPosition() - eye;

@@ -71,7 +71,7 @@ class EnemyDeath : public DeathTask {
     transform().SetPosition(place);
   }
   void Drop(float seconds) {
-    constexpr float kGravity = 10;
+    constexpr float kGravity = 10;  // metres per second, each second
     m_dropSpeed += kGravity * seconds;
     const float drop = std::min(m_dropSpeed * seconds, m_height);
     m_height -= drop;

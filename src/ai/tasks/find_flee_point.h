@@ -8,8 +8,8 @@ namespace rpg::bt::tasks {
 class FindFleePoint : public rt::tree::Calculation {
   RT_CLASS(FindFleePoint, rt::tree::Calculation)
  public:
-  static constexpr float FLEE_POINT_SEARCH_DISTANCE = 15;
-  static constexpr float FLEE_POINT_FAIL_SEARCH_DISTANCE = 25;
+  static constexpr float FLEE_POINT_SEARCH_DISTANCE = 15;       // metres
+  static constexpr float FLEE_POINT_FAIL_SEARCH_DISTANCE = 25;  // metres
   static constexpr int FLEE_POINT_SEEK_TRY = 8;
 
   rt::tree::SharedVector _DestinationPoint;

@@ -129,7 +129,7 @@ class EnemyRobot : public CreatureAction {
   }
 
   Status OnUpdate() override {
-    constexpr float kFadeTime = 0.5f;
+    constexpr float kFadeTime = 0.5f;  // seconds
     if (m_light) {
       const float step = m_fullIntensity * GameTime::gameDeltaTime() / kFadeTime;
       m_light->SetIntensity(std::clamp(m_goalIntensity, m_light->intensity() - step, m_light->intensity() + step));

@@ -51,7 +51,7 @@ bool BossFight::isWounded() const {
 // The fight begins when a hero has come near and can walk to the boss. It ends when all heroes are far away and the
 // boss hunts none of them.
 bool BossFight::IsFought() const {
-  constexpr float kNear = 12, kFar = 20;
+  constexpr float kNear = 12, kFar = 20;  // metres
   if (!m_boss->record()->alive()) return false;
   if (m_boss->target() && App::game()->GetHero(m_boss->target().loid())) return true;  // he may also hunt a pet
   const bool hasBegun = m_isFought || isWounded();

@@ -33,7 +33,7 @@ using rt::Vec3;
 // --- damage taken
 
 void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
-  constexpr float kPushSpeed = 10;
+  constexpr float kPushSpeed = 10;  // metres a second
   Sound::OnBlow(transform().position());
   if (m_healthBar && m_record->alive()) {
     if (!m_bossFight) ShowUI(true);
@@ -67,7 +67,7 @@ TargetPoint* CreatureHost::GetTargetPoint(std::string_view pointID) const {
 
 // On guests this freezes the animator; on the master, the behaviour tree stops the creature.
 void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
-  constexpr float kMeltingTime = 3, kLongestFreeze = 600;
+  constexpr float kMeltingTime = 3, kLongestFreeze = 600;  // seconds
   const float duration = e.data();
   if (!(duration <= kLongestFreeze) || !m_record->alive()) return;
   m_frozen = true;
@@ -129,7 +129,7 @@ void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
 // Puts the ring of an area attack under the target, so that every way out of the ring is a way out of danger. On guests
 // the tree doesn't decide about attacks: there the ring goes to the hero nearest to the point before the creature.
 void CreatureHost::OnAnimationAim(std::string_view type) {
-  constexpr float kBefore = 1.5f, kNear = 2;
+  constexpr float kBefore = 1.5f, kNear = 2;  // metres
   std::optional<Vec3> place;
   if (isMaster()) {
     if (enemyState() == bt::EnemyState::Melee && target().target()) place = target().GetPosition();

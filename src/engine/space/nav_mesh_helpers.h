@@ -9,7 +9,7 @@ class NavMeshHelpers {
  public:
   static constexpr float ENEMY_LIGHT_AREA_COST_MULTIPLIER = 1000;
   static constexpr int SEEK_TRY = 8;
-  static constexpr float PICK_MASK_DISTANCE = 0.15f;
+  static constexpr float PICK_MASK_DISTANCE = 0.15f;  // metres
 
   // A ring around `seekPoint`, searched from `startSeekDir` to both sides in turns, for somebody at `fromPoint`.
   struct SeekParams {

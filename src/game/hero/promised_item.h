@@ -9,7 +9,7 @@ void Offer(std::string_view heroID, std::string_view entityID, int amount);  // 
 bool Take(std::string_view heroID, std::string_view entityID, int amount);   // false if that wasn't offered
 
 // A trap or bomb that the hero wants in its hands. It stays in the backpack until the master has taken it or refused
-// every request, or it would be duplicated.
+// every request: otherwise it would be duplicated.
 void Set(std::string_view heroID, std::string_view entityID);
 void Refused(std::string_view heroID, std::string_view entityID);
 bool MustStay(std::string_view heroID, std::string_view entityID);

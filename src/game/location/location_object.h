@@ -11,7 +11,7 @@ class LocationObject final : public rt::Object {
  public:
   // In metres. An object that is nearer than this to its first position hasn't moved.
   static constexpr float SAME_POSITION_DELTA = 0.01f;
-  static constexpr float SAME_HEIGHT_DELTA = 0.3f;
+  static constexpr float SAME_HEIGHT_DELTA = 0.3f;  // metres
 
   LocationObject() = default;
   LocationObject(std::shared_ptr<gameitem::GameItem> gameItem, game::ITransformation& transform);

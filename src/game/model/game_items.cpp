@@ -228,9 +228,9 @@ void Game::NotePotion(Text heroID, Text itemID) {
     ++m_drunkAtBoss[heroID][itemID];
 }
 
-// Every attempt at a boss begins with the same potions, or a player who has to learn the fight would have fewer each
-// time. Potions that don't fit go into the camp chest, not onto the ground: the location is saved already, and about to
-// be unloaded.
+// Every attempt at a boss begins with the same potions: otherwise a player who has to learn the fight would have fewer
+// each time. Potions that don't fit go into the camp chest, not onto the ground: the location is saved already, and
+// about to be unloaded.
 void Game::GiveBackPotions() {
   const bool bossStands = onLocation() && location::FindLivingBoss(*m_currentLocation, {}, INFINITY);
   for (const auto& [heroID, potions] : std::exchange(m_drunkAtBoss, {})) {

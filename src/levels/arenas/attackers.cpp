@@ -14,7 +14,7 @@ using gameobject::GameItemObject;
 
 namespace {
 
-constexpr float kWholeArena = 1000;
+constexpr float kWholeArena = 1000;  // metres
 
 bool IsCreature(std::string_view loid) {
   return App::game()->onLocation() && App::game()->location()->GetBehavior<location::Enemy>(loid);

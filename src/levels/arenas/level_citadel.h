@@ -33,8 +33,8 @@ class Level_Stronghold : public Level {
   bool m_win = false;
 };
 
-// The heroes build it up by day and defend it by night, without end. Night n is wave n of the spawn points. At dawn,
-// creatures that are still alive stay, and dead heroes are revived.
+// The heroes build the citadel up by day and defend it by night, without end. Night n is wave n of the spawn points. At
+// dawn, creatures that are still alive stay, and dead heroes are revived.
 class Level_Citadel : public Level_Stronghold {
   RT_CLASS(Level_Citadel, Level_Stronghold)
  public:

@@ -41,7 +41,8 @@ namespace {
 // peace, or would stay besieged.
 constexpr std::string_view kSiegeBegins = "start_first_wave", kSiegeOver = "siege_over";
 
-// Seconds. A dishonest host can let a siege go on for ever, or never go on after a defeat: his guests lose no more.
+// Seconds after which a guest's game is saved again. A dishonest host can let a siege go on for ever, or never go on
+// after a defeat: his guests lose no more than this.
 constexpr double kLongestSiege = 1800;
 
 rt::PerPeer<rt::Ref<Level_GFCitadel>> besieged;

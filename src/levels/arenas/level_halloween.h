@@ -39,7 +39,7 @@ class Level_Halloween : public Level_Survival {
     RT_STRUCT(Chest)
     rt::Ref<gameobject::HeroInteractionObject> _Chest;
     rt::Ref<gameobject::HIO_StateMachine> _Cage;
-    rt::Ref<SimpleLight> _Light;  // on while it is the newest reward
+    rt::Ref<SimpleLight> _Light;  // on while this chest is the latest reward
   };
 
   std::vector<Wave> _Waves;
@@ -50,7 +50,7 @@ class Level_Halloween : public Level_Survival {
   std::vector<Chest> _Chests;                                         // one for each wave
   float _ShowWinScreenDelay = 0;
   rt::Ref<gameobject::GameItemObject> _DestroyToWinObject;
-  bool _IsHalloween = false;  // it belongs to the seasonal event
+  bool _IsHalloween = false;  // the arena belongs to the seasonal event
   bool _BuildCustomNavmesh = false;
   int _NavMeshTileSizeOverride = 0;
 

@@ -159,7 +159,7 @@ void FlyingItems::DropGameItem(const Gameplay& gameplay, const std::string& loid
 
 auto FlyingItems::Drop(const Gameplay& gameplay, GameItemObject& item, Vec3 dropPos, Vec3 dropDir, DropType dropType,
                        float distanceMultiplier, Vec3 downPos) -> BonusDrop& {
-  const bool chosen = downPos != Vec3{};  // by the peer that has dropped it
+  const bool chosen = downPos != Vec3{};  // the peer that dropped the item has chosen the place
   if (!chosen && HoldsQuestItem(item)) downPos = FindQuestItemPlace(gameplay.localHeroes(), dropPos);
   else if (!chosen) {
     downPos = FindPlace(gameplay.localHeroes(), item.Get<DropObject>(), dropPos, dropDir, dropType, distanceMultiplier);
@@ -202,7 +202,7 @@ void FlyingItems::ProcessBonuses(float dt) {
 // --- losses
 
 void FlyingItems::OnLooseItem(Vec3 heroPos, const game::TQEvents::ItemLoosedParams& p) {
-  constexpr float kDuration = 0.5f;
+  constexpr float kDuration = 0.5f;  // seconds
   constexpr std::size_t kMostAtOnce = 200;
   if (m_loosedItems.size() >= kMostAtOnce) return;
   auto item = gameitem::GameItemManager::CreateGameItem(p.itemID);

@@ -24,9 +24,9 @@ class FlyingItems {
 
   // seconds and metres to the top of the flight
   static constexpr float BONUS_DROP_HALF_FLY_TIME = 0.4f, BONUS_DROP_DROP_FLY_HEIGHT = 2;
-  static constexpr float BONUS_DROP_SEQUENCE_DELAY = 0.1f, ITEM_LOOSE_SEQUENCE_DELAY = 0.12f;
+  static constexpr float BONUS_DROP_SEQUENCE_DELAY = 0.1f, ITEM_LOOSE_SEQUENCE_DELAY = 0.12f;  // seconds
   static constexpr int BONUS_DROP_SEEK_TRY = 8;
-  static constexpr float BONUS_DROP_SEEK_AREA = 2, BONUS_DROP_MAX_PATH_LENGTH = 5;
+  static constexpr float BONUS_DROP_SEEK_AREA = 2, BONUS_DROP_MAX_PATH_LENGTH = 5;  // metres
   static constexpr float BONUS_DROP_MIN_DISTANCE = 1, BONUS_DROP_MAX_DISTANCE = 1.5f, BONUS_DROP_POS_RANDOM = 0.1f;
 
   void OnDropEvent(const std::string& loid, const DropParams& p);

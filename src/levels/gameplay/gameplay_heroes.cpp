@@ -79,7 +79,7 @@ std::vector<GameItemObject*> TouchedBy(std::span<const rt::CastHit> hits) {
 // Where the hero goes after a click on the ground. If the click hit a drop, that is the drop's place: the ground that
 // is seen behind the drop lies further away.
 Vec3 GoalOn(const rt::Ray& ray, Vec3 ground) {
-  constexpr float kThumb = 0.25f;
+  constexpr float kThumb = 0.25f;  // metres beside the ray
   const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kThumb), ray.direction,
                                       rt::Distance(ray.origin, ground), Layers::ToMask(Layers::drop()));
   return drop ? drop->collider->transform().position() : ground;
@@ -87,7 +87,7 @@ Vec3 GoalOn(const rt::Ray& ray, Vec3 ground) {
 
 // The red cross of a treasure under the mouse, if "dig" was pressed with the mouse; else null.
 GameItemObject* CrossUnderMouse(const Gameplay& gameplay, const IInputAction& dig) {
-  constexpr float kThumb = 0.8f;
+  constexpr float kThumb = 0.8f;  // metres from the mouse
   const auto byMouse = [](const auto& controller) { return controller->inputType() == InputType::Mouse; };
   Vec3 point;
   if (!std::ranges::any_of(dig.GetInputControllers(), byMouse) ||
@@ -274,8 +274,8 @@ void Gameplay::ProcessTouch(const Touch& t) {
 // Whether a touch that ends here was a short tap. If so, the hero goes to the ground point where it began: while he
 // runs, the view moves on under the finger.
 bool Gameplay::IsTap(rt::Vec2 pixel) const {
-  constexpr double kLongest = 0.5;
-  constexpr float kStillest = 12;
+  constexpr double kLongest = 0.5;  // seconds
+  constexpr float kStillest = 12;   // pixels
   return rt::Clock::current().unscaledTime - m_tap.time < kLongest && (pixel - m_tap.pixel).Length() < kStillest;
 }
 

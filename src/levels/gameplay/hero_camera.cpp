@@ -97,7 +97,8 @@ void HeroCamera::Place(Vec3 position, Vec3 lookAt) {
 void HeroCamera::Reset(Vec3 target) {
   m_targetPos = target;
   m_currentDistance = m_minDistance;
-  Place(target + m_viewDirection * m_currentDistance, target);  // ManualUpdate measures from the camera's present pose
+  // First, since ManualUpdate starts from the camera's pose.
+  Place(target + m_viewDirection * m_currentDistance, target);
   ManualUpdate(std::span(&target, 1), 10000);
 }
 

@@ -135,8 +135,8 @@ float Land::HeightAt(Vec3 point) const {
   // A pit drops right where walkable ground ends; the bed of a pond sinks slowly.
   if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
     return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
-  // Beside a ford the bed sinks at once, or players would take the shallow water for a part of the ford. Noise hides
-  // the cells' corners and straight sides.
+  // Beside a ford the bed sinks at once: otherwise players would take the shallow water for a part of the ford. Noise
+  // hides the cells' corners and straight sides.
   if (full < 0) {
     float inside = std::min(away, (closed - 0.5f) * kCell) - 0.5f * Noise(point, 1.7f, kFoot);
     return shallows +

@@ -60,7 +60,7 @@ struct Ground {
 // every peer, and doesn't change when the plan grows to the north or east.
 struct Land {
   RT_STRUCT(Land)
-  static constexpr float kWaterLevel = -0.06f;
+  static constexpr float kWaterLevel = -0.06f;  // metres
 
   // The grounds that meet at a point. A ground may be listed more than once; the shares add up to 1.
   struct Mix {

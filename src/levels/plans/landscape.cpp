@@ -67,7 +67,7 @@ struct Landscape::Shade {
   void Add(const rt::Bounds& bounds) {
     const Vec3 half = bounds.extents;
     const float radius = std::min(half.x, half.z) * 1.2f + 0.15f, dark = std::min(half.y * half.y * 2, 0.4f);
-    const Vec3 middle = (bounds.center + Vec3{0.4f, 0, 0.2f} * half.y - origin) / kPixel;  // away from the sun
+    const Vec3 middle = (bounds.center + Vec3{0.4f, 0, 0.2f} * half.y - origin) / kPixel;  // shifted away from the sun
     const float reach = radius / kPixel;
     for (int z = std::max(0, int(middle.z - reach)); z < std::min(height, int(middle.z + reach) + 1); ++z)
       for (int x = std::max(0, int(middle.x - reach)); x < std::min(width, int(middle.x + reach) + 1); ++x) {
@@ -126,7 +126,7 @@ void Landscape::Relief::FillTile(rt::Mesh& mesh, Cell corner, bool water) const 
       auto at = [&](int east, int north) { return At(left + x + east, low + z + north); };
       if (water && !at(0, 0).wet && !at(1, 0).wet && !at(0, 1).wet && !at(1, 1).wet) continue;
       std::uint32_t a = z * across + x, b = a + across, c = b + 1, d = a + 1;
-      // Splits each square along the slope, or banks would look jagged.
+      // Splits each square along the slope: otherwise banks would look jagged.
       bool rising = std::abs(at(0, 0).at.y - at(1, 1).at.y) <= std::abs(at(1, 0).at.y - at(0, 1).at.y);
       indices.insert(indices.end(), {a, b, rising ? c : d, rising ? a : b, c, d});
     }

@@ -140,7 +140,7 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
     auto beside = [&](Corner corner, float side) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
     };
-    // Splits the face as finely as the wall's top, or there would be gaps where a wall is cut low.
+    // Splits the face as finely as the wall's top: otherwise there would be gaps where a wall is cut low.
     const bool whole = TopOf(cell) <= kLowWall;
     for (int i = whole ? 2 : 0; i < 3; ++i) {
       const float from = whole ? -1 : kEdges[i] / kHalf, to = kEdges[i + 1] / kHalf;

@@ -16,8 +16,8 @@ using Object = Json::Object;
 
 namespace {
 
-constexpr float kWallHeight = 4;
-constexpr int kSwampSteps = 4;  // cells of the swamp map along a cell of the plan
+constexpr float kWallHeight = 4;  // metres
+constexpr int kSwampSteps = 4;    // cells of the swamp map along a cell of the plan
 
 Json Numbers(Vec3 v) {
   return Json::Array{double(v.x), double(v.y), double(v.z)};

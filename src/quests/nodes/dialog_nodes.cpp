@@ -193,7 +193,7 @@ void DialogOneSpeechNode::Offer() {
 
 // --- Rewards
 
-// Saves keep this mark, too: a node that has been passed otherwise has next nodes.
+// Marks the reward as given. Saves keep this mark, too: only here is a node passed, but without next nodes.
 void DialogRewardNode::KeepGiven() {
   passed = true;
   nextNodes.reset();

@@ -21,7 +21,7 @@ class DialogNode : public Node {
  public:
   using SeenNodes = std::unordered_set<const Node*>;
 
-  // set in a start by Init, in the nodes behind it when the start is used
+  // set by Init in a start node, and in the nodes behind it when the start is used
   const std::string& npc() const { return m_npc; }
 
   // Sets the NPC of this node and of those behind it, up to the dialogue's end. A start keeps its own NPC.

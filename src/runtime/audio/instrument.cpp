@@ -25,7 +25,7 @@ float Instrument::Layer::Loudness(float age, float length) const {
 }
 
 float Instrument::Layer::PitchRatio(float age) const {
-  constexpr float kVibratoRate = 5.2f, kVibratoOnset = 0.6f, kDropHalfLife = 0.015f;
+  constexpr float kVibratoRate = 5.2f, kVibratoOnset = 0.6f, kDropHalfLife = 0.015f;  // hertz, seconds, seconds
   float semitones = 0;
   if (vibrato != 0) semitones += vibrato * std::min(1.0f, age / kVibratoOnset) * std::sin(2 * kPi * kVibratoRate * age);
   if (drop != 0) semitones += drop * std::exp2(-age / kDropHalfLife);

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kRate = 44100;
 constexpr float kGain = 2.2f;  // master gain: makes up for the headroom that clips and music leave for each other
-// A sound nearer than this surrounds the listener, or it would jump from ear to ear.
+// A sound nearer than this surrounds the listener: otherwise it would jump from ear to ear.
 constexpr float kSourceRadius = 1.5f;
 
 // Silences standard error while it lives: the library and its drivers write pages to it when they find no sound card.

@@ -204,7 +204,7 @@ Type NewType(Kind kind, std::string_view name, std::size_t size);  // "rpg::game
 template <class T>
 Type PlainType(Kind kind, std::string_view name) {
   Type type = NewType(kind, name, sizeof(T));
-  if constexpr (!std::is_base_of_v<Object, T>) {  // objects are never members of another
+  if constexpr (!std::is_base_of_v<Object, T>) {  // an Object is never a member of another record
     if constexpr (std::is_default_constructible_v<T>) type.construct = [](void* at) { new (at) T(); };
     type.destroy = [](void* at) { static_cast<T*>(at)->~T(); };
     if constexpr (std::is_copy_assignable_v<T>)

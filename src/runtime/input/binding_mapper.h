@@ -12,7 +12,7 @@ class BindingMapper {
  public:
   struct Target {
     InputPlayer* player = nullptr;
-    // Its map is changed; the press may come from any controller of its type that the player holds.
+    // The controller whose map is changed. The press may come from any controller of its type that the player holds.
     const Controller* controller = nullptr;
     std::string category, layout;  // category and layout of that map
     int action = -1;

@@ -6,8 +6,8 @@
 namespace rt {
 
 void Element::Set(float value) {
-  // Merges queued values: the last one needs a frame of its own only if it is a press or a release, and the new value
-  // ends it again.
+  // Merges queued values. A value needs a frame of its own only if it presses or releases the element, and the next one
+  // undoes that.
   if (m_waiting > 0) {
     int last = Side(m_queue[m_waiting - 1]), before = Side(m_waiting > 1 ? m_queue[m_waiting - 2] : m_value);
     if (last == Side(value) || last == before || m_waiting == m_queue.size()) --m_waiting;

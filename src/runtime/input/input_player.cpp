@@ -5,7 +5,7 @@ namespace rt {
 void ButtonState::Advance(float strength, float seconds) {
   // Hysteresis: a stick that trembles at the threshold doesn't press twice.
   constexpr float kPress = 0.4f, kRelease = 0.3f;
-  constexpr float kFirstRepeat = 0.4f, kNextRepeat = 0.1f;
+  constexpr float kFirstRepeat = 0.4f, kNextRepeat = 0.1f;  // seconds
   before = pressed;
   pressed = strength > (before ? kRelease : kPress);
   untilRepeat -= seconds;

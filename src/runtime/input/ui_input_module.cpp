@@ -170,8 +170,8 @@ void UiInputModule::Navigate(InputPlayer& player) {
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
   }
 
-  // Changing the selection too early restarts the delay, too, or the next press would confirm the wrong answer. A
-  // direction that was held before the prompt came up doesn't count: the hero was walking.
+  // Changing the selection too early restarts the delay, too: otherwise the next press would confirm the wrong answer.
+  // A direction that was held before the prompt came up doesn't count: the hero was walking.
   const double shownFor = Clock::current().unscaledTime - m_deliberateSince;
   const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kGlance &&
                        shownFor < kRests[int(Answer::Deliberate)];

@@ -190,7 +190,7 @@ void NavAgent::Turn(float seconds) {
 
 // Cached, since an agent that dodges others hardly moves: searches again only when it has moved a little.
 const std::vector<NavWall>& NavAgent::WallsWithin(float radius) {
-  constexpr float kLittleWay = 0.25f;
+  constexpr float kLittleWay = 0.25f;  // metres
   if (m_walls.ground != m_ground || m_walls.areaMask != _AreaMask || m_walls.radius != radius ||
       Distance(m_walls.from, position()) > kLittleWay) {
     m_ground->FindWalls(m_spot, radius + kLittleWay, _AreaMask, m_walls.found);

@@ -187,7 +187,7 @@ Vec3 NavCrowd::Push(const Body& self, Vec3 step, float seconds) const {
     if (other->priority == self.priority) depth /= 2;  // the other one moves by the other half
     if (away == Vec3()) away = &self < other ? kRight : -kRight;
     away = away.Normalized();
-    // Steps aside when the neighbour approaches, or it would be pushed along in front of it.
+    // Steps aside when the neighbour approaches: otherwise it would be pushed along in front of the neighbour.
     if (Dot(away, other->velocity) > 0) {
       Vec3 aside = Cross(kUp, other->velocity).Normalized();
       away = Dot(away, aside) < 0 ? -aside : aside;

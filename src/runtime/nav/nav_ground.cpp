@@ -209,8 +209,8 @@ bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavP
   return FindPath(from, to, to.position, filter, path);
 }
 
-// The middle of a crate, say, has ground on all sides: when the nearest one can't be reached, the path leads to one
-// that can.
+// A goal off the mesh, such as the middle of a crate, can have ground on all sides. If the nearest ground can't be
+// reached, the path leads to ground that can.
 bool NavGround::FindPath(NavSpot from, Vec3 goal, const NavFilter& filter, NavPath& path) {
   return FindPath(from, Under(goal, filter.areaMask), goal, filter, path);
 }
@@ -248,7 +248,7 @@ bool NavGround::Advance(NavPath& path, NavSpot start) {
 // Leads an agent that stands beside its path back to it. A new search might choose the other of two equally good paths,
 // and at the next step the first one again.
 bool NavGround::Rejoin(NavPath& path, NavSpot from) {
-  constexpr float kLongestStep = 2;
+  constexpr float kLongestStep = 2;  // metres
   NavSpot left = Inward({path.m_polygons.front(), path.m_corners.front()});
   if (Distance(from.position, left.position) > kLongestStep) return false;
   m_corridor = path.m_polygons;

@@ -78,7 +78,7 @@ bool Navigation::Sample(Vec3 point, float radius, const NavFilter& filter, NavHi
   NavGround* live = ground(filter.agentType);
   NavSpot spot = live ? live->Nearest(point, radius, filter.areaMask) : NavSpot();
   if (!spot) return false;
-  constexpr float kInside = 0.015f;
+  constexpr float kInside = 0.015f;  // metres
   if (bool onBorder = Flat(spot.position - point).Length() > 1e-4f; onBorder) spot = live->Inward(spot, kInside);
   hit = {spot.position, live->AreaMask(spot), Distance(point, spot.position)};
   return true;

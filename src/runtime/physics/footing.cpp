@@ -61,7 +61,7 @@ void Walk(std::span<const Touch> touches) {
       velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
       continue;
     }
-    velocity += outward * inward;  // or the solver would turn it upwards
+    velocity += outward * inward;  // otherwise the solver would turn it upwards
     // Between two steep faces, each would turn the body into the other: it stops.
     if (Dot(velocity, std::exchange(lastWall, outward)) < -kStanding) velocity = {0, velocity.y, 0};
   }

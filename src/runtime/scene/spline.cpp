@@ -38,7 +38,7 @@ Spline::Section Spline::SectionAt(std::size_t index) const {
   auto point = [&](std::size_t i) { return _Points[std::min(i, _Points.size() - 1)].position; };
   Vec3 from = point(index), to = point(index + 1), along = (to - from).Normalized();
   // At a point the curve's direction is halfway between those of the two sections that meet there. Handles are a third
-  // of their section long, or short sections would form loops.
+  // of their section long: otherwise short sections would form loops.
   auto handle = [&](Vec3 neighbour) {
     Vec3 direction = (along + neighbour.Normalized()).Normalized();
     return (_Straight || direction == Vec3{} ? along : direction) * (Distance(from, to) / 3);

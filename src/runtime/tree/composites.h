@@ -25,7 +25,7 @@ class If : public Sequence {
   RT_CLASS(If, Sequence)
 };
 
-// Like If, but the condition is checked at every tick: it fails as soon as that no longer holds. It is no loop.
+// Like If, but checks the condition at every tick, and fails as soon as it no longer holds. This isn't a loop.
 class While : public Sequence {
   RT_CLASS(While, Sequence)
  public:
@@ -41,8 +41,8 @@ class Selector : public Sequence {
 };
 
 // A selector that tries the children above the running one again at every tick; the first that doesn't fail replaces
-// it. Their conditions are checked while the old child still runs. That is interrupted before the first action of the
-// new one starts, so that its clean-up can't undo what the new one sets.
+// it. Their conditions are checked while the old child still runs. The old child is interrupted before the first action
+// of the new one starts, so that its clean-up can't undo what the new one sets.
 class Priority : public Composite {
   RT_CLASS(Priority, Composite)
  public:

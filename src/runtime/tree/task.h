@@ -59,7 +59,7 @@ class Task : public Object {
  protected:
   std::span<Task* const> children() const { return m_children; }
   bool starting() const { return m_starting; }  // this is the first tick of a run
-  virtual void MakeWay() {}                     // called before a task below it starts that interrupts
+  virtual void MakeWay() {}                     // called before a task below this one starts and interrupts others
 
  private:
   friend class rt::BehaviorTree;

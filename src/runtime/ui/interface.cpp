@@ -27,7 +27,7 @@ void Queue(InterfaceState& state, const Shown& canvas) {
 }
 
 void Show(InterfaceState& state, Shown own) {
-  constexpr float kSinks = 3, kOverhang = 32;
+  constexpr float kSinks = 3, kOverhang = 32;  // units
   const Rect::Parts& parts = own.rect->parts();
   if (parts.group) {
     own.alpha *= parts.group->shownAlpha();

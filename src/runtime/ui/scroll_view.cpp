@@ -70,7 +70,7 @@ std::optional<Area> ScrollView::track() const {
 }
 
 Area ScrollView::thumb() const {
-  constexpr float kShortest = 48;
+  constexpr float kShortest = 48;  // units
   Area whole = *track();
   float height = whole.size().y,
         length = std::clamp(height * height / (height + range().y), std::min(kShortest, height / 2), height);

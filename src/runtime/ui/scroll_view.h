@@ -12,7 +12,7 @@ namespace rt {
 class ScrollView : public Widget, public IDragHandler, public IWheelHandler {
   RT_CLASS(ScrollView, Widget)
  public:
-  static constexpr float kBarWidth = 12;
+  static constexpr float kBarWidth = 12;  // units
 
   Ref<Rect> _Content;
   bool _Horizontal = false, _Vertical = true;  // the axes along which the content may be larger, and scrolls

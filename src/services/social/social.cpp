@@ -46,8 +46,8 @@ bool IsDoneHere(std::string Effect::*member, std::string_view id) {
   return isDone;
 }
 
-// Quests open locations; the world map opens Gloamfen once Aunt Bilge has fallen. Whether she has, a guest knows only
-// from the host's variables: it may have been on an evening before he joined.
+// Quests open locations; the world map opens Gloamfen once Aunt Bilge has fallen. A guest knows only from the host's
+// variables whether she has: it may have been on an evening before he joined.
 bool IsOpenedHere(std::string_view locationID) {
   const game::Game* game = App::game();
   if (!game || !game->currentLocationMap()) return IsDoneHere(&questsystem::OpenLevelNode::levelID, locationID);
@@ -162,7 +162,7 @@ void Social::OnSecret(const ev::M2A_OnSecretFound& e) {
   ProgressAchievement(Type::FindSecret);
 }
 
-// The host of an online game can send any location.
+// Counts only locations that can have been opened here: the host of an online game can send any.
 void Social::OnLocationOpen(const ev::M2A_OpenLocation& e) {
   if (e.senderID() != 0 && !IsOpenedHere(e.data())) return;
   if (e.data().empty()) ProgressAchievement(Type::OpenLocation);

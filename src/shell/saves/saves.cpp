@@ -68,7 +68,7 @@ static std::shared_ptr<const Hero> WithEmptyHands(const std::shared_ptr<Hero>& h
   return stored;
 }
 
-// Returns whether one of them belongs to the running slot.
+// Saves the heroes that are played on this device. Returns whether one of them belongs to the running slot.
 static bool SaveLocalHeroes(const Game& game) {
   if (game.currentLocationSurvival() || game.currentLocationCitadel()) return false;
   bool ownHero = false;

@@ -12,7 +12,7 @@
 
 namespace App {
 
-// A copy that an older version has made: a slot's entries in account/visits/<folder>, or only its hero.
+// A backup that an older version has made: a slot's entries in account/visits/<folder>, or only its hero.
 struct OldCopy {
   RT_STRUCT(OldCopy)
   int saveIndex = -1, folder = -1;
@@ -34,9 +34,9 @@ namespace App {
 
 namespace {
 
-// The entry account/copies/<slot>/<time> is one copy: it names the text of each of the slot's entries. The texts are in
-// account/copies/texts. Copies share those in which they don't differ, such as the locations that nobody has visited in
-// between. The time is the save's GameSaveInfo::timeTics.
+// The entry account/copies/<slot>/<time> is one backup: it names the text of each of the slot's entries. The texts are
+// in account/copies/texts. Backups share the texts that are the same in them, such as the locations that nobody has
+// visited in between. The time is the save's GameSaveInfo::timeTics.
 using Parts = rt::OrderedMap<std::string, std::string>;  // by the slot's entry
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
 constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 32;  // bytes of text: guests can fill a slot with rubbish
@@ -102,7 +102,7 @@ void DropUnusedTexts() {
     if (!used.contains(text)) zipProvider().Delete(In(kTexts, text));
 }
 
-// Makes a copy from what would be in the folder after `update`.
+// Makes a backup from what would be in the folder after `update`.
 void Copy(int saveIndex, const std::string& folder, const std::function<void()>& update = {}) {
   Parts parts, newTexts;
   std::size_t size = 0;
@@ -182,7 +182,7 @@ Ticks AgeOfNewestCopy(int saveIndex) {
 std::vector<Ticks> UnneededCopies(std::span<const Ticks> times, Ticks now) {
   using std::chrono::abs, std::chrono::floor, std::chrono::minutes;
   std::vector<Ticks> unneeded;
-  std::int64_t before = -1;  // the minute of the last copy that stays
+  std::int64_t before = -1;  // the minute of the last backup that is kept
   for (Ticks time : times) {
     const std::int64_t minute = floor<minutes>(time).count();
     const auto age = std::uint64_t(floor<minutes>(abs(now - time)).count());  // the clock may have been set back

@@ -89,7 +89,8 @@ IInputActions* UI::input() {
   return s->input.get();
 }
 
-// While the owner's gamepad is lost or asleep, another player controls the window, or everybody would wait for ever.
+// While the owner's gamepad is lost or asleep, another player controls the window: otherwise everybody would wait for
+// ever.
 static void ChooseInput() {
   auto hasDevice = [](IInputActions* input) { return input && (input->hasKeyboard() || input->hasJoystick()); };
   const Ref<IInputActions> owner = s->owner;

@@ -235,7 +235,7 @@ void HUD::InitLayout() {
 }
 
 void HUD::InitMap(LevelBase& level) {
-  constexpr float kCellSize = 4;
+  constexpr float kCellSize = 4;  // metres
   constexpr int kFogPixels = 512;
   game::Game& game = *App::game();
   rt::Bounds bounds = level.levelBounds();
@@ -298,7 +298,7 @@ void HUD::ManualUpdate(float) {
   if (m_disconnected) return;
   if (!App::server().inGame()) {
     PauseGame(true);
-    // A siege has been lost: the hero is saved as he was before it, which that window has said.
+    // After a lost siege, the hero is saved as he was before it. The death window has already said so.
     const bool goneBack = _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
     OpenForFirstHero(_DisconnectedWindow);
     if (App::game()->questSystem()) App::game()->questSystem()->LeaveTalks();
@@ -333,7 +333,7 @@ void HUD::Default_Update(float dt) {
   if (!App::settings().game.disableGameTouches())
     for (const vald::ui::Touch& touch : m_touchProcessor.touches()) m_game->ProcessTouch(touch);
   if (App::isSingle() && !game.firstHero()->alive()) {
-    if (topWindow()) ControlWindows();  // or the pause would hold back the question for ever
+    if (topWindow()) ControlWindows();  // otherwise the pause would hold back the question for ever
     return;
   }
 

@@ -296,7 +296,7 @@ void OptionsWindow::InitGraphics() {
 }
 
 void OptionsWindow::UI_ApplyGraphicsChanges() {
-  constexpr double kTrialTime = 10;
+  constexpr double kTrialTime = 10;  // seconds
   Graphics().KeepWindow();
   m_trial = Trial{Graphics(), GameTime::realTime() + kTrialTime};
   App::SetResolution(_Resolution->selectedIndex());

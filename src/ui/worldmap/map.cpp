@@ -72,8 +72,8 @@ void Map::Init(Level_Map& level) {
   else m_darkness.BuildMap(level, [](const MapLevel& marker) { return variables().IsLevelOpen(marker.levelID()); });
 }
 
-// Opens it here at once, since the markers are set up next, and tells all peers on every visit: players who reached it
-// before that event existed get its achievement, too.
+// Opens Gloamfen here at once, since the markers are set up next. Also sends the event on every visit: players who
+// reached Gloamfen before that event existed get its achievement, too.
 void Map::OpenGloamfen() {
   variables().OpenLevel(Game::gloamfenFirstLocationID);
   if (m_owner) game::TQEvents::SendM2A_OpenLocation({}, std::string(Game::gloamfenFirstLocationID));

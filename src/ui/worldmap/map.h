@@ -27,8 +27,8 @@ namespace rpg::ui {
 class Map : public rt::Component {
   RT_CLASS(Map, rt::Component)
  public:
-  static constexpr float SHOW_NEW_LEVEL_TIME = 1.6f;
-  static constexpr float SCROLL_TO_NEW_LEVEL_DURATION = 0.8f, SCROLL_TO_LEVEL_DURATION = 0.8f;
+  static constexpr float SHOW_NEW_LEVEL_TIME = 1.6f;                                            // seconds
+  static constexpr float SCROLL_TO_NEW_LEVEL_DURATION = 0.8f, SCROLL_TO_LEVEL_DURATION = 0.8f;  // seconds
   // Not used by the game: a road point has _Force.
   static constexpr bool forceRoadEvents = false, forceRoadTreasureEvents = false, forceRoadEncounterEvents = false;
 

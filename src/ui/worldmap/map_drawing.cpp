@@ -48,7 +48,7 @@ rt::Image& Draw(rt::Transform& parent, rt::Texture* picture, Vec3 at, Vec2 size)
 
 // The area that roads and markers occupy, as circles in the local space of `child`.
 std::vector<Disc> TakenAround(rt::Transform& child) {
-  constexpr float kRoad = 26;
+  constexpr float kRoad = 26;  // units to either side
   constexpr Disc kMarker[] = {{{0, 85, 0}, 90}, {{-75, -35, 0}, 52}, {{0, -35, 0}, 52}, {{75, -35, 0}, 52}};
   const rt::SceneObject& page = child.root().object();
   std::vector<Disc> taken;

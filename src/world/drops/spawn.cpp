@@ -53,10 +53,10 @@ void ObjectSpawner::SpawnChecked() {
   if (isMaster() && !IsSpawnedObjectPresent()) DoSpawn();
 }
 
-// Delays the respawn while a hero, pet or enemy is near, or it would be pushed away or trapped by the new object. Big
-// ones must be further off.
+// Delays the respawn while a hero, pet or enemy is near: the new object would push him away or trap him. Big ones must
+// be further off.
 bool ObjectSpawner::IsSomebodyHere() const {
-  constexpr float kOwnRoom = 0.55f, kFarthest = 2.5f;
+  constexpr float kOwnRoom = 0.55f, kFarthest = 2.5f;  // metres
   const rt::Vec3 here = transform().position();
   const rt::LayerMask bodies = Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy()});
   return std::ranges::any_of(GameHelpers::FindSceneTargets(here, kFarthest, bodies), [&](const SceneTarget& one) {

@@ -14,7 +14,7 @@ RT_DESCRIBE(rpg::gameobject::Beam) {
 namespace rpg::gameobject {
 
 void Beam::Damage(std::string_view loid, float damage, game::DamageType damageType, float pushBack) {
-  constexpr float kRadius = 0.1f, kReach = 100;
+  constexpr float kRadius = 0.1f, kReach = 100;  // metres
   rt::Vec3 forward = transform().forward();
   float length = NO_TARGET_BEAM_LENGTH;
   std::vector<rt::CastHit> hits;

@@ -10,7 +10,7 @@ namespace rpg::gameobject {
 class Beam : public NetObject {
   RT_CLASS(Beam, NetObject)
  public:
-  static constexpr float NO_TARGET_BEAM_LENGTH = 10;
+  static constexpr float NO_TARGET_BEAM_LENGTH = 10;  // metres
 
   rt::Ref<rt::ParticleSystem> _ParticlesRenderer;
   rt::Ref<AutoEffect> _DamageEffect;  // a template, shown where the beam ends

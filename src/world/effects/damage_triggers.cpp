@@ -113,7 +113,7 @@ void AutoDamageRepeatTrigger::OnUpdate() {
 // --- Roaming
 
 void RoamingTrigger::InitRoaming(std::string_view loid, float damage, DamageType damageType, float duration) {
-  constexpr float kFinishTime = 2;
+  constexpr float kFinishTime = 2;  // seconds
   Init(loid, damage, damageType, duration, 0);
   rt::Destroy(&object(), duration + kFinishTime);
 }

@@ -10,8 +10,8 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kGoesOn = 0.5f;  // asks again when the hero is this much further out
-constexpr float kForgets = 4;    // beyond this distance the hero is forgotten, and asked anew on return
+constexpr float kGoesOn = 0.5f;  // metres; asks again when the hero is this much further out
+constexpr float kForgets = 4;    // metres; beyond this distance the hero is forgotten, and asked anew on return
 
 Vec3 HIO_Exit::PlaceOf(const GameItemObject& gio) const {
   return transform().ToLocal(gio.transform().position()) - Get<rt::BoxCollider>()->center();

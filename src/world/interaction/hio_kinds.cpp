@@ -103,7 +103,7 @@ void HIO_LocationDoor::OnUpdate() {
   const double now = rt::Clock::current().time;
   if (!isMaster() || !m_open || now < m_openedAt + kLeastTime) return;
   if (!_Trigger || _Trigger->triggedGameObjectCount() > 0) return;
-  m_openedAt = now;  // said once
+  m_openedAt = now;  // so that the next event is sent a second later, if at all
   game::TQEvents::SendM2A_CustomEvent(loid(), ev::DoorShuts::kName);
 }
 

@@ -40,7 +40,7 @@ float Scales::WeightOf(const GameItemObject* gio, bool held) const {
     return item->platformItemType() == _PlatformItemType && (held || item->state() == HIO_CarriedItem::State::Laying);
   BehaviorType kind = gio->behavior()->behaviorType();
   if (kind != BehaviorType::Hero) return kind == BehaviorType::Enemy;
-  // For a hero who is carried, InHand returns the carrier. Stop there, or the two would be weighed for ever.
+  // For a hero who is carried, InHand returns the carrier. Stops there: otherwise the two would be weighed for ever.
   return held ? 1 : 1 + WeightOf(GameItemObject::GetByLOID(App::game()->InHand(gio->loid())), true);
 }
 

@@ -129,7 +129,7 @@ void HeroBody::Sink(float dt) {
 
 // A warning that can be seen and heard before drowning does damage. It repeats faster the deeper the hero sinks.
 void HeroBody::Gulp(float dt, float partOfDeadly) {
-  constexpr float kFirst = 0.3f;
+  constexpr float kFirst = 0.3f;  // the part of the deadly depth from which it warns
   m_gulpTime -= dt;
   if (partOfDeadly < kFirst || m_gulpTime > 0) return;
   m_gulpTime = std::lerp(1.2f, 0.3f, std::min(partOfDeadly, 1.0f));

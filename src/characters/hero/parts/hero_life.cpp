@@ -24,8 +24,8 @@ using game::DamageType;
 using vald::engine::ObjectHelper;
 using SoundType = HeroSounds::SoundType;
 
-constexpr float kPushSpeed = 10;
-constexpr float kRumblingPush = 0.8f;
+constexpr float kPushSpeed = 10;       // metres a second
+constexpr float kRumblingPush = 0.8f;  // metres from which the gamepad vibrates
 constexpr float kMourningSeconds = 3;  // from the end of the clip to the report that the death has been shown
 
 void HeroLife::Init() {

@@ -19,7 +19,7 @@ class WeaponObject;
 // markers.
 class HeroLook : public HeroPart {
  public:
-  static constexpr float HIGHLIGHT_DURATION = 0.2f;
+  static constexpr float HIGHLIGHT_DURATION = 0.2f;  // seconds
   using Pieces = std::vector<rt::Ref<rt::SceneObject>>;
 
   using HeroPart::HeroPart;

@@ -19,8 +19,8 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kArrived = 0.1f;
-constexpr float kMaxChase = 50;
+constexpr float kArrived = 0.1f;     // metres from the goal
+constexpr float kMaxChase = 50;      // metres
 constexpr float kLongestDetour = 2;  // a steered hero takes no path that is longer than so many times the straight line
 constexpr float kLook = 0.25f;       // seconds between two checks for progress
 constexpr float kOnTheSpot = 0.25f;  // metres; the hero is stuck if two checks find it this near to where it was
@@ -262,7 +262,7 @@ Vec3 HeroMovement::WayAhead(const MoveParams& p) {
 // No path begins in a gap without nav mesh, such as the one behind a tree: there the hero first steps back onto the
 // mesh.
 Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
-  constexpr float kDeepest = 2;
+  constexpr float kDeepest = 2;  // metres
   const rt::NavAgent& agent = *m_hero._Agent;
   const rt::NavFilter ways{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
   rt::NavHit ground;
@@ -274,9 +274,9 @@ Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
 // stuck there for as long as the key is held. But he stops at the thing that he is going to use. A path leads around
 // obstacles by itself.
 Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
-  // KTouch in metres. At a flatter angle than kHeadOn, a cosine, the hero slides along by himself.
-  constexpr float kTouch = 0.15f, kHeadOn = 0.8f;
-  constexpr float kWalkable = 0.75f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;
+  constexpr float kWalkable = 0.75f;  // the least upward part of a ground's normal
+  constexpr float kHeadOn = 0.8f;  // cosine of an angle: if the hero hits a wall at a flatter one, he slides along it
+  constexpr float kTouch = 0.15f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;  // metres
   if (direction == Vec3{}) return direction;
   const rt::Shape trunk = m_parts.body.Trunk();
   auto meets = [&](Vec3 aside, Vec3 way, float distance) {

@@ -176,8 +176,9 @@ GameItemObject* HeroPress::Thing() const {
   return best;
 }
 
-// In a fight the button uses only what the hero looks at, and not what he has just put down, or each attack press would
-// pick it up again. Right after the last kill it does only what can be undone: one press too many opens no chest.
+// In a fight the button uses only what the hero looks at, and not what he has just put down: otherwise each attack
+// press would pick that up again. Right after the last kill it does only what can be undone: one press too many opens
+// no chest.
 bool HeroPress::HelpsInFight(const GameItemObject& thing) const {
   const bool hasWon = !Foe() && !m_parts.targets.lastFoe();
   return (hasWon ? CanBePutBack(thing) : !WaitsForPeace(thing)) && !m_parts.interactions.hasLaidAside(thing) &&

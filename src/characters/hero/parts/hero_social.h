@@ -22,7 +22,7 @@ class HeroBuffs;
 // Emotes: signs over the hero's head, gestures, and how the hero takes a kick.
 class HeroSocial : public HeroPart {
  public:
-  static constexpr float SOCIAL_DURATION = 10;
+  static constexpr float SOCIAL_DURATION = 10;  // seconds
   static constexpr rt::Vec3 SOCIAL_SHIFT{0, 1.2f, 0};
 
   using HeroPart::HeroPart;

@@ -11,9 +11,11 @@ class AudioClip;
 struct Links {
   RT_STRUCT(Links)
   enum class Mode {
-    None,       // moves lead nowhere, and neither automatic links nor a pointer select it
-    Automatic,  // to these where usable, else to the nearest control in that direction, inside the modal group
-    Explicit,   // to these, also when they are hidden or disabled
+    None,  // moves lead nowhere, and neither automatic links nor a pointer select it
+    // Moves lead to the controls below if they are usable, else to the nearest control in that direction, inside the
+    // modal group.
+    Automatic,
+    Explicit,  // moves lead to the controls below, also when those are hidden or disabled
   };
   RT_NESTED_ENUM(Mode, None, Automatic, Explicit)
 

@@ -68,8 +68,8 @@ void Painter::Begin(const Shown& shown) {
   m_scale = m_pixelsPerUnit;
   m_exact = m[0] == m_scale && m[5] == m_scale && m[1] == 0 && m[4] == 0 && m[3] == 0 && m[7] == 0 && m[15] == 1;
   if (m_exact) return;
-  // An element that is scaled, turned or seen in perspective is painted at the next of a few sizes, or each size would
-  // need its own entries in the atlas.
+  // An element that is scaled, turned or seen in perspective is painted at the next of a few sizes: otherwise each size
+  // would need its own entries in the atlas.
   float larger = (PixelOf(shown.matrix, {1, 0}) - PixelOf(shown.matrix, {})).Length() / m_scale;
   if (larger > 0) m_scale *= std::exp2(std::clamp(std::ceil(std::log2(larger) - 0.3f), -2.0f, 2.0f));
 }
@@ -100,7 +100,7 @@ void Painter::PaintImage(const Image& image, Area area) {
 }
 
 void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
-  constexpr float kOutline = 3, kLargestIcon = 512;
+  constexpr float kOutline = 3, kLargestIcon = 512;  // units, pixels
   Vec2 pixels = image._Sprite ? image._Sprite->size() : Vec2{float(texture.width()), float(texture.height())};
   if (pixels.x <= 0 || pixels.y <= 0) return;
   if (image._KeepAspect) area = Area::Around({}, pixels * std::min(area.size().x / pixels.x, area.size().y / pixels.y));

@@ -15,7 +15,7 @@ namespace rpg::ui {
 // Turns a held direction into steps: one at once, and after half a second more and larger ones.
 class HeldStepper {
  public:
-  static constexpr float FIRST_REPEAT_INTERVAL = 0.5f, REPEAT_INTERVAL = 0.15f;
+  static constexpr float FIRST_REPEAT_INTERVAL = 0.5f, REPEAT_INTERVAL = 0.15f;  // seconds
 
   int Update(bool held, float x, float dt);  // the change, with the sign of x
 

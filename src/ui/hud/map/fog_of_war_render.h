@@ -23,7 +23,7 @@ namespace rpg::ui {
 // been seen.
 class FogOfWarRender {
  public:
-  static constexpr float HEIGHT = 100;
+  static constexpr float HEIGHT = 100;  // metres
   static constexpr std::size_t ZONE_OBJ_COUNT = 32;
 
   FogOfWarRender();

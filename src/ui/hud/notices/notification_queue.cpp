@@ -10,8 +10,8 @@ namespace rpg::ui {
 void NotificationQueue::Add(NotificationData n) {
   bool recent = vald::GameTime::realTime() - m_lastNotificationTime < NOTIFICATION_DUPLICATE_TIME;
   if (n.text.empty() || (recent && n.text == m_lastNotificationText)) return;
-  // The task is complete: drops its announcement if that is still waiting. And where much is waiting, each text does so
-  // only once: players who come and go all the time would fill the queue.
+  // If a task is complete, drops its announcement if that is still waiting. If many notifications are waiting, adds no
+  // text that already waits: otherwise players who come and go all the time would fill the queue.
   constexpr std::size_t kMuch = 3;
   if (n.iconType == NotificationData::IconType::Task || m_notifications.size() >= kMuch)
     std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });

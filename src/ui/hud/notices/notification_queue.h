@@ -23,7 +23,7 @@ class UINotification;
 // The notifications that wait for the banner.
 class NotificationQueue {
  public:
-  static constexpr double NOTIFICATION_DUPLICATE_TIME = 3;
+  static constexpr double NOTIFICATION_DUPLICATE_TIME = 3;  // seconds
 
   void Add(NotificationData n);  // skips empty ones, and one that has been shown just now
   void Feed(UINotification& banner, float dt, bool onlyAnswers);

@@ -15,7 +15,7 @@ namespace rpg::ui {
 class UINotification : public rt::Component {
   RT_CLASS(UINotification, rt::Component)
  public:
-  static constexpr float DISPLAY_TIME = 3;
+  static constexpr float DISPLAY_TIME = 3;  // seconds
 
   rt::Ref<rt::Text> _Text;
   rt::Ref<rt::SceneObject> _DefaultIcon, _TaskIcon;

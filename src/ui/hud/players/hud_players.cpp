@@ -64,7 +64,7 @@ struct FighterPixels {
   std::span<const rt::Vec2> all() const { return {pixels.data(), count}; }
 
  private:
-  static constexpr float kNear = 6, kBossNear = 12;
+  static constexpr float kNear = 6, kBossNear = 12;  // metres
 
   bool IsNearHero(rt::Vec3 at, float near) const {
     return std::ranges::any_of(std::span(heroes.data(), heroCount),
@@ -94,7 +94,7 @@ std::vector<rt::Vec2> NewsPixels(const rt::Camera& camera) {
 
 // Keeps the note below the portraits. More players may join while it is visible.
 void PlaceUnder(rt::Rect& portraits, rt::Rect& note) {
-  constexpr float kGap = 20;
+  constexpr float kGap = 20;  // units
   const float under = portraits.size().y + kGap;
   if (note._Margin.y < under) note.SetPlace(note._Place, {note._Margin.x, under});
 }

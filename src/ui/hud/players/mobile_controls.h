@@ -14,7 +14,7 @@ class QuickPanel;
 // The stick and the buttons of a touch screen. They are hidden while a gamepad is used.
 struct MobileControls {
   RT_STRUCT(MobileControls)
-  static constexpr float HIDE_DELAY = 3;
+  static constexpr float HIDE_DELAY = 3;  // seconds
 
   rt::Ref<rt::SceneObject> _Root;
   rt::Ref<rt::Joystick> _Joystick;

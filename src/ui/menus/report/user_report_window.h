@@ -30,7 +30,7 @@ class UserReportWindow : public Window {
   RT_CLASS(UserReportWindow, Window)
  public:
   static constexpr int SCREENSHOT_WIDTH = 1024;
-  static constexpr float OK_DISPLAY_TIME = 1, ERROR_DISPLAY_TIME = 2;
+  static constexpr float OK_DISPLAY_TIME = 1, ERROR_DISPLAY_TIME = 2;  // seconds
   using Action = std::function<void()>;
 
   rt::Ref<rt::TextField> _Subject, _Description, _Email;

@@ -82,7 +82,7 @@ void Final::OnUpdate() {
 
 void Final::UI_LoadMainMenu() {
   if (App::state() != App::State::NonGameScene) return;
-  if (!m_remembered) App::Save();  // stores that the ending has been seen, or it would be shown again
+  if (!m_remembered) App::Save();  // stores that the ending has been seen: otherwise it would be shown again
   App::LoadMainMenu();
 }
 

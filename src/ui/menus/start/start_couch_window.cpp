@@ -33,7 +33,7 @@ RT_DESCRIBE_NESTED(rpg::ui::StartCouchWindow, UIPlayer) {
 
 namespace rpg::ui {
 
-static constexpr float kCountDown = 3;
+static constexpr float kCountDown = 3;  // seconds
 
 void StartCouchWindow::OnOpenWindow() {
   using enum ControlInfo::ControlType;
