@@ -165,7 +165,7 @@ void SaveCurrentLocationState(std::string_view heroID) {
   // During a siege, keeps the location's last state in memory, too: after a defeat, the siege starts again from there.
   if (!game() || !game()->onLocation() || GameHelpers::isGFCitadelDisableSavesOn()) return;
   if (coop()) coop()->OnSaveLocation();
-  // Saves all of it or nothing: else the quests could be ahead of the location that they have changed.
+  // Saves everything or nothing: otherwise the quests could be ahead of the location that they have changed.
   bool whole = zipProvider().SaveTogether([&] {
     game()->SaveCurrentLocationState(heroID);
     SaveLocationSpecific(game()->currentLocationID());
@@ -199,8 +199,7 @@ bool SaveUnasked() {
 }
 
 void CopyRunningSlot() {
-  // Copies the slot as it was last saved if the game is behind a loading screen, where it has just been saved, or in a
-  // siege, which isn't saved.
+  // Behind a loading screen, the game has just been saved, and in a siege it isn't saved: copies the slot as it is.
   const bool asSaved = loadingShown() || GameHelpers::isGFCitadelDisableSavesOn();
   CopySlot(currentSaveIndex(), [&] {
     if (asSaved) return;

@@ -26,7 +26,7 @@ struct GameParams {
   rt::Ref<rpg::Gameplay> game;          // this and `hud` are created when the level is ready
   rt::Ref<rpg::ui::HUD> hud;
 
-  bool callLoadLevel = false;  // the other players still have to be sent to this new dungeon
+  bool callLoadLevel = false;  // this dungeon is new, and the other players still have to be sent there
   bool saved = false;          // the newly generated dungeon has been saved
   bool readyToPlayCalled = false;
   int loadingDestroyCountdown = 0;  // frames

@@ -59,7 +59,7 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   virtual int minHeroLevel() const { return 0; }
   bool isChest() const { return m_itemID.find("chest") != std::string::npos; }
   bool isDefense() const { return m_itemID.find("defense") != std::string::npos; }  // built by heroes: a wall, a tower
-  virtual bool known() const { return true; }  // whether the tables have its numbers; otherwise they all read 0
+  virtual bool known() const { return true; }  // whether the tables have this item's numbers; otherwise they all read 0
 
   // Definitions are the same when their instance ids are. To compare pointers, which may be null, use Same.
   bool operator==(const GameItem& other) const { return instanceID() == other.instanceID(); }
@@ -81,10 +81,11 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   // --- trade
   bool lifetime() const override { return false; }
   std::shared_ptr<const vald::store::IPrice> price() const override { return nullptr; }
-  std::shared_ptr<const vald::store::IStorePrice> sellPrice() const override { return nullptr; }  // the shop decides it
+  // The shop decides the price.
+  std::shared_ptr<const vald::store::IStorePrice> sellPrice() const override { return nullptr; }
 
   // --- saves
-  virtual bool needSave() const { return changed(); }  // whether its item id alone isn't enough to restore it
+  virtual bool needSave() const { return changed(); }  // whether the item id alone isn't enough to restore this item
   virtual bool changed() const { return false; }
 
   // --- content; what is missing is logged, and gives null

@@ -92,7 +92,7 @@ class GameParamManager {
 
   template <class Level>
   using Levels = vald::store::helpers::UpgradeParameter<Level>;
-  using BackpackUpgradeParameter = Levels<BackpackUpgrade>;  // its id is the backpack's
+  using BackpackUpgradeParameter = Levels<BackpackUpgrade>;  // the levels' id is that of the backpack
   using DropGroup = std::vector<xlsdata::DropRow>;           // the first row carries the group's id and chance
 
   static void Init();  // once; tries again at the next call when the tables are missing

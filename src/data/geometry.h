@@ -66,7 +66,7 @@ class Transformation final : public rt::Record {
   explicit Transformation(Position position, Rotation rotation = Rotation::ZERO)
       : position(position), rotation(rotation) {}
   Transformation(rt::Vec3 position, rt::Quat rotation) : position(position), rotation(rotation) {}
-  Transformation(const rt::Transform& transform);  // where it is in the world now
+  Transformation(const rt::Transform& transform);  // where the transform is in the world now
 
   bool isZero() const { return position.isZero() && rotation.isZero(); }
   const Transformation& asTransformation() const { return *this; }

@@ -125,7 +125,7 @@ class GlobalParams : public rt::Component {
   Shop _Shop;
   Sound _Sound;
 
-  static void Init();  // does nothing when they are loaded already
+  static void Init();  // does nothing when the parameters are loaded already
   static void Reload();
   static bool loaded();
   static const GlobalParams& instance();  // has the default values above until they are loaded

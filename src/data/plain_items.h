@@ -41,7 +41,7 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
     ItemType type;
     std::string_view name;  // in the column `type` of game.items.csv
     Use use;
-    game::PowerUpType powerUp = game::PowerUpType::None;  // the power-up that drinking it gives
+    game::PowerUpType powerUp = game::PowerUpType::None;  // the power-up that a hero gets by drinking such an item
   };
   static const Kind& KindOf(ItemType type);
 
@@ -57,8 +57,8 @@ class Item : public RowItem<GameItem::Type::Item, xlsdata::ItemRow, GameParamMan
   bool isPotion() const { return m_isPotion; }
   void SetIsPotion(bool isPotion) { m_isPotion = isPotion; }
   int itemValue() const;
-  bool heals() const { return m_itemType == ItemType::Heal && itemValue() > 0; }  // below 0 it is poison
-  // The item id of what the hero then holds in his hands.
+  bool heals() const { return m_itemType == ItemType::Heal && itemValue() > 0; }  // below 0 the item is poison
+  // For an item that is used by hand, such as a bomb: the item id of what the hero then holds.
   const std::string& itemSValue() const { return row().svalue; }
   std::shared_ptr<const vald::store::IPrice> price() const override { return m_price; }
 
@@ -94,7 +94,7 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
   static void SetHeroCount(int count);
 
   using Creature::Creature;
-  float toughness() const;  // multiplies the health of its row
+  float toughness() const;  // a factor on the health from the table
   float enemyHealth() const { return toughness() * float(row().health); }
   float protectionHealth() const { return toughness() * float(row().protection_health); }
   float fullHealth() const { return enemyHealth() + protectionHealth(); }
@@ -142,7 +142,7 @@ class Interactable
   RT_CLASS(Interactable, GameItem)
  public:
   using RowItem::RowItem;
-  const std::string& interactableType() const { return row().type; }  // chooses its behaviour
+  const std::string& interactableType() const { return row().type; }  // the name of the behaviour
   float duration() const { return row().duration; }
   float cooldown() const { return row().cooldown; }
   float value() const { return row().value; }

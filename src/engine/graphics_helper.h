@@ -7,7 +7,8 @@ namespace vald::engine {
 
 class GraphicsHelper {
  public:
-  static void FillTexture(const rt::Ref<rt::Texture>& texture, rt::Color color);  // the caller uploads it
+  // The caller has to upload the texture.
+  static void FillTexture(const rt::Ref<rt::Texture>& texture, rt::Color color);
 };
 
 class MeshHelper {

@@ -68,7 +68,7 @@ class JsonValue {
   JsonValue(std::string_view key, JsonData::Node value) : m_pairValue(std::move(value)), m_pairKey(key) {}
 
   JsonData::Node m_value, m_pairValue;
-  std::string_view m_pairKey;  // into the tree
+  std::string_view m_pairKey;  // points into the tree
 };
 
 // Converts described records to JSON text and back, without logging failures: those give "", or an empty T.

@@ -12,7 +12,7 @@ namespace vald {
 class IRandomItemGeneratorItem {
  public:
   virtual ~IRandomItemGeneratorItem() = default;
-  virtual float probability() const = 0;  // its weight; 0 or less: it can't be drawn now
+  virtual float probability() const = 0;  // the item's weight; 0 or less: it can't be drawn now
 };
 
 // Picks a random item by weight. Recalculate gives each item its share of [0, 1]. An item whose weight has fallen to 0
@@ -63,7 +63,7 @@ class RandomItemGenerator {
  private:
   struct Item {
     std::shared_ptr<IT> item;
-    float cumulativeWeight = 0;  // the upper end of its share
+    float cumulativeWeight = 0;  // the upper end of the item's share
 
     float weight() const { return std::max(0.0f, item->probability()); }
     std::shared_ptr<IT> drawable() const { return weight() > 0 ? item : nullptr; }

@@ -45,7 +45,7 @@ class Backpack {
   const Slot* GetSlot(int slotIndex) const { return IsValidIndex(slotIndex) ? &m_slots[slotIndex] : nullptr; }
   const Slot* GetSlot(const Item& gi) const { return GetSlot(IdOf(gi)); }
   const Slot* GetSlot(std::string_view entityID) const { return GetSlot(GetSlotIndex(entityID)); }
-  int GetSlotIndex(std::string_view entityID) const;  // the slot of its first stack
+  int GetSlotIndex(std::string_view entityID) const;  // the slot of the item's first stack
   bool HasEmptySlot() const { return GetEmptySlotIndex() >= 0; }
   int GetEmptySlotCount() const;
   int GetEmptySlotIndex() const;
@@ -54,13 +54,13 @@ class Backpack {
   bool HasItem(const Item& gi) const { return HasItem(IdOf(gi)); }
   bool HasItem(std::string_view entityID) const { return GetSlotIndex(entityID) >= 0; }
   int GetAmount(const Item& gi) const { return GetAmount(IdOf(gi)); }
-  int GetAmount(std::string_view entityID) const;  // in all its stacks
+  int GetAmount(std::string_view entityID) const;  // in all stacks of the item
   bool CanPut(const Item& gi, int amount) const;   // also false if the total would be too large for an int
   // Like CanPut, but for an item that hasn't been created yet, as before a purchase.
   bool CanPutByItemID(std::string_view itemID, int amount) const;
 
   // --- changes. An item instance is put once, whatever the amount.
-  bool Put(Item gi, int amount);  // onto its first stack, or into the first empty slot
+  bool Put(Item gi, int amount);  // onto the item's first stack, or into the first empty slot
   bool Put(Item gi, int amount, int slotIndex);
   bool Take(const Item& gi, int amount) { return Take(IdOf(gi), amount); }
   bool Take(std::string_view entityID, int amount);  // from the first stacks
@@ -71,7 +71,7 @@ class Backpack {
   bool ClearSlot(int slotIndex);
   void Sort(const Comparison& comparer);
   void Pack();                               // filled slots to the front, in their order
-  void IncreaseSlotCount(int newSlotCount);  // it never shrinks
+  void IncreaseSlotCount(int newSlotCount);  // the backpack never shrinks
 
  private:
   static std::string_view IdOf(const Item& gi);

@@ -54,7 +54,7 @@ class DropManager : public rt::Record {
   bool enableExclusions = false;
 
   DropManager() = default;
-  DropManager(const DropManager&) = delete;  // its groups point to it
+  DropManager(const DropManager&) = delete;  // the drop groups contain pointers to this object
   DropManager& operator=(const DropManager&) = delete;
 
   void Init(const std::vector<xlsdata::DropItemRow>& dropItems,

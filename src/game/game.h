@@ -201,7 +201,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool IsAllHeroesDeadAndDeathShown() const;
   // accepts any location object; the result is valid until that is deleted
   ITransformation* GetHeroTransform(Text loid) const;
-  rt::OrderedMap<SharedItem, int> GetCurrentLocationLoot(Text heroID) const;  // gained since it arrived
+  rt::OrderedMap<SharedItem, int> GetCurrentLocationLoot(Text heroID) const;  // gained since the hero arrived
 
   void SetHeroAtTorch(Text torchID, Text heroID);
   void RemoveHeroAtTorch(Text torchID, Text heroID);

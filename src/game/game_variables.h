@@ -20,9 +20,9 @@ class GameVariables : public rt::Record {
   std::shared_ptr<Variables> GetLevelVariables(std::string_view levelID);  // never null
 
   bool IsLevelOpen(std::string_view levelID);
-  void OpenLevel(std::string_view levelID);  // the first time, it starts the count of secrets at 0
+  void OpenLevel(std::string_view levelID);  // the first time, sets the level's count of secrets to 0
   bool IsLevelCompleted(std::string_view levelID);
-  void CompleteLevel(std::string_view levelID);  // doesn't open it
+  void CompleteLevel(std::string_view levelID);  // doesn't open the level
 
   bool HasLevelFoundSecrets(std::string_view levelID);
   int GetLevelFoundSecrets(std::string_view levelID);

@@ -11,7 +11,7 @@ class UniqueIDGenerator {
  public:
   static std::string GenerateID();          // items and run-time objects: 20 letters, digits, "-" and "_"
   static std::string GenerateFullID();      // players: 24 characters of standard Base64
-  static bool IsID(std::string_view text);  // whether it has the form of GenerateID's
+  static bool IsID(std::string_view text);  // whether the text has the form of a generated id
 
   // Mixes in the saves, so that a fixed seed doesn't repeat ids that they contain.
   static void ContinueFrom(vald::ByteView saves);

@@ -21,7 +21,7 @@ class Journal : public rt::Record {
   struct Speech {
     RT_STRUCT(Speech)
     bool hero = false;   // false: the character speaks
-    std::string speech;  // the id of its text
+    std::string speech;  // the id of the speech's text
   };
 
   class Conversation : public rt::Record {
@@ -41,7 +41,7 @@ class Journal : public rt::Record {
     enum class TaskState { Active, Complete, Closed };
     RT_NESTED_ENUM(TaskState, Active, Complete, Closed)
 
-    int conversationIndex = 0;  // the conversation in which it was given; -1: there was none
+    int conversationIndex = 0;  // the conversation in which the task was given; -1: there was none
     TaskState taskState = TaskState::Active;
     std::string descriptionID;
 

@@ -14,8 +14,8 @@ class SpawnsData : public rt::Record {
     struct Item : vald::IRandomItemGeneratorItem {
       RT_STRUCT(Item)
       std::string itemID;
-      std::string itemIDDun;  // replaces it in a dungeon; may be empty
-      float prob = 0;         // its weight among the row's items
+      std::string itemIDDun;  // the item id that replaces `itemID` in a dungeon; may be empty
+      float prob = 0;         // the item's weight among those of the row
 
       float probability() const override { return prob; }
     };

@@ -18,7 +18,7 @@ class IController {
   virtual const std::string& name() const = 0;
   virtual int id() const = 0;                    // unique among the devices of its type
   virtual rt::Guid deviceGuid() const = 0;       // stays the same when the device is plugged in again
-  virtual std::string controllerID() const = 0;  // the GUID of its model
+  virtual std::string controllerID() const = 0;  // the GUID of the device's model
   std::string deviceID() const { return deviceGuid().text(); }
 };
 
@@ -29,13 +29,13 @@ class IInputAction {
   virtual bool pressed() const = 0;
   virtual bool down() const = 0;      // pressed in this frame
   virtual bool up() const = 0;        // released in this frame
-  virtual bool repeated() const = 0;  // when it is pressed, and again and again while it is held
+  virtual bool repeated() const = 0;  // true when the button is pressed, and again and again while it is held
   bool changed() const { return down() || up(); }
-  // the controllers that press it now
+  // The controllers that press the button now.
   virtual std::vector<std::shared_ptr<IController>> GetInputControllers() const = 0;
 };
 
-// As a button, it is pressed in either direction.
+// Used as a button, an axis is pressed in either direction.
 class IOneAxisInputAction : public IInputAction {
  public:
   virtual float rawValue() const = 0;  // -1 to 1
@@ -48,7 +48,7 @@ class IOneAxisInputAction : public IInputAction {
   float sensitivity = 1;
 };
 
-// As a button, it is pressed along either axis. It has no id and no controllers: asking for them throws.
+// Used as a button, it is pressed along either axis. It has no id and no controllers: asking for them throws.
 class ITwoAxisInputAction : public IInputAction {
  public:
   virtual const IOneAxisInputAction& xAxis() const = 0;  // positive: right
@@ -114,12 +114,13 @@ class IInputActions : public rt::Object {
 
   // --- devices
   virtual InputActionsMode mode() const = 0;
-  virtual int systemID() const = 0;  // the id of its player in the mapping layer
+  virtual int systemID() const = 0;  // the id of this player in the mapping layer
   virtual bool hasKeyboard() const = 0;
   virtual bool hasMouse() const = 0;
   virtual bool hasJoystick() const = 0;    // whether one is plugged in
   virtual InputType lastUsed() const = 0;  // the device whose buttons hints should name; None without any device
-  virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;  // doesn't take it from other players
+  // Doesn't take the gamepad from other players.
+  virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;
   virtual bool HasController(const std::shared_ptr<IController>& controller) const = 0;
   virtual std::shared_ptr<IController> GetFirstJoystic() const = 0;  // may be unplugged now
   // The name of the key, button or stick that triggers the control, for Localization::GetControlName; empty if there is

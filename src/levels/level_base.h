@@ -31,9 +31,9 @@ class LevelBase : public SceneEditorLoader {
   rt::Color _AmbientLightColor;
 
   // --- overridden by the kinds of levels. An override of Init or OnUpdate calls the one here first.
-  virtual bool ready() const = 0;  // its scene is complete
+  virtual bool ready() const = 0;  // the level's scene is complete
   virtual rt::Bounds mapRenderBounds() const = 0;
-  virtual bool dungeon() const = 0;                        // it is lit like a dungeon
+  virtual bool dungeon() const = 0;                        // the level is lit like a dungeon
   virtual bool hasCustomNavmesh() const { return false; }  // a second mesh, for large creatures
   virtual int navMeshTileSizeOverride() const { return 0; }
   virtual void Init();
@@ -53,7 +53,7 @@ class LevelBase : public SceneEditorLoader {
   bool navmeshReady() const { return m_navMesh.ready(); }
   bool onRebakeNavmesh() const { return m_navMesh.onBuild(); }
   void UpdateNavMeshAsync() { m_rebakeNavmesh = true; }             // in the next frame in which no bake runs
-  bool AddNavmeshSources(std::span<NavMeshSource* const> sources);  // false if none of them has a shape
+  bool AddNavmeshSources(std::span<NavMeshSource* const> sources);  // false if none of the sources has a shape
 
  protected:
   // Whether the party is leaving, maybe even before this level was loaded: then the game model has no location any

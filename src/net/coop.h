@@ -78,7 +78,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void AgreeToExit(bool agree);
   void SetOnUI(OnUIType onUI);
   void SendChangedHeroParams();  // once a frame
-  void SendRestart();            // on the master, before it starts the game anew
+  void SendRestart();            // on the master; call it before the game starts anew
 
   // --- changing the scene together (coop_master.cpp, coop_joiner.cpp)
   State state() const { return m_state; }
@@ -104,7 +104,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnSaveLocation();
 
   // --- effects that are copied to the other peers (coop_objects.h)
-  int SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // returns its id
+  int SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // returns the effect's id
   void SendGameObjectMessage(int id, std::string_view message, const rt::Value& param);
   void SendDestroyGameObject(int id);
 
@@ -154,7 +154,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void Send(Events code, rt::Value value, int playerID = kOthers);
   ByteStreamBuffer& NewPayload();  // returns the one buffer that all messages share, emptied
   rt::Value Payload();             // a copy of that buffer's content
-  bool ProcessEvent(NetEvent& e);  // false: the events after it wait for the next update
+  bool ProcessEvent(NetEvent& e);  // false: the events after this one wait for the next update
   void PostponeIfEarly(NetEvent& e);
   void ProcessGameEvent(NetEvent& e);
   void AnswerRefusal(const game::IEvent& request, const Player& guest);
@@ -172,7 +172,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnConnect(const NetEvent& e);
   void SendCurrentScene(int playerID);
   void SendWounds();
-  void SendTasks(int playerID = kOthers);  // to all players it sends only what has changed
+  void SendTasks(int playerID = kOthers);  // to all players, sends only what has changed
   // `lastHandled`: that player's events up to this number are already in the copy of the game that the receivers got,
   // so they skip them.
   void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHandled = 0);
@@ -215,7 +215,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   double m_playsSince = 0, m_askedToFollowAt = 0;
   bool m_pauseOpen = false;
   std::string m_loadScene;
-  double m_sceneTime = -10;  // on a guest: when it last loaded a scene
+  double m_sceneTime = -10;  // on a guest: when this peer last loaded a scene
   std::string m_lastSentGameVariables;
   game::GameDifficulty m_lastSentDifficulty{};
   double m_woundsSentAt = 0;

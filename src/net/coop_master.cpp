@@ -102,7 +102,7 @@ void Coop::SendWounds() {
 
 void Coop::OnLetGo(std::string_view heroID, std::string_view loid) {
   const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
-  if (!hero) return;  // he has left, and RemovePlayer has called this before
+  if (!hero) return;  // the hero has left, and RemovePlayer has called this function before
   // A guest's game can say that its hero stands inside a wall: the ground beside it counts.
   rt::Vec3 from = hero->position.asVector();
   rt::NavHit ground;
@@ -211,7 +211,7 @@ void Coop::OnConnect(const NetEvent& e) {
 
   constexpr std::chrono::seconds kPause(10);  // a limit, since strangers can join and leave as often as they like
   if (App::AgeOfNewestCopy(App::currentSaveIndex()) > kPause) App::CopyRunningSlot();
-  // The joiner's HUD takes its tasks and its arrow from the game's variables, into which this writes them.
+  // The joiner's HUD reads its tasks and its arrow from the game's variables. This stores them there.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
@@ -359,7 +359,7 @@ void Coop::OnLocationLoaded() {
   // events have been handled, and have no tasks.
   m_arrivalTime = rt::Clock::current().unscaledTime;
   if (!m_isMaster || playerCount() < 2) return;
-  // Sends all of them again: the others have dropped those that came before a generated dungeon was announced.
+  // Sends all view ids again: the other players have dropped those that came before a generated dungeon was announced.
   m_views->SendAllViewIDs(kOthers);
 
   game::Game& game = *App::game();

@@ -53,7 +53,8 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
     throw std::runtime_error("the effect is none of a guest's, or not there");
   }
 
-  DestroyNetGameObject(id);  // an effect that lost its id could never be ended
+  // Ends an older effect with the same id: once its id belonged to another, nobody could end it.
+  DestroyNetGameObject(id);
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
   auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
   if (std::ranges::count_if(m_id2NetObject, isSenders) >= (sender.coopID == 0 ? kMostCopies : kMostOfAHero))

@@ -33,19 +33,19 @@ struct CoopPlayer {
   int playerID;               // the actor id at the relay
   int coopID;                 // 0 for the master, 1 to 3 for the others
 
-  const double since;  // when it joined, in seconds
-  // NetEvent::number of its last event that has been handled here, or was in this peer's copy of the game.
+  const double since;  // when the player joined, in seconds
+  // NetEvent::number of the player's last event that has been handled here, or was in this peer's copy of the game.
   int lastHandled = 0;
 
   // These four are reset by every change of scene.
   bool ready = false;
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;
-  bool upToDate = false;         // the master has sent it what has changed here while it was loading
+  bool upToDate = false;         // the master has sent this player what has changed while he was loading
   bool inPreviousScene = false;  // still plays in the previous scene: until it is ready in the new one
 
-  // Values that its peer has sent: the health, and to the master the amount of each item in its backpack, by instance
-  // id.
+  // Values that the player's peer has sent: the health, and to the master the amount of each item in the backpack, by
+  // instance id.
   std::map<std::string, int, std::less<>> params;
   int health() const { return Health(HEALTH_PARAM); }
   int maxHealth() const { return Health(MAX_HEALTH_PARAM); }

@@ -159,7 +159,7 @@ void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
   }
   if (App::game()->GetHeroTransform(loid)) return;  // the same drop was accepted before, and is in the location
   const auto& dropped = *request.As<TQEvents::ItemDroppedParams>();
-  TQEvents::SendM2A_GameItemDeleted(loid);  // the other guests may have accepted it
+  TQEvents::SendM2A_GameItemDeleted(loid);  // the other guests may have accepted the drop
   TQEvents::SendM2P_PutToBackpack(heroID, {.type = gameitem::Hero::BackpackType::Backpack,
                                            .gameItem = dropped.gameItem,
                                            .itemID = dropped.itemID,

@@ -11,7 +11,7 @@ class CoopTasks {
   // These write nothing if there is nothing to send.
   void WriteChanges(ByteStreamBuffer& out);  // only what has changed since the last call
   static void WriteAll(ByteStreamBuffer& out);
-  static void Read(ByteStreamBuffer& in);  // applies them to this peer's quests
+  static void Read(ByteStreamBuffer& in);  // applies the changes to this peer's quests
 
   void Clear() { m_lastSent.clear(); }
 

@@ -36,7 +36,7 @@ bool MaySend(const game::IEvent& e, int masterID, const ActorOfHero& actorOfHero
     }
     case OwnHeroTalks: return isOwn(e.data().text());
     case OwnHeroTakes: return isOwn(e.receiver()) && !isAnothers(e.data().text());
-    case OwnHeroDrops: {  // it comes out of the backpack, which never holds a quest item
+    case OwnHeroDrops: {  // the item comes out of the backpack, which never holds a quest item
       auto& drop = *e.As<TQEvents::ItemDroppedParams>();
       const std::string_view loid = e.receiver(), maker = location::MakerOf(loid);
       return master || (isOwn(maker) && game::UniqueIDGenerator::IsID(loid.substr(maker.size() + 1)) &&

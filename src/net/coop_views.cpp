@@ -263,7 +263,7 @@ void CoopViews::ApplyState(int viewID, ReceivedState state) {
   auto found = m_id2Animator.find(viewID);
   if (found == m_id2Animator.end()) m_id2State[viewID] = state;
   else if (auto& [animator, teller] = found->second; teller == state.senderID)
-    AnimatorState::SetState(animator, state.hash, false);  // false: don't send it back
+    AnimatorState::SetState(animator, state.hash, false);  // false: doesn't send the state back
 }
 
 }  // namespace rpg

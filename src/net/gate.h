@@ -50,12 +50,11 @@ class Gate {
   void Renew(bool eventsWait);  // once a frame
   void OnPlayerJoined(int actorID);
   void OnPlayerLeft(int actorID);
-  int WorkOf(const NetEvent& e) const;  // how much it takes from its sender's Allowance::events
-  bool LetsIn(const NetEvent& e);       // false if it comes too often, is too long or makes no sense
+  int WorkOf(const NetEvent& e) const;  // how much the event takes from its sender's Allowance::events
+  bool LetsIn(const NetEvent& e);       // false if the event comes too often, is too long or makes no sense
 
   // --- Before an event is handled
-  // Rate limit: otherwise a master could keep a guest loading for ever.
-  bool MayRestart() { return m_restarts.Allows(kStall); }
+  bool MayRestart() { return m_restarts.Allows(kStall); }       // rate limit for masters who restart again and again
   void OnArrival();                                             // call it when this peer has entered a location
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
@@ -102,11 +101,11 @@ class Gate {
   const rt::net::RelayClient* m_relay;
   int m_masterOfGame = 0;  // 0 before a game has started
   double m_renewedAt = 0, m_arrivedAt = 0;
-  // These are by actor id.
+  // By actor id
   rt::OrderedMap<int, Allowance> m_allowances;
-  std::map<int, std::map<int, RateLimit>> m_rateLimits;  // and by the number of the event
+  std::map<int, std::map<int, RateLimit>> m_rateLimits;  // by actor id, then by the number of the event
   std::map<int, Walk> m_walks;
-  std::map<int, std::map<std::string, RateLimit, std::less<>>> m_effects;  // and by template
+  std::map<int, std::map<std::string, RateLimit, std::less<>>> m_effects;  // by actor id, then by the effect's template
 };
 
 }  // namespace rpg

@@ -90,7 +90,7 @@ GATE_GAME(M2A_DroppedFromHand, 10)
 GATE_GAME(M2P_InHand, 10)
 GATE_GAME(M2P_Freed, 10)
 
-GATE_GAME(A2A_CustomEvent, 30)  // every peer sends it when it sees somebody step into a trap
+GATE_GAME(A2A_CustomEvent, 30)  // every peer sends this when it sees somebody step into a trap
 GATE_GAME(M2A_CustomEvent, 100)
 GATE_GAME(M2O_CustomEvent, 100)
 

@@ -15,7 +15,7 @@ struct NetEvent {
   rt::Value obj;           // the data of a co-op event
   game::IEvent gameEvent;  // if eventCode is GameEvent
   double refusedAt = 0;    // when the gate first refused it; 0: never
-  int number = 0;  // counts its sender's A2A_ and A2O_ events since this peer entered the room; 0 for all others
+  int number = 0;  // counts the sender's A2A_ and A2O_ events since this peer entered the room; 0 for all other events
 
   bool isGameEvent() const { return eventCode == CoopEvents::GameEvent; }
 

@@ -33,8 +33,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
     CustomEvent,
     EventArray,
     EventArray_Compressed,
-    GameEvent = 250,          // its data are one tagged value
-    GameEvent_Complex = 251,  // its data are a record
+    GameEvent = 250,          // the data are one tagged value
+    GameEvent_Complex = 251,  // the data are a record
     FirstReserved = GameEvent,
   };
   RT_NESTED_ENUM(Events, CustomEvent, EventArray, EventArray_Compressed, GameEvent, GameEvent_Complex)
@@ -94,7 +94,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void SetPlayerName(std::string name);
 
   bool Connect(ConnectionData data);             // only when disconnected
-  bool ConnectOffline() { return Connect({}); }  // connected when it returns
+  bool ConnectOffline() { return Connect({}); }  // this peer is connected when the call returns
   // `whenDisconnected` is called later, from the main thread's queue; the next Connect needn't wait for it.
   void Disconnect(std::function<void()> whenDisconnected = {});
   // Closes this peer's own connection; the master can also kick another player.
@@ -146,7 +146,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool CreateGame(std::string_view gameName, std::string_view password, game::GameDifficulty difficulty,
                   bool blockCrossplay, int heroLevel, bool friendlyKick, OnSuccessHandler onSuccess,
                   OnFailedHandler onFailed);
-  bool CreateGameOffline();  // in the room when it returns
+  bool CreateGameOffline();  // this peer is in the room when the call returns
   bool JoinGame(std::string_view gameID, std::string_view password, OnSuccessHandler onSuccess,
                 OnFailedHandler onFailed);
   bool JoinGameFromInvite(std::string_view gameID, OnSuccessHandler onSuccess, OnFailedHandler onFailed);
@@ -160,7 +160,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   game::GameDifficulty gameDifficulty() const { return m_gameDifficulty; }
   const std::vector<int>& heroLevels() const { return m_heroLevels; }
   bool friendlyKick() const { return m_friendlyKick; }
-  // The lobby shows them after the next refresh.
+  // The lobby shows the new values after its next refresh.
   void UpdateCurrentGameParams(game::GameDifficulty difficulty, std::vector<int> heroLevels);
   void ForceUpdateRoomParams() { m_lastRoomPingTime = 0; }
   void SetFriendlyKick(bool value);
@@ -190,7 +190,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   // An event has come from the relay. Refuses and logs what its sender may not send.
   void OnEvent(std::uint8_t code, vald::ByteView content, int senderID) override;
-  Event* PeekEvent();  // the oldest; valid until it is popped
+  Event* PeekEvent();  // the oldest event; valid until it is popped
   std::optional<Event> PopEvent();
   // Rate limit: postpones the events of a player who has sent too many to a later frame.
   std::optional<Event> PopDueEvent();

@@ -197,7 +197,7 @@ void NetServer::RaiseArray(const Options& options) {
   m_array.clear();
 }
 
-// Isn't initialised, so it takes real memory only as far as it is used.
+// The buffer isn't initialised, so it takes real memory only as far as it is used.
 vald::ByteBuffer NetServer::zipBuffer() {
   if (!m_buffer) m_buffer = std::make_unique_for_overwrite<std::uint8_t[]>(kLongestEvent);
   return {m_buffer.get(), kLongestEvent};
@@ -290,7 +290,7 @@ bool NetServer::MayReceive(const Event& e) {
   if (e.isGameEvent()) {
     const Route route = RouteOf(e.gameEvent.eventType());
     const game::Sender sender = game::SenderOf(e.gameEvent.eventType());
-    // These never leave their sender's peer.
+    // Such events never leave their sender's peer.
     if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;
     if (sender == game::Sender::MasterOnly && (e.senderID != masterID() || m_masterDisconnected)) return false;
     if (route == Route::A2M && !m_isMaster) return false;

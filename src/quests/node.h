@@ -27,7 +27,7 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   std::optional<std::vector<std::string>> in, out;  // the ports as stored: node ids, "" for an empty port
 
   bool passed = false;                        // whether the flow has ever gone through it
-  std::optional<std::vector<int>> nextNodes;  // the output ports that it chose when it last passed, in order
+  std::optional<std::vector<int>> nextNodes;  // the output ports that the node chose when it last passed, in order
 
   std::shared_ptr<const QuestCallbacks> callbacks;
   std::string path;  // the ids of the subquests around it, joined by "."
@@ -53,8 +53,8 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   void Init(const NodeState* state, std::shared_ptr<const QuestCallbacks> questCallbacks, std::string_view questPath);
   virtual std::shared_ptr<NodeState> GetState() const;
 
-  bool Enter();           // true if it becomes current
-  bool Update(float dt);  // true once it is done
+  bool Enter();           // true if the node becomes current
+  bool Update(float dt);  // true once the node is done
   void Leave() { OnLeave(); }
 
   // Ends the node at its next update. The flow goes on through all linked outputs, or only through `ports`.

@@ -24,7 +24,7 @@ struct QuestCallbacks {
   std::function<bool(Text triggerID, const Pattern& pattern)> inTriggerRegex;
   std::function<bool(Text loid)> isAlive;
   std::function<bool(Text loid)> isInteracted;
-  std::function<bool(Text loid)> isInHand;  // somebody carries it
+  std::function<bool(Text loid)> isInHand;  // somebody carries the object
 
   // Makes every callback return null, "", 0 or false: for reading a saved graph outside its location.
   void SetDummy();

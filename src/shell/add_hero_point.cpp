@@ -40,7 +40,7 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
     rt::NavHit hit;
     rt::NavPath path;
     if (!rt::Navigation::Sample(candidate, kSeekRadius, mask, hit)) continue;
-    // there is a wall between them
+    // Skips the place if a wall is in between.
     if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;
     auto crowds = [&](rt::Vec3 other) {
       return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kElbowRoom;

@@ -45,9 +45,9 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const rpg::game::
 // False before the master's game has arrived, and for a location that this content lacks.
 bool Coop_LoadLevel(std::string locationID, std::string enterID, std::string locationState);
 
-bool IsSceneNameValid(std::string_view name);                    // whether the content has it
+bool IsSceneNameValid(std::string_view name);                    // whether the content has this scene
 void LoadCreateGame(rpg::game::IDataProviderExt& saveProvider);  // loads or creates the game that App::game() returns
 
-bool OnDeepLink(std::string_view url);  // True if it has started something. It does so only in the main menu.
+bool OnDeepLink(std::string_view url);  // True if this has started something, which it only does in the main menu.
 
 }  // namespace App

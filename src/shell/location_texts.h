@@ -19,11 +19,11 @@ namespace rpg::GameHelpers {
 // Loads the texts of a location's quests and subquests, only once for each language. Without `questSystem`, reads the
 // graph from the content.
 void LoadQuestLocalization(std::string_view locationID, const questsystem::QuestSystem* questSystem);
-// loads them for all locations where somebody has talked to the party or given a task
+// Loads the texts of all locations where somebody has talked to the party or given a task.
 void LoadJournalLocalization(const game::Journal& journal);
 void OnLanguageChanged();
 
-// the kind of its picture: "Camp", "Dungeon", "Forest" ...
+// The kind of the location's picture: "Camp", "Dungeon", "Forest" ...
 std::string_view GetLocationImage(std::string_view locationID);
 // The location's own picture; null: use the one of its kind.
 rt::Texture* GetLocationPicture(std::string_view locationID);

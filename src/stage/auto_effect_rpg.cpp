@@ -81,7 +81,7 @@ void ExperienceEffect::OnSetGameplay() {
   AutoEffectRPG::OnSetGameplay();
   if (_ExperienceText && m_experience > 0) _ExperienceText->SetText(std::to_string(m_experience));
   if (auto* canvas = _UI ? _UI->object().GetInChildren<rt::Canvas>() : nullptr)
-    ++canvas->_Order;  // puts it over the other signs
+    ++canvas->_Order;  // puts the label over the other signs
 }
 
 }  // namespace rpg

@@ -65,9 +65,9 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   // them.
   const location::LocationObject* locationObject() const final { return m_locationObject.get(); }
   location::Behavior* behavior() const { return m_behavior.get(); }
-  const SceneTarget& sceneTarget() const { return m_sceneTarget; }  // unset if it can't be hit
+  const SceneTarget& sceneTarget() const { return m_sceneTarget; }  // unset if the object can't be hit
 
-  void UpdatePosition() final;  // call it after a move: updates the location object, and moves the sign
+  void UpdatePosition() final;  // call it after moving the object: updates the location object, and moves the sign
   void ShowUI(bool show);       // an inactive object's sign appears only when the object is activated
 
   rt::SceneObject& sceneObject() const final { return object(); }
@@ -90,7 +90,7 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   // Does all that the next three do, and nothing if `sign` is null.
   void AttachUI(rt::SceneObject* sign, rt::Transform* anchor, int order);
   void SetUI(rt::Rect* ui);
-  // Moves it onto the world's canvas, once the level runs. Greater orders lie on top.
+  // Moves `ui` onto the world's canvas, once the level runs. Greater orders lie on top.
   void InitWorldUI(rt::Rect* ui, int order);
   void UpdateUIPosition();
   rt::Ref<rt::Transform> uiPoint;  // where the sign stands; null: at the object

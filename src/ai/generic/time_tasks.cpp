@@ -37,7 +37,7 @@ RT_DESCRIBE(vald::behaviortree::tasks::gametime::IsTimePassed) {
   type.editor("_Delay", &IsTimePassed::_Delay).editor("_SinceTime", &IsTimePassed::_SinceTime);
 }
 
-// Its time runs on while the tree is paused.
+// The time runs on while the tree is paused.
 class Wait : public Action {
   RT_CLASS(Wait, Action)
  public:

@@ -33,8 +33,8 @@ static std::optional<EnemyState> KindOf(EnemyAnimationType animation) {
   return {};
 }
 
-// Turns to its target, waits for the attack interval and attacks, again and again. Fails when the target is gone, or
-// when an attack is due and the target is out of reach or sight.
+// The creature turns to its target, waits for the attack interval and attacks, again and again. Fails when the target
+// is gone, or when an attack is due and the target is out of reach or sight.
 class EnemyAttack : public CreatureAction {
   RT_CLASS(EnemyAttack, Action)
  public:
@@ -164,7 +164,7 @@ class EnemyAttackDash : public CreatureAction {
   SharedFloat _DashSpeed, _DashTime;
   SharedObject _DashEffect;  // a particle effect of the creature
   SharedFloat _PushBackMultiplier;
-  SharedBool _Stopped;  // set when it has run into something
+  SharedBool _Stopped;  // output: whether the creature has run into something
   SharedEnemyState _State;
   SharedEnemyAttackState _AttackState;
   SharedSceneTarget _SceneTarget;

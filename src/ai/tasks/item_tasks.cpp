@@ -66,7 +66,7 @@ class InstantiateGameItem : public Action {
  public:
   SharedGameItem _GameItem;
   SharedText _LOID;
-  SharedBool _Drop;  // whether it is bound to its location object at once
+  SharedBool _Drop;  // whether the scene object is bound to its location object at once
 
   Status OnUpdate() override {
     game::Transformation place(transform());

@@ -54,7 +54,7 @@ RT_DESCRIBE(rpg::bt::MoveToTarget) {
   type.editor("_SceneTarget", &MoveToTarget::_SceneTarget);
 }
 
-// Steps back from its target, as far as there is ground.
+// The creature steps back from its target, as far as there is ground.
 class EnemyStepBack : public CreatureAction {
   RT_CLASS(EnemyStepBack, Action)
  public:

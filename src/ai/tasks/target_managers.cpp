@@ -17,7 +17,7 @@ namespace rpg::bt {
 using gameobject::GameItemObject;
 using vald::engine::TriggerDetector;
 
-// Remembers who has hit its creature since the last tick.
+// Remembers who has hit the creature since the last tick.
 class AttackerListener : public CreatureAction {
  public:
   void OnFirstStart() override {
@@ -46,7 +46,7 @@ class TargetManager : public AttackerListener {
   SharedObject _TargetDetector;  // empty: the tree's own object
   SharedBool _Ranged;
   SharedFloat _SightHeight;  // 0: shoots without line of sight
-  SharedFloat _CalmFor;      // seconds from its start in which it attacks only those who hit it
+  SharedFloat _CalmFor;      // seconds from the tree's start in which the creature attacks only those who hit it
   Bound<SharedEnemyState> _State;
 
   void OnFirstStart() override {

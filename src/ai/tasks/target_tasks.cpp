@@ -263,7 +263,7 @@ class IsTargetInLineOfSight : public CreatureConditional {
   RT_CLASS(IsTargetInLineOfSight, Conditional)
  public:
   SharedSceneTarget _Target;
-  SharedFloat _SightHeight;  // 0: always sees its target
+  SharedFloat _SightHeight;  // 0: the creature always sees its target
   SharedBool _Deep, _IgnoreEnemies, _IgnoreHPs;
 
   Status OnUpdate() override {

@@ -6,17 +6,17 @@
 namespace rpg::TreeEvents {
 
 // --- sent by the body; the argument is in brackets
-inline constexpr std::string_view setTarget = "setTarget";                // (target)
-inline constexpr std::string_view clearTarget = "clearTarget";            // (target)
-inline constexpr std::string_view onDamage = "onDamage";                  // (attacker)
-inline constexpr std::string_view onFreeze = "onFreeze";                  // (seconds)
-inline constexpr std::string_view onDie = "onDie";                        // (whether it was blown up)
+inline constexpr std::string_view setTarget = "setTarget";      // (target)
+inline constexpr std::string_view clearTarget = "clearTarget";  // (target)
+inline constexpr std::string_view onDamage = "onDamage";        // (attacker)
+inline constexpr std::string_view onFreeze = "onFreeze";        // (seconds)
+inline constexpr std::string_view onDie = "onDie";              // (whether an explosion has killed the creature)
 inline constexpr std::string_view onAnimationEvent = "onAnimationEvent";  // (the event's name), on the master
 inline constexpr std::string_view onAnimationDamage = "OnAnimationDamage";
 inline constexpr std::string_view onDistanceAttack = "onDistanceAttack";
 
 // --- sent by the tree
-inline constexpr std::string_view onTargetSelected = "onTargetSelected";  // (target), for its group
+inline constexpr std::string_view onTargetSelected = "onTargetSelected";  // (target), for the creature's group
 inline constexpr std::string_view onTargetLost = "onTargetLost";          // (target)
 inline constexpr std::string_view onDeathDestroy = "onDeathDestroy";      // (a place), or no argument
 

@@ -27,7 +27,7 @@ class AutoBehaviorTree : public rt::Component {
   bool behaviorEnabled() const { return m_behaviorEnabled; }
 
   void CreateBehaviorTree();  // later calls do nothing
-  void SetBehavior();         // starts it
+  void SetBehavior();         // starts the tree
   void UpdateBehaviorExecution();
   void SendEvent(std::string_view eventName);
 

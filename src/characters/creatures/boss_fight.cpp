@@ -53,7 +53,7 @@ bool BossFight::isWounded() const {
 bool BossFight::IsFought() const {
   constexpr float kNear = 12, kFar = 20;  // metres
   if (!m_boss->record()->alive()) return false;
-  if (m_boss->target() && App::game()->GetHero(m_boss->target().loid())) return true;  // he may also hunt a pet
+  if (m_boss->target() && App::game()->GetHero(m_boss->target().loid())) return true;  // the boss may also hunt a pet
   const bool hasBegun = m_isFought || isWounded();
   const rt::Vec3 here = m_boss->transform().position();
   return std::ranges::any_of(App::game()->heroes(), [&](const auto& hero) {

@@ -82,8 +82,8 @@ class CreatureHost : public GameItemObject {
   std::vector<rt::Ref<DamagePoint>> _DamagePoints;
   std::vector<rt::Ref<TargetPoint>> _TargetPoints;
   std::string _FireballPrefab, _InstantRangeAttackPrefab;
-  rt::Ref<rt::Transform> _FireballPoint, _DeathEffectPoint;  // null: its own transform
-  std::vector<rt::Ref<rt::Renderer>> _HighlightRenderers;    // empty: all its meshes
+  rt::Ref<rt::Transform> _FireballPoint, _DeathEffectPoint;  // null: the creature's own transform
+  std::vector<rt::Ref<rt::Renderer>> _HighlightRenderers;    // empty: all meshes of the creature
   rt::Ref<AutoEffect> _DamageEffect, _DeathEffect, _ProtectionDestroyEffect;
   std::vector<rt::Ref<rt::SceneObject>> _ProtectionObjects;  // destroyed when the protection is used up
   rt::Ref<rt::SceneObject> _DeadBody, _FrozenDeadBody;       // templates of corpses; null: plays the death clip instead
@@ -109,7 +109,7 @@ class CreatureHost : public GameItemObject {
   bool onAttack() const;
 
   void SetAdditionalBTParams(BehaviorTreeParams::Params params) { m_additionalBTParams = std::move(params); }
-  void SetTarget(const SceneTarget& target);  // sends it to the behaviour tree at once, if there is one
+  void SetTarget(const SceneTarget& target);  // sends the target to the behaviour tree at once, if there is one
   void Highlight(rt::Color color, float duration) { m_highlighter.Highlight(color, duration); }
   void AddImpulse(float distance, float startSpeed, rt::Vec3 direction);
   // Called on the master, these two take effect on all peers.
@@ -189,7 +189,7 @@ class CreatureHost : public GameItemObject {
   float m_thawedSpeed = 1;  // the animator's speed while the creature isn't frozen
   vald::WaitTimer m_freezeTimer;
   std::vector<ImpulseSimulator> m_impulses;
-  rt::Ref<rt::SceneObject> m_ice;  // around it while it is frozen
+  rt::Ref<rt::SceneObject> m_ice;  // the ice around the creature while it is frozen
 };
 
 }  // namespace rpg::gameobject

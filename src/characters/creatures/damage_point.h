@@ -17,7 +17,7 @@ class DamagePoint : public rt::Component {
   float _DamageMultiplier = 1, _PushBackMultiplier = 1;  // factors on the creature's damage and knockback
   rt::Ref<vald::engine::TriggerDetector> _TargetDetector;
   rt::Ref<AutoEffect> _Effect;          // played for each target hit
-  rt::Ref<rt::Transform> _EffectPoint;  // null: its own transform
+  rt::Ref<rt::Transform> _EffectPoint;  // null: this object's transform
   bool _EffectOnTheGround = false;
   rt::Ref<rt::Transform> _Mark;    // ring on the ground that announces the attack
   rt::Ref<rt::Collider> _Tempted;  // things that are put down in here attract the attack; may be null

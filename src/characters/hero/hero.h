@@ -96,7 +96,7 @@ class Hero : public GameItemObject {
   // --- state, valid from Init on
   gameitem::Hero& hero() const;
   const game::Backpack& backpack() const;
-  gameitem::Weapon* weapon() const;  // in its hand
+  gameitem::Weapon* weapon() const;  // the weapon in the hero's hand
   bool owned() const;
   bool alive() const;  // whether it has health left; to ask whether the object still exists, use an rt::Ref
   float radius() const;
@@ -114,7 +114,7 @@ class Hero : public GameItemObject {
   // --- called by the controller
   void FinishInit();
   void SetCamera(HeroCamera* camera);
-  void ManualUpdate(float dt);  // every frame, after its commands; also while paused
+  void ManualUpdate(float dt);  // every frame, after the hero's commands; also while paused
 
   // --- commands. A direction is (x, z) on the ground.
   void MoveTo(rt::Vec2 direction);           // call it every frame, and once with zero at the end
@@ -144,7 +144,7 @@ class Hero : public GameItemObject {
   void OnTriggerEnter(rt::Collider& other) override;
   void OnTriggerExit(rt::Collider& other) override;
 
-  HeroParts& parts() const { return *m_parts; }  // for this folder and its tests
+  HeroParts& parts() const { return *m_parts; }  // for the code in this folder, and its tests
 
  protected:
   void Init() override;

@@ -26,7 +26,7 @@ class TriggerActions : public rt::Component {
   void OnTriggerExit(rt::Collider& other) override;
 
  protected:
-  static bool AddOnce(SceneObjects& list, rt::SceneObject& object);  // false: it was in the list already
+  static bool AddOnce(SceneObjects& list, rt::SceneObject& object);  // false if the object was in the list already
 
  private:
   bool Accepts(const rt::Collider& other) const;

@@ -24,7 +24,7 @@ class VisibilityUpdater {
 
   void Init(IsVisible isVisible) { m_isVisible = std::move(isVisible); }
   void Add(const rt::Ref<rt::Transform>& t, OnVisibleChanged onVisibleChanged);
-  void Remove(const rt::Ref<rt::Transform>& t);  // all its entries
+  void Remove(const rt::Ref<rt::Transform>& t);  // removes all entries of this transform
   void Clear() { m_data.clear(); }
   void Update();
 

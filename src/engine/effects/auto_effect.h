@@ -37,6 +37,6 @@ class AutoEffect : public rt::Component {
   void Measure();
 
   float m_delay = 0, m_time = 0;
-  // with _AutoUpdate: the particle systems that it advances itself
+  // the particle systems that this component advances itself, with _AutoUpdate
   std::vector<rt::Ref<rt::ParticleSystem>> m_particles;
 };

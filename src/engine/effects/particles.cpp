@@ -50,7 +50,7 @@ void ParticlesUpdater::OnUpdate() {
   float dt = rt::Clock::current().unscaledDelta;
   m_time += dt;
   for (auto& system : m_particles)
-    if (system) system->Advance(dt);  // its children are in the list themselves
+    if (system) system->Advance(dt);  // without children: the list contains them, too
   m_isPlaying = m_looped || m_time < m_duration;
 }
 

@@ -6,7 +6,7 @@
 class AutoSound : public rt::Component {
   RT_CLASS(AutoSound, rt::Component)
  public:
-  rt::Ref<rt::AudioSource> _AudioSource;  // null: the one on its object
+  rt::Ref<rt::AudioSource> _AudioSource;  // null: the one on the same object
 
   // Call it once; before that, nothing else has an effect. Without a group the source keeps its own.
   void Init(rt::AudioClip* clip, rt::Vec3 position, float delay, float volume, bool loop, rt::AudioGroup* group,

@@ -68,7 +68,7 @@ void Advance(Music& music, float dt) {
   rt::AudioSource& source = *music.audioSource;
   bool ending = !source._Loop && source._Clip && source._Clip->length() - source.playPosition() <= s_manager->atEndTime;
   if (ending && !std::exchange(music.atEndCalled, true))
-    if (auto atEnd = s_manager->atEnd) atEnd();  // a copy, since it may set another callback
+    if (auto atEnd = s_manager->atEnd) atEnd();  // a copy, since the callback may set another one
   if (!source.playing()) music.state = Music::State::None;
 }
 

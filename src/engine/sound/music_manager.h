@@ -25,7 +25,7 @@ class MusicManager {
     float fadeTime = 0, fadeDuration = 0;
     bool atEndCalled = false;
 
-    void FadeIn(float duration);  // starts it, if it is silent
+    void FadeIn(float duration);  // starts the track, if it is silent
     void FadeOut(float duration);
     void AdvanceFade(float dt);
   };

@@ -13,7 +13,7 @@ class SceneObject;
 
 namespace rpg {
 
-enum class Sound3DRange { Default, Near, Far };  // how far it carries
+enum class Sound3DRange { Default, Near, Far };  // how far the sound carries
 RT_ENUM(Sound3DRange, Default, Near, Far)
 
 // Volumes, the listener, and sounds that end by themselves. A null clip plays nothing.

@@ -41,6 +41,6 @@ constexpr rt::LayerMask ToMask(int layer) {
   return 1u << (layer & 31);
 }
 rt::LayerMask ToMask(std::initializer_list<int> layers);
-rt::LayerMask CalculateLayerCollisionMask(int layer);  // all that it collides with
+rt::LayerMask CalculateLayerCollisionMask(int layer);  // all layers that this one collides with
 
 }  // namespace rpg::Layers

@@ -69,15 +69,15 @@ struct WebRequest {
   template <class T, auto Release>
   using Owned = std::unique_ptr<T, Releases<Release>>;
   std::string posted;
-  std::atomic<float> sent = 0;  // anybody may read it
+  std::atomic<float> sent = 0;  // any thread may read it
   Owned<curl_slist, &CurlLibrary::slist_free_all> headers;
   Owned<CURLU, &CurlLibrary::url_cleanup> address;
   Owned<CURL, &CurlLibrary::easy_cleanup> transfer;
-  Owned<CURLM, &CurlLibrary::multi_cleanup> driver;  // unlike a single transfer, it can be woken up
+  Owned<CURLM, &CurlLibrary::multi_cleanup> driver;  // the "multi" interface, since a single transfer can't be woken up
   std::size_t mostBytes;
   std::string body;
   std::atomic<Result> result = Result::InProgress;
-  std::jthread thread;  // comes last, so that it has ended before the other members are destroyed
+  std::jthread thread;  // the last member, so that the thread has ended before the other members are destroyed
 };
 
 WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits, std::string json)

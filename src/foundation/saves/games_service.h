@@ -72,7 +72,7 @@ class IGamesService {
   virtual void SetDebugLog(bool enabled) = 0;
   virtual void Authenticate(std::function<void(SignInStatus)> done) = 0;  // completes on any thread
   virtual ISavedGameClient* savedGame() = 0;                              // null until somebody is signed in
-  virtual ISocialClient& social() = 0;                                    // its requests fail until then
+  virtual ISocialClient& social() = 0;  // its requests fail until somebody is signed in
 };
 
 // The running peer's games service. Until a store's own is set, nobody can sign in.

@@ -101,7 +101,7 @@ class IUpgradableGood : public virtual IGoodInstance {
  public:
   virtual std::span<const std::shared_ptr<const IUpgradeParameter>> parameters() const = 0;
   virtual const IUpgradeParameter* GetParameter(std::string_view parameterID) const = 0;
-  virtual int GetUpgradeIndex(std::string_view parameterID) const = 0;  // the step that it has reached
+  virtual int GetUpgradeIndex(std::string_view parameterID) const = 0;  // the step that this parameter has reached
   virtual bool SetUpgradeIndex(std::string_view parameterID, int upgradeIndex) = 0;
 };
 

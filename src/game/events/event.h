@@ -95,7 +95,7 @@ class IEvent {
     } else {
       T value;
       if (m_data.To(value)) return value;
-      if constexpr (std::is_enum_v<T>) return T(asInt());  // from a peer it comes as a number
+      if constexpr (std::is_enum_v<T>) return T(asInt());  // an enumerator from another peer comes as a number
       ThrowWrongKind();
     }
   }

@@ -211,7 +211,7 @@ struct DropItemParams {
 
   Position position;
   Position dropDir;
-  Position downPos;                    // where it lands
+  Position downPos;                    // where the item lands
   std::uint8_t dropSequenceIndex = 0;  // each step delays the throw by 0.1 s
   bool playSound = false;
   DropType dropType{};

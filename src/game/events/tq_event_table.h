@@ -14,7 +14,7 @@
 #endif
 
 TQ_TYPE(0, Invalid, ThisPeerOnly)
-TQ_TYPE(86, LocalServerEvent, ThisPeerOnly)  // the co-op layer puts it straight onto the bus
+TQ_TYPE(86, LocalServerEvent, ThisPeerOnly)  // an event of the co-op layer, which puts it straight onto the bus
 TQ_TYPE(89, _Last_, ThisPeerOnly)            // no event: older versions know this number
 
 #include "game/events/tables/custom.h"

@@ -168,7 +168,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   void RemovePowerUp(game::PowerUpType type, std::string_view id);
   void ClearPowerUps() { m_powerUps.clear(); }
   bool HasPowerUp(game::PowerUpType type) const;
-  float GetPowerUpsValue(game::PowerUpType type);  // their sum
+  float GetPowerUpsValue(game::PowerUpType type);  // the sum of the hero's power-ups of this type
   float GetHealPowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Heal); }
   float GetDamagePowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Damage); }
   float GetArmorPowerUpValue() { return GetPowerUpsValue(game::PowerUpType::Armor); }
@@ -179,10 +179,11 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   void InitHero(std::shared_ptr<const SkillsData> skillsData);
   std::shared_ptr<ISkill> GetSkill(SkillType type) const { return GetSkillInt(type); }
   static SkillType SkillBefore(SkillType type);  // the skill that has to be learned first; may be None
-  bool IsSkillAvailable(SkillType type) const;   // the skill before it is learned, and the hero's level is high enough
-  bool CanUpgradeSkill(SkillType type) const;    // true if the skill is available, and the main backpack holds the cost
-  bool UpgradeSkill(SkillType type);             // the caller has checked CanUpgradeSkill, and takes the cost
-  bool UseSkill(SkillType type);                 // sends S2S_HeroSkillUsed
+  // The skill before this one is learned, and the hero's level is high enough.
+  bool IsSkillAvailable(SkillType type) const;
+  bool CanUpgradeSkill(SkillType type) const;  // true if the skill is available, and the main backpack holds the cost
+  bool UpgradeSkill(SkillType type);           // the caller has checked CanUpgradeSkill, and takes the cost
+  bool UseSkill(SkillType type);               // sends S2S_HeroSkillUsed
   void ClearSkillCooldowns();
   const std::vector<SkillType>& newSkillUpgrades() const { return m_newSkillUpgrades; }
   void UpdateNewSkills();
@@ -231,7 +232,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   int m_unusedPoints = 0;
 
   game::Backpack m_backpack;
-  rt::OrderedMap<BackpackType, game::Backpack> m_backpacks;  // the camp chest, once it has been made
+  rt::OrderedMap<BackpackType, game::Backpack> m_backpacks;  // includes the camp chest once it has been created
   game::QuickPanel m_quickPanel;
   std::shared_ptr<Weapon> m_equippedWeapon, m_defaultWeapon;
   std::shared_ptr<Hat> m_equippedHat;
@@ -258,7 +259,7 @@ class Hero::SkillsData : public rt::Record {
     struct SkillLevelParams {
       RT_STRUCT(SkillLevelParams)
       int hero_level = 0;                // the lowest hero level that can learn it
-      float value = 0, value2 = 0;       // each skill has its own use for them
+      float value = 0, value2 = 0;       // the meaning depends on the skill
       float duration = 0, cooldown = 0;  // seconds
       float pushBack = 0;
       rt::OrderedMap<std::string, int> upgradeCost;  // to reach this level: item id -> amount

@@ -60,10 +60,11 @@ class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior
   bool hidden = false;            // not shown on the map
   bool omitRegeneration = false;  // doesn't grow back
 
-  void Init(LocationObject& me, ILocationObjectParams* params);  // once, when its object comes onto a location
+  void Init(LocationObject& me, ILocationObjectParams* params);  // called once, when the object comes onto a location
   void Deinit();
   LocationObject* me() const;
-  virtual void Forget(std::string_view /*loid*/) {}  // another object was deleted or hidden: ends what concerns it
+  // Another object was deleted or hidden: ends everything that concerns it.
+  virtual void Forget(std::string_view /*loid*/) {}
 
   virtual BehaviorType behaviorType() const = 0;
   virtual bool changed() const { return false; }  // whether the state differs from the location's record
@@ -91,7 +92,7 @@ class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior
 
  protected:
   virtual void OnInit(ILocationObjectParams*) {}
-  virtual void OnDeinit();  // ends its subscriptions
+  virtual void OnDeinit();  // ends the behaviour's subscriptions
 
   // Data of its object
   const std::string& loid() const;
@@ -121,7 +122,7 @@ class ITarget {
   virtual float health() const = 0;
   virtual float maxHealth() const = 0;
   virtual float radius() const = 0;
-  virtual bool stationary() const = 0;            // it never moves
+  virtual bool stationary() const = 0;            // the target never moves
   virtual bool guarded() const { return false; }  // the heroes defend it, and can't damage it
 
   // The damage that gets through. The attacker's transform may be null.

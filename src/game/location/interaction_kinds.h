@@ -52,7 +52,7 @@ class Interactable_Heal final : public Interactable_OneTime {
   void CompleteInteraction(Interaction& i) override;
 };
 
-// Gives its drop, or spawns a creature instead.
+// A tomb. Gives its drop, or spawns a creature instead.
 class Interactable_Tomb final : public Interactable_OneTime {
   RPG_BEHAVIOR(Interactable_Tomb, Interactable_OneTime, iTomb)
  public:

@@ -41,7 +41,8 @@ class Location : public rt::Object {
  public:
   LocationObjects objects;
   std::shared_ptr<game::Transformation> startPosition;
-  std::vector<std::shared_ptr<game::Transformation>> startPositions;  // one for each hero of a party; may be null
+  // One for each hero of a party; entries may be null.
+  std::vector<std::shared_ptr<game::Transformation>> startPositions;
   bool deathOnFall = false;
 
   Location();
@@ -83,7 +84,7 @@ class Location : public rt::Object {
     return AddRuntimeObject(std::move(gameItem), game::Transformation(position, rotation), params, loid);
   }
   // Deleting or hiding an object takes it out of every trigger zone and interaction.
-  void DeleteObject(std::string_view loid);  // an error line when it isn't there
+  void DeleteObject(std::string_view loid);  // logs an error when the object isn't there
   void SetObjectState_Active(std::string_view loid, bool active);
 
   void SetObjectState_Transform(std::string_view loid, game::ITransformation& t);

@@ -86,7 +86,7 @@ void EndFights(const Location& initial, LocationState& state, bool newTry, bool 
   auto startAnew = [&](const std::string& loid) {
     LocationObject* record = Saved(state, loid);
     if (!record) return;
-    // Keeps only whether it is active: a script may have changed that.
+    // Resets everything but whether the object is active: a script may have changed that.
     auto atHome = std::make_shared<LocationObject>();
     atHome->SetActive(record->active());
     state.objects[loid] = std::move(atHome);

@@ -74,7 +74,7 @@ class Interactable_Cage final : public InteractableTarget<Interactable_StateMach
  public:
   static constexpr std::string_view STATE_OPEN = "open", STATE_CLOSED = "closed", STATE_BROKEN = "broken";
 
-  bool availableForInteraction() const override { return false; }  // it can only be broken
+  bool availableForInteraction() const override { return false; }  // the cage can only be broken
   bool alive() const override { return closed() && m_health > 0; }
   bool stationary() const override { return true; }
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,

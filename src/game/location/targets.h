@@ -22,7 +22,8 @@ class Creature : public Behavior, public ITarget {
   bool alive() const override { return health() > 0; }
   float health() const override { return ownHealth() + protectionHealth(); }
   float maxHealth() const override { return fullOwnHealth() + fullProtectionHealth(); }
-  float protectionHealth() const { return m_protection * fullProtectionHealth(); }  // below 0 once it is broken
+  // Below 0 once the protection is broken.
+  float protectionHealth() const { return m_protection * fullProtectionHealth(); }
   void SetProtectionHealth(float health);
   float _health() const { return m_health; }
   float _protectionHealth() const { return m_protection; }
@@ -63,7 +64,7 @@ class Creature : public Behavior, public ITarget {
 class Enemy final : public Creature {
   RPG_BEHAVIOR(Enemy, Behavior, Enemy)
  public:
-  std::string enemyGroupID;  // the group that spawned it
+  std::string enemyGroupID;  // the group that spawned this enemy
 
   gameitem::Enemy& enemy() const { return *m_enemy; }
   float enemyHealth() const { return ownHealth(); }
@@ -72,7 +73,7 @@ class Enemy final : public Creature {
 
   float radius() const override;
   bool stationary() const override;
-  bool changed() const override;  // only a boss keeps its wounds; an enemy whose death is still being shown stays dead
+  bool changed() const override;  // only a boss keeps his wounds; an enemy whose death is still being shown stays dead
 
  private:
   void OnInit(ILocationObjectParams* params) override;

@@ -9,9 +9,9 @@ namespace rpg::location {
 class Interactable_Train final : public InteractableTarget<Interactable> {
   RPG_BEHAVIOR(Interactable_Train, Interactable, iTrain)
  public:
-  float distance = 0;  // along its track; the scene's train writes it
+  float distance = 0;  // how far the train is along its track; the train in the scene writes it
 
-  bool goAwayMode() const { return m_goAwayMode; }  // it has been sent away, and nothing hurts it any more
+  bool goAwayMode() const { return m_goAwayMode; }  // the train has been sent away, and nothing hurts it any more
   void SetGoAwayMode();
   bool hasFullHealth() const { return m_health == maxHealth(); }
   void Heal(float amount);

@@ -75,7 +75,7 @@ void Game::ForgetLocation(Text locationID) {
   if (master()) StoreWhatLies(locationID);
   m_initData.locationStateProvider->Delete(locationID);
   m_initData.questStateProvider->Delete(locationID);
-  m_gameVariables->GetLevelVariables(locationID)->DeleteVariable("hud");  // its tasks and its arrow
+  m_gameVariables->GetLevelVariables(locationID)->DeleteVariable("hud");  // removes the location's tasks and its arrow
 }
 
 // Drops that nobody had room for go from the location's saved state into a local hero's camp chest. Presents of guests

@@ -111,7 +111,7 @@ void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
   if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
   auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data());
   const bool talks = target && target->behaviorType() == BehaviorType::iNPC;
-  if (!target || !target->availableForInteraction() ||  // it has gone, or another hero has been quicker
+  if (!target || !target->availableForInteraction() ||  // the thing has gone, or another hero has been quicker
       (talks && !MayTalkAgain(e.receiver(), e.data())))
     return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
   if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
@@ -152,7 +152,7 @@ void Game::OnM2A_Interacted(const ev::M2A_Interacted& e) {
 
   auto definition = m_currentLocation->GetGameItem<gameitem::Interactable>(e.receiver());
   const std::string& heroID = e.data();
-  if (!definition || !HasNeededItem(heroID, e.receiver())) return;  // it may have been given away meanwhile
+  if (!definition || !HasNeededItem(heroID, e.receiver())) return;  // the item may have been given away meanwhile
   const std::string& needed = definition->neededItem();
   if (IsQuestItem(needed)) TQEvents::SendM2A_TakeQuestItem({}, needed);
   else if (!needed.empty())

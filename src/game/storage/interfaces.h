@@ -22,7 +22,8 @@ struct DataPath {
   std::string subpath;
   PathModifier modifier;
 
-  std::string Join(std::string_view id) const;     // one "/" between them; an id that begins with "/" stands alone
+  // Folder and id with one "/" between them; an id that begins with "/" stands alone.
+  std::string Join(std::string_view id) const;
   std::string Compose(std::string_view id) const;  // the modified id, joined
 };
 

@@ -52,7 +52,7 @@ class Keeper {
            });
   }
 
-  // Whether they are two different heroes or pieces of gear.
+  // Whether the two records are different heroes, or different pieces of gear.
   static bool IsAnother(const Json& now, const Json& before) {
     const Json *id = now.Get("iid"), *old = before.Get("iid");
     return id && old && *id != *old;

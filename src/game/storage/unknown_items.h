@@ -7,7 +7,7 @@
 // is from another branch. A record drops them when it is read.
 namespace rpg::game {
 
-std::set<std::string> UnknownItemsIn(std::string_view text);  // their ids
+std::set<std::string> UnknownItemsIn(std::string_view text);  // returns the items' ids
 
 // Returns `now` with the unknown items of `before`, the text that it replaces, each in its old place. So they are there
 // again as soon as the content knows them. If a hero has put on something else since, his old gear goes into the

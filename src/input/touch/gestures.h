@@ -21,7 +21,7 @@ struct Gesture {
   };
 
   Type type = Type::None;
-  int x = 0, y = 0;  // the pixel where its finger came down
+  int x = 0, y = 0;  // the pixel where the finger came down
   float value = 0;   // only for zooms: the change, as a share of the screen's width
 };
 

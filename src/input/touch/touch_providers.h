@@ -11,7 +11,7 @@ namespace vald::ui {
 using TouchEvent = rt::Signal<int, Touch::Phase, rt::Vec2, float>;
 using ProcessTouchDelegate = TouchEvent::Handler;
 
-// Reports the touches on its own rectangle of the interface, unless a button or a window above it takes them.
+// Reports the touches on this object's rectangle, unless a button or a window above it takes them.
 class LocalTouchProvider : public rt::Component, public rt::IPressHandler, public rt::IDragHandler {
   RT_CLASS(LocalTouchProvider, rt::Component)
  public:

@@ -24,7 +24,8 @@ class ActionHelper : public rt::Component {
   // `effect` is a template with an AutoEffect or an AutoEffectRPG
   void CreateEffect(const rt::Ref<rt::SceneObject>& effect);
   void CreateEffectLocal(const rt::Ref<rt::SceneObject>& effect);
-  // nothing: destroys its own object; a number: after that delay; an object: destroys that one
+  // Without an argument destroys the component's own object; with a number, after so many seconds; with an object, that
+  // one.
   void Destroy(const rt::Value& argument);
   void Play3DSound(const rt::Ref<rt::AudioClip>& clip);
   void PlayMusic(const rt::Ref<rt::AudioClip>& clip);

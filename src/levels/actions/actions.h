@@ -17,7 +17,7 @@ class Actions : public rt::Component {
   void OnCreate() override;
 };
 
-// Runs its actions once, after _Delay seconds of game time in which it was active.
+// Runs its actions once, when the object has been active for _Delay seconds of game time.
 class TimedActions : public rt::Component {
   RT_CLASS(TimedActions, rt::Component)
  public:

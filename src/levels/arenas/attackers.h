@@ -24,11 +24,11 @@ class Attackers {
   static bool ReviveDeadHeroes();  // revives dead heroes after a fight; false if no hero is alive
 
   void Expect(const std::string& loid);                   // does nothing for a loid that is expected already
-  void ExpectIfCreature(const ev::M2A_GameItemAdded& e);  // whoever has spawned it
+  void ExpectIfCreature(const ev::M2A_GameItemAdded& e);  // also for creatures that something else has spawned
   // Calls `order` for each expected creature whose behaviour tree has started, the latest first. From then on it counts
   // as set up.
   void SetUp(const std::function<void(gameobject::Enemy_BT&)>& order);
-  // Sets them up with the order to hunt the nearest hero from anywhere. False while there is no hero.
+  // Orders the expected attackers to hunt the nearest hero from anywhere. False while there is no hero.
   bool SendAtHeroes();
 
   const std::vector<rt::Ref<gameobject::Enemy_BT>>& living();  // the attackers that are set up and alive

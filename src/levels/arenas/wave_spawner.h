@@ -41,7 +41,7 @@ class WaveSpawner {
 
     rt::Ref<rt::Transform> position;
     const Wave* wave = nullptr;  // the entry of the present wave; null: it spawns nothing
-    float interval = 0;          // seconds between its groups
+    float interval = 0;          // seconds between two groups of this point
     vald::RandomItemGenerator<Spawn> spawnGenerator;
     double timeSinceLastSpawn = 0;
 

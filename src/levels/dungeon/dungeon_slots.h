@@ -47,7 +47,7 @@ class DungeonGameItemUID : public rt::Component {
   void SetID(std::string id) { m_uid = std::move(id); }
 
  private:
-  std::string m_id;  // unique in its room
+  std::string m_id;  // the slot's id, unique in its room
   std::string m_uid;
 };
 

@@ -58,7 +58,7 @@ class Gameplay : public GameplayBase {
     rt::Ref<ui::ProgressBar> targetHeathBar;
     IInputActions* input = nullptr;
     bool onMove = false;                           // the stick was off centre in the last frame
-    bool touchAction = false, touchBlock = false;  // the HUD's button for it is held
+    bool touchAction = false, touchBlock = false;  // the HUD's button for the action is held
 
     bool valid() const { return bool(transform); }
     void Reset(gameobject::Hero& h, IInputActions* input);
@@ -143,7 +143,7 @@ class Gameplay : public GameplayBase {
     rt::Vec2 pixel;
     rt::Vec3 point;  // the ground point under the tap, if it hit the ground
     double time = -1;
-    bool onThing = false;  // it hit a thing or a foe
+    bool onThing = false;  // the tap hit a thing or a foe
     bool onFoe = false;
     bool twice = false;
   } m_tap;  // the latest tap or click

@@ -54,11 +54,11 @@ class HeroCamera : public rt::Component {
   void ManualUpdate(std::span<const rt::Vec3> targets, float dt);  // without targets, the camera doesn't move
   void Reset(rt::Vec3 target);                                     // moves the camera there at once
   void SetMode(Mode mode);
-  void OverrideDistance(const HeroCameraDistanceParams* p);  // null: back to its own
-  void UpdateEffects();                                      // takes them from the graphics settings
+  void OverrideDistance(const HeroCameraDistanceParams* p);  // null: back to the camera's own distance
+  void UpdateEffects();                                      // reads the effects from the graphics settings
   void PlayEffect(Effect e);
 
-  rt::Vec3 ClampHeroPosition(rt::Vec3 pos) const;  // moves it into the margin, at the same height
+  rt::Vec3 ClampHeroPosition(rt::Vec3 pos) const;  // moves the position into the margin, at the same height
   float CalculateDistance(float halfFrustumHeight) const;
   const rt::Frustum& GetFrustrumPlanes();
   bool IsVisible(const rt::Bounds& bounds) { return Intersects(GetFrustrumPlanes(), bounds); }

@@ -26,7 +26,7 @@ class HeroTransparentObjectsManager {
 
  private:
   struct Obj {
-    enum class State { FadeIn, Transparent, FadeOut };  // FadeIn: it is getting transparent
+    enum class State { FadeIn, Transparent, FadeOut };  // FadeIn: the object is getting transparent
 
     rt::Ref<rt::Material> mat;
     double heroBehindTime = 0;
@@ -34,7 +34,7 @@ class HeroTransparentObjectsManager {
     float fadeTime = 0;
 
     void SetAlpha(float alpha) const;
-    bool Advance();  // false once it is solid again
+    bool Advance();  // false once the object is solid again
   };
 
   void Touch(const rt::Collider& collider);

@@ -31,16 +31,16 @@ struct Scatter {
   float lean = 4;            // degrees, at most
   bool far = false;          // also placed in the distance; too costly for small things
   bool tall = false;         // not placed where it would hide walkable ground from the camera
-  bool floats = false;       // it floats on the water instead of standing on the bed
+  bool floats = false;       // the decoration floats on the water instead of standing on the bed
 };
 
 struct Ground {
   RT_STRUCT(Ground)
   enum class Kind {
     Floor,
-    Swamp,  // heroes wade through it
+    Swamp,  // heroes wade through this ground
     Wall,   // can't be entered: bank, cliff, thicket, deep water
-    Pit,    // heroes fall into it
+    Pit,    // heroes fall into this ground
   };
   RT_NESTED_ENUM(Kind, Floor, Swamp, Wall, Pit)
 
@@ -48,8 +48,8 @@ struct Ground {
   rt::Color color, patches;  // the colour varies between the two
   float bare = 0;            // 0: blades of grass, 1: earth and grit
   float height = 0;          // approximate height of walls, or depth of pits (negative)
-  bool wet = false;          // it lies under water
-  bool laid = false;         // a carpet: it ends sharply, in a border
+  bool wet = false;          // the ground lies under water
+  bool laid = false;         // a carpet: the ground ends sharply, in a border
   std::vector<Scatter> scatter;
 
   bool walked() const { return kind == Kind::Floor || kind == Kind::Swamp; }

@@ -9,14 +9,14 @@ namespace rpg::plans {
 class Placement : public rt::Component {
   RT_CLASS(Placement, rt::Component)
  public:
-  std::string drop;     // the group from which it drops items
+  std::string drop;     // the group from which the object drops items
   bool hidden = false;  // not shown on the map
   bool regrows = true;
 
   std::string state;  // the initial state of a gate, a door, a lever or a cage
 
   std::string location, enter;  // where an exit leads; empty: to the world map
-  bool complete = false;        // leaving by it completes the location
+  bool complete = false;        // leaving by this exit completes the location
 
   std::string spawn;     // the spawn id of a spawn point or a tomb
   bool special = false;  // a quest triggers this spawn point, not the level

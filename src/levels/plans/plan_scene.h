@@ -32,7 +32,7 @@ class PlanScene {
   rt::Json Boxes() const;
 
   Plan& m_plan;
-  Land m_land;  // only to calculate with: it has no materials
+  Land m_land;  // a land without materials, only to calculate with
   rt::Json::Array m_objects, m_taken;
   rt::OrderedMap<std::string, std::string> m_places;  // by the object's name
   rt::Json m_json;

@@ -11,7 +11,7 @@ class Undergrowth : public rt::Renderer {
  public:
   struct Plant {
     rt::Ref<rt::MeshRenderer> original;  // the renderer in the template
-    rt::Matrix4 place;                   // its pose in the world
+    rt::Matrix4 place;                   // the pose in the world
     rt::Bounds bounds;
     rt::Color color;
   };

@@ -14,7 +14,7 @@ namespace rpg {
 class SurvivalSpawn : public rt::Component {
   RT_CLASS(SurvivalSpawn, rt::Component)
  public:
-  std::string _Spawn;  // its waves are "Survivals/<_Spawn>"
+  std::string _Spawn;  // the point's waves are "Survivals/<_Spawn>"
   const std::string& spawn() const { return _Spawn; }
 };
 
@@ -48,7 +48,7 @@ class ExplosionPhusher : public rt::Component {
   rt::Vec3 m_center;
 };
 
-// Runs its actions when the location's script sends its event.
+// Runs its actions when the location's script sends the event of this name.
 class DecorationEventActions : public rt::Component {
   RT_CLASS(DecorationEventActions, rt::Component)
  public:

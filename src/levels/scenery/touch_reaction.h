@@ -22,7 +22,7 @@ class TouchReaction : public rt::Component {
   float _AmplitudeSpeed = 10, _AmplitudeScale = 0.1f;
   bool _EnableBending = false;
   float _BendingScale = 10;            // degrees for each body that touches it
-  bool _DontForceGroundLevel = false;  // it is rooted at its own height, not at 0
+  bool _DontForceGroundLevel = false;  // the plant is rooted at its own height, not at 0
 
   void OnCreate() override;
   void OnUpdate() override;
@@ -39,7 +39,7 @@ class TouchReaction : public rt::Component {
   };
 
   Touch* TouchOf(const rt::Collider& collider);
-  bool Advance(Touch& touch, float dt) const;  // false once it is over
+  bool Advance(Touch& touch, float dt) const;  // false once the plant has stopped swinging
   rt::Quat CalulateRotation(rt::Vec3 force) const;
 
   float m_groundLevel = 0;
@@ -52,7 +52,7 @@ class TouchReaction2 : public rt::Component {
   RT_CLASS(TouchReaction2, rt::Component)
  public:
   rt::Ref<rt::Renderer> _Renderer;
-  rt::Ref<rt::Transform> _FixedPoint;  // at the height of its base
+  rt::Ref<rt::Transform> _FixedPoint;  // at the height of the plant's base
   rt::Ref<rt::Transform> _ReactionObject;
   float _MaxY = 1;  // metres above the base at which it moves as far as the object
 

@@ -152,7 +152,7 @@ class ConditionNode_ObjectTriggerItemType : public ConditionNode {
   std::string itemID;
 
   ConditionNode_ObjectTriggerItemType() : ConditionNode("conditionObjectTriggerItemTypeNode") {}
-  // not the item: its id names a kind, which has no position
+  // The trigger, not the item: an item's id names a kind, which has no position.
   std::string_view objectPointerID() const override { return triggerID; }
   bool conditionResult() const override;
 };

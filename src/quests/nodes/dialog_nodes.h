@@ -99,7 +99,7 @@ class DialogSwitchNode : public DialogNode {
 class DialogSpeechProviderNode : public DialogNode {
   RT_CLASS(DialogSpeechProviderNode, DialogNode)
  public:
-  virtual DialogSpeechNode* GetSpeech() = 0;  // the line that it offers as an answer; may be null
+  virtual DialogSpeechNode* GetSpeech() = 0;  // the line that this node offers as an answer; may be null
 
  protected:
   using DialogNode::DialogNode;
@@ -193,7 +193,7 @@ class DialogOneSpeechNode : public DialogSpeechNode {
   int m_nextCounter = 0;
 };
 
-// Stays current after it was heard, so that it can be heard again and again.
+// Stays current after the line was heard, so that it can be heard again and again.
 class DialogOneSpeechLoopedNode : public DialogOneSpeechNode {
   RT_CLASS(DialogOneSpeechLoopedNode, DialogOneSpeechNode)
  public:

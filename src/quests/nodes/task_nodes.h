@@ -20,7 +20,7 @@ class QuestNode : public Node {
  public:
   bool pointer = false;     // the pointer and the map may show its tasks
   bool arrow = false;       // the arrow at the edge of the screen may show them, too
-  bool notJournal = false;  // its tasks are kept out of the journal
+  bool notJournal = false;  // the quest's tasks are kept out of the journal
   std::string description;  // a note for writers
   std::string npcToPassID;  // the NPC to whom the quest is handed in
 
@@ -42,9 +42,9 @@ class TaskNode : public Node {
  public:
   std::string taskDescriptionID;  // a text id; without one, the task is never announced
 
-  // The part of its state that players see
+  // The part of a task's state that players see
   struct Standing {
-    bool underway = false;  // its quest is a current node
+    bool underway = false;  // the task's quest is a current node
     bool complete = false;
     float progress = 0;  // 0 to 1
     std::string objectPointerID;

@@ -36,7 +36,7 @@ class Animator : public AnimationPlayer {
   void ResetTrigger(NameHash name) { Set(name, Parameter::Kind::Trigger, 0); }
   bool IsTriggerSet(NameHash name) const { return Read(name, Parameter::Kind::Trigger) != 0; }
 
-  void Play(std::string_view state);  // from its start, without a fade
+  void Play(std::string_view state);  // from the state's start, without a fade
 
   StateInfo state() const;  // all 0 without a controller
   bool inTransition() const { return m_controller && fading(); }

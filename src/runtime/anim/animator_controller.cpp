@@ -89,7 +89,7 @@ void AnimatorController::Link(Transition& transition) {
 
   NameHash trigger = HashName(transition.trigger);
   if (!trigger) {
-    transition.restarts = false;  // otherwise it would restart its state in every frame
+    transition.restarts = false;  // otherwise the transition would restart its state in every frame
     return;
   }
   if (!FindParameter(trigger)) parameters.push_back({.name = transition.trigger, .nameHash = trigger});

@@ -49,7 +49,7 @@ class AnimatorController : public Asset {
   struct State {
     RT_STRUCT(State)
     std::string name, tag;
-    // Its length and loop are the state's; null: the rest pose, and the state is at its end at once.
+    // Its length and loop are also the state's. Null: the state shows the rest pose, and is at its end at once.
     Ref<AnimationClip> clip;
     float speed = 1;
     Behaviours behaviours;

@@ -19,7 +19,7 @@ class Rig {
  private:
   struct Bone {
     Ref<Transform> transform;
-    std::optional<std::size_t> track;  // none: returning to its rest pose
+    std::optional<std::size_t> track;  // none: the object is returning to its rest pose
     Pose rest;                         // the transform's own values
     Pose from, shown;
   };

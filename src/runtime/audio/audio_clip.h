@@ -22,10 +22,10 @@ class AudioClip : public Asset {
     Wave wave = Wave::Sine;
     float start = 0, length = 0.2f;  // seconds
     float pitch = 440;               // hertz; of noise: the middle of its band
-    float toPitch = 0;               // hertz at its end, for a sweep; 0: the pitch is constant
+    float toPitch = 0;               // hertz at the end of the tone, for a sweep; 0: the pitch is constant
     float volume = 0.5f;
-    float attack = 0.005f;  // seconds from silence to its volume
-    float hold = 0;         // seconds at its volume; it fades out in the rest of its length
+    float attack = 0.005f;  // seconds from silence to the full volume
+    float hold = 0;         // seconds at the full volume; the rest of the length is the fade-out
     float flutter = 0;      // tremolo, in hertz: a growl, a rattle, a creak
     float muffle = 0;       // low-pass filter, in hertz; 0: none
   };

@@ -12,7 +12,7 @@ namespace rt {
 class AudioSource : public Component {
   RT_CLASS(AudioSource, Component)
  public:
-  // Read when it starts to play
+  // Changes to these count from the next Play on
   Ref<AudioClip> _Clip;
   bool _Loop = false;
   bool _PlayOnCreate = true;  // plays at every activation

@@ -16,16 +16,16 @@ class Instrument : public Asset {
   struct Layer {
     RT_STRUCT(Layer)
     std::vector<float> harmonics;  // the strength of each, from the first; none: noise around its pitch
-    float ratio = 1;               // its pitch, as a multiple of the note's
+    float ratio = 1;               // the layer's pitch, as a multiple of the note's
     float volume = 1;
-    float attack = 0;       // seconds from silence to its volume
-    float halfLife = 0;     // seconds until half of its volume is left; 0: it stays constant while the note lasts
+    float attack = 0;       // seconds from silence to the full volume
+    float halfLife = 0;     // seconds until half of the volume is left; 0: the volume is constant while the note lasts
     float release = 0.04f;  // like halfLife, but after the end of the note
     float vibrato = 0;      // semitones to either side; it sets in slowly
-    float drop = 0;         // semitones by which it begins too high, as a drum does
+    float drop = 0;         // semitones by which the note begins too high, as that of a drum does
 
     static constexpr int kCycleBits = 10;
-    std::vector<float> cycle;  // wavetable: one period of its harmonics, and the first value again
+    std::vector<float> cycle;  // wavetable: one period of the harmonics' sum, and its first value again
 
     // At `age` seconds into a note of `length` seconds.
     float Loudness(float age, float length) const;

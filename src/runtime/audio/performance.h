@@ -43,7 +43,7 @@ class Performance {
   };
 
   void BeginNotes();
-  bool Add(Sound& sound, Block& block) const;  // false once it has died away
+  bool Add(Sound& sound, Block& block) const;  // false once the sound has died away
   void AddRoom(Block& block);
 
   std::shared_ptr<const Score> m_score;
@@ -53,7 +53,7 @@ class Performance {
   std::size_t m_nextNote = 0;
   std::vector<Sound> m_sounds;
   std::array<Echo, 3> m_scatter{Echo(113), Echo(191), Echo(337)};
-  // Their lengths are primes, so that their echoes rarely coincide.
+  // The lengths are primes, so that the echoes rarely coincide.
   std::array<Echo, 4> m_walls{Echo(1051), Echo(1427), Echo(1823), Echo(2281)};
 };
 

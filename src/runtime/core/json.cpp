@@ -22,7 +22,8 @@ namespace {
 constexpr std::size_t kLongestText = 64u << 20;
 // What an object counts towards kMostJsonValues: "{}" may stand for a whole record.
 constexpr std::size_t kValuesOfAnObject = 3;
-constexpr std::size_t kValuesOfATag = 16;  // what a "$type" counts: it may name the largest class that fits
+// What a "$type" counts towards kMostJsonValues: it may name the largest class that fits.
+constexpr std::size_t kValuesOfATag = 16;
 constexpr int kDeepest = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
 

@@ -49,7 +49,7 @@ class Json {
   const Json* Get(std::string_view name) const;
   Json* Get(std::string_view name) { return const_cast<Json*>(std::as_const(*this).Get(name)); }
   Json* Path(std::string_view names);
-  // Add appends a member; it returns false when there is one of that name, or this isn't an object. Set replaces the
+  // Add appends a member, or returns false when there is one of that name, or this isn't an object. Set replaces the
   // member of that name, or appends one.
   bool Add(std::string name, Json value);
   void Set(std::string_view name, Json value);

@@ -29,7 +29,7 @@ struct Dungeon {
   static Dungeon Generate(const DungeonFlow& flow, int seed);
 
   Ref<SceneObject> root;
-  std::vector<Tile> tiles;  // its children: the main path from start to goal, then the rest
+  std::vector<Tile> tiles;  // children of the root: the main path from start to goal, then the rest
   std::size_t mainPathLength = 0;
   Bounds bounds;
 

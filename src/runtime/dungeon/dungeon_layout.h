@@ -25,11 +25,11 @@ class DungeonLayout {
     int quarters = 0;
     RoomShape::Box box;
     int stretch = 0;
-    int detour = 0;  // rooms between it and the main path, itself included
+    int detour = 0;  // rooms between this one and the main path, itself included
     bool end = false;
     std::bitset<RoomShape::kMostDoors> open;
 
-    RoomShape::Door door(int number) const;  // with its position and side in the dungeon
+    RoomShape::Door door(int number) const;  // the doorway with its position and side in the dungeon
   };
   struct Place {
     int room = 0, number = 0;  // `number`: of one of the room's doorways or key places

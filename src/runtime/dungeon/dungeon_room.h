@@ -21,7 +21,7 @@ class Doorway : public Component {
   Ref<SceneObject> _Open;  // active only where another room is joined: an arch
   Ref<SceneObject> _Shut;  // active only where none is: a piece of wall
 
-  DungeonLock* lock() const;  // on its object or below; a doorway without one is never locked from this side
+  DungeonLock* lock() const;  // the lock on this object or below; a doorway without one is never locked from this side
 };
 
 // The component on the root of a room's template.

@@ -31,7 +31,7 @@ void BindingMapper::Cancel() {
 void BindingMapper::Advance(float seconds) {
   if (!m_target) return;
   ControllerMap* map = TargetMap();
-  if (!map) return Finish(End::Error);  // its gamepad was unplugged
+  if (!map) return Finish(End::Error);  // the map's gamepad was unplugged
 
   constexpr Source kEscape{SDL_SCANCODE_ESCAPE};
   Element& escape = Devices::current().keyboard.elements()[kEscape.element];

@@ -25,9 +25,9 @@ class Element {
 
   float deadZone = 0;  // 0 to 1
 
-  void Set(float value);  // as the device reports it, -1 to 1
+  void Set(float value);  // the value as the device reports it, -1 to 1
   void Advance();         // to the next frame
-  void Mute();            // ignored until it is released
+  void Mute();            // ignores the element until it is released
 
   float strength(bool negative) const {  // 0 to 1, from the dead zone's edge on
     float way = negative ? -m_value : m_value;
@@ -42,7 +42,7 @@ class Element {
   float m_value = 0;
   std::array<float, 4> m_queue{};
   std::uint8_t m_waiting = 0;
-  bool m_turned = false;  // it was pressed or released in this frame
+  bool m_turned = false;  // the element was pressed or released in this frame
   bool m_muted = false;
 };
 
@@ -53,10 +53,10 @@ class Controller {
   Controller(ControllerType type, int id);
 
   const ControllerType type;
-  const int id;  // among those of its type
+  const int id;  // unique among the devices of its type
   std::string name, hardwareName, hardwareId, tag;
   Guid deviceGuid;    // this very device
-  Guid hardwareGuid;  // its family (pad_families.h); empty for an unknown one
+  Guid hardwareGuid;  // the device's family (pad_families.h); empty for an unknown one
 
   // Keys by their scan code, mouse buttons and the parts of a pad as in element_names.cpp.
   std::span<Element> elements() { return m_elements; }
@@ -66,14 +66,14 @@ class Controller {
   std::string mapType() const { return fmt::format("{}Map", type); }
   void ResetCalibration();
 
-  void Set(int element, float value);  // ignores elements that it doesn't have
+  void Set(int element, float value);  // ignores elements that the device doesn't have
   void LetGo();                        // releases all elements
   void Advance();
 
   float strength(Source source) const { return m_elements[std::size_t(source.element)].strength(source.negative); }
   std::optional<Source> pressed() const { return m_pressed; }  // the first that went down in this frame
   bool anyButtonDown() const { return m_buttonDown; }
-  int lastActive() const { return m_lastActive; }  // the frame of its last press
+  int lastActive() const { return m_lastActive; }  // the frame in which something on the device was last pressed
 
  private:
   std::vector<Element> m_elements;

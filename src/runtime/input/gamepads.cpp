@@ -11,9 +11,9 @@ struct Gamepads::Pad {
   explicit Pad(int id) : controller(ControllerType::Joystick, id) {}
 
   Controller controller;
-  std::string model;                     // with its serial number, where it has one
-  std::string port;                      // where it was plugged in last
-  SDL_GameController* handle = nullptr;  // null while it is unplugged
+  std::string model;                     // includes the serial number, if there is one
+  std::string port;                      // where the gamepad was plugged in last
+  SDL_GameController* handle = nullptr;  // null while the gamepad is unplugged
   SDL_JoystickID instance = -1;
 };
 
@@ -35,7 +35,7 @@ static void AssumeCommonLayout(int deviceIndex) {
   const int axes = SDL_JoystickNumAxes(joystick), buttons = SDL_JoystickNumButtons(joystick);
   SDL_JoystickClose(joystick);
   if (axes < 2 || buttons < 4) return;
-  std::string mapping = ModelOf(deviceIndex).replace(4, 4, "0000") +  // without the checksum of its name
+  std::string mapping = ModelOf(deviceIndex).replace(4, 4, "0000") +  // without the checksum of the gamepad's name
                         ",*,a:b0,b:b1,x:b2,y:b3,leftshoulder:b4,rightshoulder:b5,lefttrigger:b6,righttrigger:b7,"
                         "back:b8,start:b9,leftstick:b10,rightstick:b11,"
                         "dpup:h0.1,dpright:h0.2,dpdown:h0.4,dpleft:h0.8,leftx:a0,lefty:a1,";

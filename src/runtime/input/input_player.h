@@ -34,7 +34,7 @@ class InputPlayer {
 
   // --- actions
   const ActionState& state(int action) const { return action < 0 ? kNever : m_states[std::size_t(action)]; }
-  std::vector<Controller*> Sources(int action) const;  // the controllers that trigger it now
+  std::vector<Controller*> Sources(int action) const;  // the controllers that trigger the action now
   void Advance(float seconds);                         // reads the controllers: once a frame
   // Ignores the keys and buttons that are pressed for it, in all actions, until they are released.
   void UseUp(int action);
@@ -55,7 +55,7 @@ class InputPlayer {
   std::vector<ControllerMap>* maps(const Controller& controller);  // null for a controller that it doesn't hold
   const std::vector<ControllerMap>* maps(const Controller& controller) const;
   void LoadDefaultMaps(ControllerType type);
-  void SetMapsEnabled(std::string_view category, bool enabled);  // also for controllers that it gets later
+  void SetMapsEnabled(std::string_view category, bool enabled);  // also for controllers that the player gets later
   std::vector<LayoutRule> layoutRules;                           // if two apply to a category, the first one counts
 
  private:

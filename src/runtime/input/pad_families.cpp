@@ -47,7 +47,7 @@ constexpr Family kFamilies[] = {
     {SDL_CONTROLLER_TYPE_AMAZON_LUNA, kStandardized},
     {SDL_CONTROLLER_TYPE_GOOGLE_STADIA, kStandardized},
     {SDL_CONTROLLER_TYPE_NVIDIA_SHIELD, kStandardized},
-    {SDL_CONTROLLER_TYPE_UNKNOWN, kForIOS, kNumbers},  // PadFamily finds it by its vendor
+    {SDL_CONTROLLER_TYPE_UNKNOWN, kForIOS, kNumbers},  // PadFamily finds this row by the vendor
 };
 
 }  // namespace

@@ -22,7 +22,7 @@ class NavAgent : public Component {
   bool _MovesObject = true;
   bool _TurnsObject = true;
 
-  void SetAreaCost(int area, float cost) { m_costs.at(area) = cost; }  // for paths that it finds from now on
+  void SetAreaCost(int area, float cost) { m_costs.at(area) = cost; }  // for paths that are found from now on
 
   void OnEnable() override;
   void OnDisable() override;
@@ -41,14 +41,14 @@ class NavAgent : public Component {
   // False, without any change, when there is no ground near the goal. The path is pending until the agents' next step,
   // which also comes in a pause. A goal that can't be reached gives no path.
   bool SetDestination(Vec3 goal);
-  bool FindPath(Vec3 goal, NavPath& path);  // from its position, over its areas; doesn't walk it
+  bool FindPath(Vec3 goal, NavPath& path);  // from the agent's position, over its areas; doesn't walk the path
   Vec3 Reach(Vec3 goal);                    // where a straight run at the goal ends, sliding along the edges
   // accepts a partial path, and one that starts elsewhere; false: the agent now has no path
   bool SetPath(const NavPath& path);
   void ResetPath();
 
   bool pathPending() const { return m_pending; }
-  bool hasPath() const { return m_path.status() != NavPath::Status::Invalid; }  // true also when it has arrived
+  bool hasPath() const { return m_path.status() != NavPath::Status::Invalid; }  // true also when the agent has arrived
   const NavPath& path() const { return m_path; }                                // the part that is still ahead
   Vec3 destination() const;         // the end of the path; without one, its own position
   float remainingDistance() const;  // along the path, ignoring heights; infinite while it's pending, 0 without one
@@ -83,7 +83,7 @@ class NavAgent : public Component {
   Vec3 m_goal;  // valid while m_pending
   bool m_pending = false, m_stopped = false;
   Vec3 m_velocity;
-  int m_side = 0;  // the side on which it passes a standing group: -1 left, 1 right, 0 none
+  int m_side = 0;  // the side on which the agent passes a standing group: -1 left, 1 right, 0 none
   struct {
     Ref<NavGround> ground;
     std::uint32_t areaMask = 0;
@@ -92,7 +92,7 @@ class NavAgent : public Component {
     std::vector<NavWall> found;
   } m_walls;  // cached by WallsWithin
   Vec3 m_heldAt;
-  float m_heldWay = 0;  // how far it would have walked from m_heldAt by now if nobody blocked it
+  float m_heldWay = 0;  // how many metres the agent would have walked from m_heldAt by now if nobody blocked it
 };
 
 }  // namespace rt

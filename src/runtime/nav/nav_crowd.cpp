@@ -118,7 +118,7 @@ void NavCrowd::OverlookEquals(const Body& self, Vec3 wish) {
   });
 }
 
-// Whether it would run into a neighbour soon, and before it has arrived.
+// Whether the agent would run into a neighbour soon, and before it has arrived.
 bool NavCrowd::Threatened(const Body& self, Vec3 wish) const {
   if (m_neighbours.empty() || wish == Vec3()) return false;
   float soon = std::min(kLookAhead, self.agent->remainingDistance() / wish.Length());

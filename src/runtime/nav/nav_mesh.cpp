@@ -23,7 +23,7 @@ namespace rt {
 
 struct NavMesh::Job {
   std::stop_source stop;
-  std::future<std::unique_ptr<NavGround>> result;  // its destructor waits for the worker
+  std::future<std::unique_ptr<NavGround>> result;  // the future's destructor waits for the worker
 
   ~Job() { stop.request_stop(); }
 };
@@ -77,8 +77,8 @@ void NavMesh::SetExact(bool exact) {
 void NavMesh::Poll(bool wait) {
   const double now = Clock::current().unscaledTime;
   while (!m_past.empty() && m_past.front().until < now) m_past.pop_front();
-  // Seconds between two bakes for obstacles that have moved. Otherwise a host who adds one in every frame would keep his
-  // guests baking all the time.
+  // Seconds between two bakes for obstacles that have moved. Otherwise a host who adds one in every frame would keep
+  // his guests baking all the time.
   constexpr double kPause = 0.25;
   const bool isDue = !m_ground || now > m_ground->liveSince + kPause;
   if (!m_job && m_level && isDue && m_holes != NavCrowd::current().holes()) Start();

@@ -17,7 +17,7 @@ constexpr int kNavNoWalking = 1;  // the area where nobody can walk
 struct NavSettings {
   RT_STRUCT(NavSettings)
   float radius = 0.5f;     // of the walker: the mesh keeps this distance from walls and edges
-  float height = 2;        // free room that it needs above the ground
+  float height = 2;        // free height that the walker needs above the ground
   float slope = 45;        // steepest ground, in degrees
   float climb = 0.4f;      // highest step
   float voxelSize = 0.2f;  // side of a voxel, the resolution of the bake
@@ -77,7 +77,7 @@ class NavMesh : public Object {
   struct Bakes;
   struct Past {
     std::unique_ptr<NavGround> ground;
-    double until = 0;  // when it is forgotten
+    double until = 0;  // when this ground is forgotten
   };
   void Start();
   void Poll(bool wait);

@@ -19,7 +19,7 @@ struct NavFilter {
 
 struct NavHit {
   Vec3 position;
-  std::uint32_t areaMask = 0;  // the bit of its area
+  std::uint32_t areaMask = 0;  // the bit of the ground's area
   float distance = 0;          // from the point that was asked about
 };
 

@@ -30,9 +30,9 @@ class Body {
   Vec3 centerOfMass() const { return m_weight.center; }
   bool dynamic() const { return !m_owner.kinematic(); }
   bool interpolates() const { return m_owner._Interpolate && dynamic(); }
-  int depth() const { return m_depth; }  // how many ancestors it has
+  int depth() const { return m_depth; }  // how many ancestors the object has
   std::uint32_t weighings() const { return m_owner.m_weighings; }
-  bool awake() const;  // kinematic: whether it has been moved since the last step
+  bool awake() const;  // of a kinematic body: whether it has been moved since the last step
   void Wake();
   void MarkShapeDirty() { m_shapeDirty = true; }
 

@@ -18,7 +18,7 @@ class Space;
 struct Collision {
   Collider& own;
   Collider& other;
-  Vec3 point, normal;  // where they met; the normal points away from the other collider
+  Vec3 point, normal;  // where the colliders met; the normal points away from the other one
 };
 
 // A collision shape: solid, or a trigger, which only reports. It belongs to the nearest rigid body on its object or an
@@ -57,7 +57,7 @@ class Collider : public Component {
   virtual std::shared_ptr<physics::MeshShape> meshShape() { return nullptr; }
 
   bool m_isTrigger = false;
-  std::unique_ptr<physics::Proxy> m_proxy;  // null while it doesn't run
+  std::unique_ptr<physics::Proxy> m_proxy;  // null while the collider doesn't run
 };
 
 // The sizes of the following colliders are in local space, without the object's scale.

@@ -35,9 +35,9 @@ constexpr Freeze operator~(Freeze a) {
 
 enum class ForceMode {
   Force,           // over the next fixed step
-  Acceleration,    // the same, whatever the mass
+  Acceleration,    // like Force, whatever the mass
   Impulse,         // at once
-  VelocityChange,  // the same, whatever the mass
+  VelocityChange,  // like Impulse, whatever the mass
 };
 RT_ENUM(ForceMode, Force, Acceleration, Impulse, VelocityChange)
 
@@ -106,7 +106,7 @@ class RigidBody : public Component {
   Freeze m_constraints = Freeze::None;
   Vec3 m_velocity, m_angularVelocity;
   Vec3 m_acceleration;                    // for the next step
-  std::unique_ptr<physics::Body> m_body;  // null while it doesn't run
+  std::unique_ptr<physics::Body> m_body;  // null while the body doesn't run
   // How often a Body of this component has been rebuilt; its contacts start anew each time.
   std::uint32_t m_weighings = 0;
 };

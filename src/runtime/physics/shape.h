@@ -23,7 +23,7 @@ struct Shape {
   Bounds bounds() const;
 
   Vec3 NearestInCore(Vec3 point) const;
-  float Reach(Vec3 direction) const;  // how far it extends from its centre along a direction of length 1
+  float Reach(Vec3 direction) const;  // how far the shape extends from its centre along a direction of length 1
 };
 
 }  // namespace rt

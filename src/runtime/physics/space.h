@@ -10,16 +10,16 @@ class Contact;
 
 // The space's record of a running collider. Up to date after Space::Refresh.
 struct Proxy {
-  Collider* collider = nullptr;  // null once it has been disabled
+  Collider* collider = nullptr;  // null once the collider has been disabled
   std::uint32_t id = 0;          // 0 while queries can't find it; a new, greater one each time that it comes back
   std::uint32_t updates = 0;
 
   Geometry geometry;
   Ref<RigidBody> body;
   int layer = 0;
-  LayerMask met = 0;  // the layers that its own layer meets
+  LayerMask met = 0;  // the layers that the collider's own layer meets
   bool trigger = false;
-  bool dynamic = false;  // its body is moved by the simulation
+  bool dynamic = false;  // the simulation moves the collider's body
 
   // Only for solid colliders: the shape in the space of its dynamic body, or else in world space. When it changes,
   // `mountings` grows and its contacts start anew.

@@ -54,7 +54,7 @@ class Component : public Object {
   virtual void OnCollisionExit(const Collision&) {}
 
   virtual void OnBecameVisible() {}    // a renderer of the object came into the view of a camera
-  virtual void OnBecameInvisible() {}  // no camera sees it any more
+  virtual void OnBecameInvisible() {}  // no camera sees the object any more
   virtual void OnApplicationPause(bool) {}
   virtual void OnApplicationQuit() {}
   // Called when the object's place in the world, its ancestors or its layer have changed, if SceneObject::ReportChanges

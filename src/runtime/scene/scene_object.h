@@ -17,7 +17,7 @@ class Transform : public Component {
   Transform& root();
   int siblingIndex() const;
   void SetSiblingIndex(int index);  // for a root: its index in the scene
-  // Keeps either its place in the world, or its local position, rotation and scale.
+  // Keeps either the place in the world, or the local position, rotation and scale.
   void SetParent(Transform* parent, bool keepWorldPlace = true);
   bool IsChildOf(const Transform& ancestor) const;  // also true for itself
 
@@ -47,7 +47,8 @@ class Transform : public Component {
   Vec3 DirectionToWorld(Vec3 local) const { return matrix().Direction(local); }
   Vec3 DirectionToLocal(Vec3 world) const { return matrix().Inverse().Direction(world); }
 
-  // Changes whenever its place in the world does: bodies and agents compare it to notice that it was moved.
+  // Changes whenever the object's place in the world does: bodies and agents compare it to notice that something has
+  // moved the object.
   std::uint32_t version() const { return m_version; }
   // Changes whenever a child or a component is added, removed, reordered, enabled or disabled, here or anywhere below.
   std::uint32_t treeVersion() const { return m_treeVersion; }
@@ -84,7 +85,7 @@ class SceneObject : public Object {
   int layer() const { return m_layer; }  // 0 to 31
   void SetLayer(int layer);
   std::uint32_t id() const { return m_id; }   // serial number among a peer's objects
-  void ReportChanges() { m_reports = true; }  // from now on its components get OnObjectChanged
+  void ReportChanges() { m_reports = true; }  // from now on the object's components get OnObjectChanged
 
   Transform& transform() { return m_transform; }
   const Transform& transform() const { return m_transform; }
@@ -94,7 +95,7 @@ class SceneObject : public Object {
   bool activeSelf() const { return m_active; }
   bool activeInHierarchy() const;
   void SetActive(bool active);                 // callbacks run inside the call
-  bool destroyed() const { return m_doomed; }  // it will be removed at the end of the frame
+  bool destroyed() const { return m_doomed; }  // the object will be removed at the end of the frame
 
   const std::vector<std::unique_ptr<Component>>& components() const { return m_components; }
   template <class T>
@@ -174,7 +175,7 @@ class SceneObject : public Object {
   std::vector<std::unique_ptr<Component>> m_components;
   Scene* m_scene = nullptr;
   std::uint32_t m_id = 0;
-  std::uint32_t m_slot = 0;  // its index in the world's list of objects
+  std::uint32_t m_slot = 0;  // the object's index in the world's list of objects
   int m_layer = 0;
   bool m_active = true;
   bool m_on = false;  // active in the hierarchy, as of the last World::Refresh

@@ -141,7 +141,7 @@ void SplineCursor::Move(float seconds) {
     if (forward ? at > to : at < to) break;
     m_distance = at;
     _Stopped = i + 1 == curve->pointCount();     // before the report, so that a handler can set out again
-    if (auto handler = onPoint) handler(point);  // a copy: it may replace itself
+    if (auto handler = onPoint) handler(point);  // a copy: the handler may replace itself
     bool interfered = !alive() || !curve || _Stopped || _Speed != speed || m_distance != at;
     if (interfered || i + 1 == curve->pointCount()) return;
   }

@@ -20,7 +20,7 @@ class TemplateNotes {
   };
   struct Note {
     int depth = 0;        // 0: written in the file; 1: a template brought it; 2: that one's template did...
-    bool filled = false;  // its name has filled a member
+    bool filled = false;  // the object's name has filled a member
     // The file has set the member of this name explicitly; files that use the template don't fill it by name, either.
     bool passedOver = false;
     std::string fills;   // the member that the object fills, if its own name isn't that member's
@@ -33,7 +33,7 @@ class TemplateNotes {
   // Takes over the notes of a template for the copy of it that `copier` has just made.
   void Adopt(const TemplateNotes& original, const Copier& copier, const SceneObject& copy);
 
-  SceneObject& Inside(SceneObject& object);  // the object to which its new children are added
+  SceneObject& Inside(SceneObject& object);  // the object to which new children of `object` are added
   // "A/B"; children of its `inside` object count as its own
   SceneObject* Below(SceneObject& object, std::string_view path);
   // The objects named `name` below `scope`, in order. Only those with the least `depth`: the file's own objects hide

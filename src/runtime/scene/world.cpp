@@ -35,7 +35,7 @@ struct World::Data {
   std::vector<std::pair<double, Ref<Object>>> timed;
   // Destroyed objects, freed at the end of the frame: their handlers may still be running.
   std::vector<std::unique_ptr<Object>> graves;
-  std::string nextScene;  // its path
+  std::string nextScene;  // the path of the scene to load
   bool quitting = false, paused = false;
 };
 

@@ -10,7 +10,7 @@ class ComponentList;
 
 class Scene {
  public:
-  const std::string& name() const { return m_name; }  // the last part of its path
+  const std::string& name() const { return m_name; }  // the last part of the scene's path
   const std::string& path() const { return m_path; }
   const std::vector<SceneObject*>& roots() const { return m_roots; }
 
@@ -97,7 +97,7 @@ class World {
   void Link(Transform& transform, Transform* parent);  // as the last child, or the last root of its scene
   void Unlink(Transform& transform);
   void Attach(SceneObject& object, std::unique_ptr<Component> component);
-  void Register(Component& component, bool known);   // adds it to the lists that All reads, or removes it
+  void Register(Component& component, bool known);   // adds the component to the lists that All reads, or removes it
   void SetScene(SceneObject& object, Scene* scene);  // also moves all objects below it
   Scene* SceneBelow(Transform*& parent);  // the scene for a new child of `parent`; sets a destroyed parent to null
   SceneObject* Awaken(SceneObject& copy);

@@ -35,8 +35,8 @@ class Task : public Object {
   std::string place() const;  // "MoveToTarget (Trees/creature.tree:31)"
 
   // For its parent task
-  Status Tick();     // starts it unless it is running, and ends it when it is done
-  void Interrupt();  // ends it, if it is running
+  Status Tick();     // starts the task unless it is running, and ends it when it is done
+  void Interrupt();  // ends the task, if it is running
 
   // Hooks, in the order in which they are called. When the tree's object is destroyed, its tasks end without any of
   // them. Mistake names an error in the task's line, or none; it's asked when the file is read, before there is a tree.
@@ -80,7 +80,7 @@ class Task : public Object {
   const Node* m_node = nullptr;
   Task* m_parent = nullptr;
   std::vector<Task*> m_children;
-  std::optional<Status> m_last;  // none: it has never run
+  std::optional<Status> m_last;  // none: the task has never run
   bool m_running = false, m_starting = false;
 };
 
@@ -91,7 +91,8 @@ class Action : public Task {
   bool interrupts() const override { return true; }
 };
 
-// Only writes variables, so it may stand among the conditions at the beginning of a branch: it doesn't interrupt.
+// Only writes variables, and doesn't interrupt a running task. So it may stand among the conditions at the beginning of
+// a branch.
 class Calculation : public Action {
   RT_CLASS(Calculation, Action)
  public:

@@ -32,11 +32,11 @@ class Canvas : public Widget {
   // Convert between pixels and the world positions of its elements. For an element above something in the scene, pass
   // that thing's pixel, from the camera's WorldToScreen, to ScreenToWorld.
   Vec2 WorldToScreen(Vec3 world) const;
-  Vec3 ScreenToWorld(Vec2 pixel) const;  // on its plane
-  // All elements of it at a pixel that take the pointer, the topmost first; also disabled and covered ones.
+  Vec3 ScreenToWorld(Vec2 pixel) const;  // the position on the canvas's plane
+  // All elements of the canvas at a pixel that take the pointer, the topmost first; also disabled and covered ones.
   std::vector<SceneObject*> HitsAt(Vec2 pixel) const;
 
-  // The matrix from its own space to pixels, with w for the perspective; none while there is no camera to see it.
+  // The matrix from the canvas's own space to pixels, with w for the perspective; none while no camera sees the canvas.
   std::optional<Matrix4> ScreenMatrix() const;
   Matrix4 ChildMatrix(const Matrix4& own, const Transform& child) const;
 

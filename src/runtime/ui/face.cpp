@@ -118,7 +118,8 @@ Family& Fonts::FamilyOf(const Font& font) {
 }
 
 const Face* Fonts::FaceFor(Family& family, hb_codepoint_t letter) {
-  // The search for a letter that no font has is slow, and other players' names may have many.
+  // Limits how often a letter is searched for that no font has: the search is slow, and other players' names may
+  // contain many such letters.
   constexpr std::size_t kMostMissing = 256;
   if (letter < ' ' || family.first->Has(letter)) return family.first;
   for (const Face* face : family.spare)

@@ -17,14 +17,14 @@ struct ShapedText {
 
     const Face* face;
     std::uint32_t number;  // glyph index in the face
-    std::uint32_t place;   // index of its first byte in the text
+    std::uint32_t place;   // index of the glyph's first byte in the text
     float advance;
     Vec2 offset;
     Break ends;
     bool blank;
   };
   std::vector<Glyph> glyphs;
-  float width = 0;  // width of its longest paragraph
+  float width = 0;  // width of the longest paragraph
 };
 
 // Null: the system's font.

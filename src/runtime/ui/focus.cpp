@@ -43,7 +43,8 @@ SceneObject* Nearest(SceneObject* object) {
 template <class Handler, class... Event>
 void Tell(Ref<SceneObject> object, void (Handler::*operation)(const Event&...), std::type_identity_t<Event>... event) {
   if (!object) return;
-  for (Component* component : object->GetAll<Component>())  // handlers may end them, but their memory stays
+  // Handlers may destroy the components, but their memory stays.
+  for (Component* component : object->GetAll<Component>())
     if (auto* handler = RunningAs<Handler>(*component))
       Guarded(component->type().name, [&] { (handler->*operation)(event...); });
 }

@@ -27,7 +27,7 @@ class Focus {
   // --- keys and gamepads. The caller repeats a direction that is held.
   static void Move(Side side);
   static void Submit();
-  static bool Cancel();  // true: it has closed a dropdown or undone an edit, so the press is used up
+  static bool Cancel();  // true: this has closed a dropdown or undone an edit, so the press is used up
 
   // --- pointers, in pixels of the framebuffer from its lower left corner. Hovering is updated every frame, also below
   // a mouse that doesn't move.

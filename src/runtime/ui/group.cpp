@@ -18,7 +18,7 @@ RT_DESCRIBE(rt::Group) {
 void Group::SetInteractable(bool interactable) {
   if (std::exchange(_Interactable, interactable) == interactable) return;
   std::vector<Control*> below = object().GetAllInChildren<Control>(false);
-  for (Control* control : below)  // their hooks may end them, but their memory stays
+  for (Control* control : below)  // hooks may destroy the controls, but their memory stays
     if (control->alive()) control->RefreshState();
 }
 

@@ -12,7 +12,8 @@ class Material;
 class Image : public Widget {
   RT_CLASS(Image, Widget)
  public:
-  enum class Fill { Right, Left, Up, Down, Round };  // the direction in which it grows; round: clockwise from the top
+  // The direction in which the image grows; round: clockwise from the top.
+  enum class Fill { Right, Left, Up, Down, Round };
   RT_NESTED_ENUM(Fill, Right, Left, Up, Down, Round)
 
   Ref<Sprite> _Sprite;
@@ -21,9 +22,9 @@ class Image : public Widget {
   Ref<Material> _Material;
   Color _Color{1, 1, 1, 1};
   Fill _Fill = Fill::Right;
-  float _Amount = 1;  // how much of it shows, 0 to 1
+  float _Amount = 1;  // how much of the image shows, 0 to 1
   bool _KeepAspect = false;
-  bool _Icon = false;  // draws nothing while it has no picture; textures made of marks get an outline
+  bool _Icon = false;  // draws nothing while there is no picture; textures made of marks get an outline
   bool _TakesPointer = true;
 };
 

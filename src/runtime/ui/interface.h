@@ -12,7 +12,7 @@ class Interface {
   struct Shown {
     Rect* rect;
     const Canvas* canvas;  // the outermost
-    Matrix4 matrix;        // from its own space to pixels
+    Matrix4 matrix;        // from the element's own space to pixels
     Area clip;             // pixels
     float alpha = 1;
     Control::Look look;

@@ -8,7 +8,7 @@ namespace rt {
 // measured from the leaves up and distributed from the root down. Branches that haven't changed are skipped.
 class Layout {
  public:
-  static void Run(Rect& any);  // the whole tree that it is in
+  static void Run(Rect& any);  // lays out the whole tree that the rectangle is in
 
  private:
   enum Axis { kWidth, kHeight };

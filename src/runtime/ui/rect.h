@@ -30,7 +30,7 @@ class Rect : public Widget {
  public:
   Length _Width = Length::Fit, _Height = Length::Fit;
   Vec2 _Min, _Max;           // limits for Fit and Fill; a maximum of 0 is none
-  Spot _Place = Spot::Free;  // Free: its stack or grid places it, or else code and animation clips do
+  Spot _Place = Spot::Free;  // Free: the element's stack or grid places it, or else code and animation clips do
   Vec2 _Margin;              // from the parent's edges
 
   void SetSize(Vec2 size);  // rounded to whole units
@@ -38,11 +38,11 @@ class Rect : public Widget {
 
   void LayOut();  // updates the whole tree that it is in, as far as that has changed
   Vec2 size();
-  Area area() { return Area::Around({}, size()); }  // in its own space
-  Vec3 position();                                  // position of its middle in the world
+  Area area() { return Area::Around({}, size()); }  // in the element's own space
+  Vec3 position();                                  // position of the element's middle in the world
   std::array<Vec3, 4> corners();                    // in the world: bottom left, top left, top right, bottom right
 
-  Canvas* canvas() const;  // the outermost one above it
+  Canvas* canvas() const;  // the outermost canvas above the element
   Area screenArea();       // in pixels
   // The point that a pixel shows on its plane, in its own space; none where the plane can't be seen.
   std::optional<Vec2> FromScreen(Vec2 pixel);
@@ -61,7 +61,7 @@ class Rect : public Widget {
     std::vector<Rect*> children;  // the active ones that aren't being destroyed
   };
   const Parts& parts() const { return m_parts; }
-  Vec2 settledSize() const { return m_size; }  // its size as of the last layout, which this doesn't update
+  Vec2 settledSize() const { return m_size; }  // the size as of the last layout, which this call doesn't update
 
  private:
   friend class Layout;
@@ -70,7 +70,7 @@ class Rect : public Widget {
   Parts m_parts;
   Vec2 m_wanted, m_size;
   std::uint32_t m_version = ~0u;  // version of the tree below it when it was last measured
-  bool m_settled = false;         // its children have their final sizes and positions
+  bool m_settled = false;         // the children have their final sizes and positions
 };
 
 }  // namespace rt

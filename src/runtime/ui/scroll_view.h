@@ -32,7 +32,7 @@ class ScrollView : public Widget, public IDragHandler, public IWheelHandler {
   void SetOffset(Vec2 offset);  // at once; limited to the content
   void Reveal(Rect& element);   // scrolls no further than it must to show the element
 
-  std::optional<Area> track() const;  // in its own space, as of the last layout
+  std::optional<Area> track() const;  // the scroll bar's place in the view's own space, as of the last layout
   Area thumb() const;
 
   void OnLaidOut() override;

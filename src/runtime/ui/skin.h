@@ -14,7 +14,7 @@ class Skin : public Asset {
     Vec4 inset;  // left, bottom, right, top; below 0 it sticks out
     float radius = 0;
     Color color{1, 1, 1, 1};
-    float soft = 0;    // how far its edge fades
+    float soft = 0;    // how far the box's edge fades
     bool cut = false;  // cuts a hole into the boxes before it
   };
   std::vector<Box> boxes;

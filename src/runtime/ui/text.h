@@ -14,17 +14,17 @@ class Text : public Widget, public ITextComponent {
   static constexpr float kLineHeight = 1.35f;  // in font sizes
 
   Spot _Align = Spot::Left;
-  bool _Wrap = false;  // otherwise it is one line, which shrinks to 80% and then ends in "…"
+  bool _Wrap = false;  // false: one line, which shrinks to 80% and then ends in "…"
 
   const std::string& text() const override { return _Text; }
-  void SetText(std::string text) override;  // makes it literal: shown as it is, not a text id
+  void SetText(std::string text) override;  // makes the text literal: shown as it is, not a text id
   bool literal() const override { return _Literal; }
   void SetFont(Font* font) override;  // replaces the style's face, never size or colour
   const TextStyle& style() const;
   Color color() const { return _Color.value_or(style().color); }
   void SetColor(std::optional<Color> color) { _Color = color; }  // none: the style's
 
-  bool cut();  // whether it is too long to show completely
+  bool cut();  // whether the text is too long to show completely
 
   // --- for a text field: the line scrolls to keep the caret in sight. Positions in the text count bytes.
   struct Caret {
@@ -47,7 +47,7 @@ class Text : public Widget, public ITextComponent {
     float size = 0;
   };
   const Lines& lines() const { return m_lines; }
-  float StartOf(const Line& line, float width) const;  // x in its own space
+  float StartOf(const Line& line, float width) const;  // x in the text's own space
   float OffsetOf(std::size_t place) const;             // from the start of the one line
 
  private:

@@ -36,7 +36,7 @@ class AdManager {
                                                    {"tutorial_start", {0, false}},
                                                    {"tutorial_end", {0, false}},
                                                    {"tutorial_skip", {0, false}}};
-    std::vector<AdPriority> adSystems;                               // one of them is drawn, by weight
+    std::vector<AdPriority> adSystems;                               // the network is drawn from these, by weight
     std::vector<AdPriority> moreAppPriority, rewardedVideoPriority;  // the highest first
 
     std::string GetAdSystemName() const;

@@ -111,7 +111,8 @@ void Social::ProgressAchievement(std::string_view achievementID) {
   bool wasComplete = IsAchievementComplete(achievementID);
   m_social.AddAchievementProgress(achievementID, 1);
   App::CountForSlot(achievementID);
-  App::dataProvider().Save(App::SOCIAL_SUBPATH, rt::Value(m_social.GetState()));  // they must agree in every file
+  // Saves the achievements at once, so that they agree with the slot's steps in every file.
+  App::dataProvider().Save(App::SOCIAL_SUBPATH, rt::Value(m_social.GetState()));
   if (wasComplete || !IsAchievementComplete(achievementID)) return;
   m_hasNews = true;
   onAchievementUnlocked(std::string(achievementID));

@@ -26,7 +26,7 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
     Parameters param;
   };
 
-  rt::Signal<const std::string&> onAchievementUnlocked;  // called with its id when it is completed
+  rt::Signal<const std::string&> onAchievementUnlocked;  // called with the achievement's id when it is completed
 
   static std::vector<Achievement*> LoadAchievements();
   static std::vector<vald::social::engine::Leaderboard*> LoadLeaderboards();

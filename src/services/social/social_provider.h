@@ -11,7 +11,7 @@ RT_ENUM(AchievementStatType, Int, Float)
 
 struct IAchievementParams {
   std::string gameID, platformID;
-  double value = 0;  // how many steps complete it
+  double value = 0;  // how many steps complete the achievement
   AchievementStatType statType{};
   std::string statID;
   std::string title, description;  // from the store's games service, if it has any; the game shows texts of its own

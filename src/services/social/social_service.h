@@ -25,7 +25,7 @@ class Social : public rt::Object {
    public:
     bool uploaded = true;  // as far as is known, the games service has this value
 
-    void SetValue(std::int64_t v);        // only if it is better
+    void SetValue(std::int64_t v);        // only if the value is better
     void SetServerValue(std::int64_t v);  // keeps the better of the two
     void Reset(std::int64_t v);
     void SetUploaded() { uploaded = true; }
@@ -61,7 +61,7 @@ class Social : public rt::Object {
 
   // --- progress, by game id
   void AddAchievementProgress(std::string_view id, float progress);
-  void ChangeSteps(std::string_view id, double steps);  // takes them back if negative; what was sent stays sent
+  void ChangeSteps(std::string_view id, double steps);  // a negative number takes steps back; what was sent stays sent
   void SetLeaderboardScore(std::string_view id, std::int64_t score);  // sends also a score that is no new best
   const Achievement* GetAchivement(std::string_view achievementID) const { return GetAchivementInt(achievementID); }
   const Leaderboard* GetLeaderboard(std::string_view leaderboardID) const;

@@ -15,7 +15,7 @@ namespace App {
 
 constexpr std::string_view GAME_SAVE_NAME = "thornquill_save";
 
-// opens it with the game's password
+// Opens an archive with the game's password.
 std::shared_ptr<rpg::game::DataProvider_Zip> CreateZipProvider(vald::ByteView data);
 bool ChooseSave(vald::ByteView a, vald::ByteView b);  // whether `a` holds the newest slot
 
@@ -31,7 +31,7 @@ void OnDamagedEntry();  // Call it before an unreadable entry is replaced: makes
 void OnNewerSlot();
 void OnUnknownItems();
 
-bool SaveToFile();  // false when it has failed by the end of the call; the games service may still fail later
+bool SaveToFile();  // false when writing has failed by the end of the call; the games service may still fail later
 vald::Bytes GetSaveData();
 
 }  // namespace App

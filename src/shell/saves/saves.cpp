@@ -171,7 +171,7 @@ int OpenSlot(int index) {
   std::optional<GameSaveInfo> info = GetSaveInfo(index);
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
   else if (HasHeroSave(index)) {
-    const auto slot = CreateSaveProvider(index);  // upgrades it first: older versions had other names for items
+    const auto slot = CreateSaveProvider(index);  // upgrades the slot first: older versions had other names for items
     WarnOfUnknown(UnknownIn(PathOf(index)), *slot);
   }
   return index;

@@ -40,7 +40,7 @@ int currentSaveIndex();  // -1 without a slot
 std::string currentSavePath();
 int GetHeroSaveIndex(std::string_view heroID);  // -1 without a slot
 bool Save();                                    // the local heroes and the master's game: all of them, or none
-void SaveRunningGame();                         // the same, but only in memory, and not the achievements
+void SaveRunningGame();                         // like Save, but only in memory, and without the achievements
 double secondsSinceSave();                      // in game time
 bool lastSaveFailed();                          // then the game is newer in memory than on the disk
 inline bool SaveCoop() {

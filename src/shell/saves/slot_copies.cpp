@@ -148,8 +148,8 @@ Steps StepsIn(const std::string& slot) {
   return dataProvider().Load<Steps>(In(slot, kSteps)).value_or(Steps());
 }
 
-// Replaces the entries of a slot. The trophies of the stories belong to the account: one that this slot has won stays
-// only if it still has it, or if another slot has won it, too.
+// Replaces the entries of a slot. The trophies of the stories belong to the account: a trophy that this slot had won is
+// taken away, unless the new entries or another slot have won it, too.
 void Replace(const std::string& slot, const Parts& texts) {
   constexpr std::string_view kStories[] = {STORY_COMPLETE_DATA_NAME, GF_STORY_COMPLETE_DATA_NAME};
   auto trophy = [](std::string_view story) { return std::string(CUSTOM_DATA_SUBPATH).append(story); };

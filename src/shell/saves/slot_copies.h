@@ -27,6 +27,7 @@ std::vector<GameSaveInfo> GetSlotCopies(int saveIndex);
 void TakeSlotBack(int saveIndex, const GameSaveInfo& copy);
 void ForgetSlotCopies(int saveIndex);
 
-void CountForSlot(std::string_view achievementID);  // one more step, made in the running game
+// Counts one more step towards the achievement, made in the running game.
+void CountForSlot(std::string_view achievementID);
 
 }  // namespace App

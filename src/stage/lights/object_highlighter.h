@@ -19,7 +19,7 @@ class ObjectHighlighter {
   using Renderers = std::span<rt::Renderer* const>;
 
   void AddHighglight(Renderers renderers);
-  void RemoveHighglight(Renderers renderers);  // they keep the colour that they have
+  void RemoveHighglight(Renderers renderers);  // the renderers keep the colour that they have
   void Clear();                                // gives all of them the default colour, and removes them
 
   void SetColor(rt::Color color);

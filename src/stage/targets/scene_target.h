@@ -30,9 +30,9 @@ class SceneTarget {
   GameItemObject* gio() const { return m_gio.get(); }
   const std::string& loid() const;
   float radius() const;
-  int layer() const;  // the layer of its scene object; 0 without one
+  int layer() const;  // the layer of the target's scene object; 0 without one
 
-  bool alive() const;  // it is alive in the model, and its scene object exists
+  bool alive() const;  // the target is alive in the model, and its scene object exists
   explicit operator bool() const { return alive(); }
   // Dead or hidden. Hiding an object causes no OnTriggerExit, and showing it again causes a new OnTriggerEnter.
   bool gone() const;

@@ -22,10 +22,10 @@ class TargetPoint : public rt::Component {
     float _DamageMultiplier = 1;
   };
 
-  std::string _PointID;  // unique on its creature
+  std::string _PointID;  // unique on the creature
   std::vector<DamageModifier> _DamageModifiers;
   rt::Ref<AutoEffect> _DamageEffect;
-  rt::Ref<rt::Transform> _DamageEffectPoint;  // null: its own transform
+  rt::Ref<rt::Transform> _DamageEffectPoint;  // null: this object's transform
   rt::Ref<rt::AudioClip> _DamageSound;
   rt::Color _HighlightColor{0, 0, 0, 0};
   bool _UseHighlightColor = false;  // use that colour instead of the usual flash

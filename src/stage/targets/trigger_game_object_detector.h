@@ -12,7 +12,7 @@ class GameItemObject;
 class TriggerGameObjectDetector : public rt::Component {
   RT_CLASS(TriggerGameObjectDetector, rt::Component)
  public:
-  bool _DetectTriggers = false;  // false: it notices nothing
+  bool _DetectTriggers = false;  // false: the detector notices nothing
 
   rt::Signal<GameItemObject&> onEnter;
   rt::Signal<const rt::Ref<GameItemObject>&> onExit;  // null for an object that was destroyed inside

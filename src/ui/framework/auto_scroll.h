@@ -24,14 +24,14 @@ class AutoScroll {
   // These two stop following the selection. Position 1 is the top.
   void ScrollTo(const Element& element);
   void SetScrollPos(float pos);
-  // These two go on following it.
+  // These two go on following the selection.
   void ScrollToInt(const Element& element);
   void SetScrollPosInt(float pos);
   // At once, and only as far as needed to make the element visible.
   static void ScrollTo(const rt::Ref<rt::ScrollView>& view, const Element& element);
 
   void Update(float dt);
-  bool IsVisible(const Element& element) const;  // whether its centre is
+  bool IsVisible(const Element& element) const;  // whether the element's centre is visible
 
  private:
   void FollowSelection();

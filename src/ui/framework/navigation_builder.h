@@ -11,7 +11,7 @@ class NavigationBuilder {
   enum class NavigationMode {
     Horizontal,
     Vertical,
-    Matrix,  // its parameter is the number of columns; from the end of a row, right leads to the next row
+    Matrix,  // the parameter is the number of columns; from the end of a row, right leads to the next row
     Manual,  // doesn't change the links
   };
   RT_NESTED_ENUM(NavigationMode, Horizontal, Vertical, Matrix, Manual)
@@ -40,7 +40,8 @@ class NavigationBuilder {
   static void SetLeft(const Control& control, const Control& neighbour);
   static void SetRight(const Control& control, const Control& neighbour);
 
-  static void FixNavigationOnDelete(const Control& control);  // links its neighbours to each other
+  // Links the neighbours of a control to each other, before it is deleted.
+  static void FixNavigationOnDelete(const Control& control);
   // These hide the object, and link the neighbours of its controls to each other.
   static void Deactivate(const rt::Ref<rt::SceneObject>& root);
   static void Deactivate(const Control& control);

@@ -26,14 +26,14 @@ class Window : public rt::Component {
   float _AutoScrollUp = 0.2f, _AutoScrollDown = 0.8f;
 
   rt::Signal<Window&> onOpen, onClose;
-  rt::Ref<rt::SceneObject> lastSelected;  // the selection when it last closed
+  rt::Ref<rt::SceneObject> lastSelected;  // what was selected when the window last closed
   rt::Ref<ControlInfoPanel> controlInfoPanel;
 
   bool open() const { return m_open; }
   void OpenWindow();
   void CloseWindow();
 
-  virtual bool OnCancel() { return false; }       // true: it has handled the key, and stays open
+  virtual bool OnCancel() { return false; }       // true: the window has handled the key, and stays open
   virtual void ManualUpdate(float dt);            // scrolls; an override must call it
   virtual bool covered() const { return false; }  // true while a small window on top of it has the keys
 

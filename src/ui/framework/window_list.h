@@ -19,7 +19,7 @@ class WindowList : public rt::Object {
   Window* top() const;
   bool empty() const { return !top(); }
 
-  void CancelTop();          // closes it, unless it handles the key itself
+  void CancelTop();          // closes the top window, unless it handles the key itself
   void UpdateAll(float dt);  // from the top down
   void CloseAll();           // from the top down; gives up if windows keep opening each other
 

@@ -19,14 +19,14 @@ namespace rpg::ui {
 class HudWindow : public Window {
   RT_CLASS(HudWindow, Window)
  public:
-  ControlType _Key = ControlType::None;                  // opens it, and closes it again
+  ControlType _Key = ControlType::None;                  // the key that opens the window, and closes it again
   OnUIType _OnUI = OnUIType::OnUI;                       // the icon that other players see over the hero meanwhile
   HeroTabsWindow::Tab _Tab = HeroTabsWindow::Tab::None;  // windows with a tab replace each other
   bool _Closable = true;                                 // the cancel key closes it, and so does the hero's death
   bool _ForTheFallen = false;  // a dead hero may open it, and it stays open when the hero dies
 
   bool hasTab() const { return _Tab != HeroTabsWindow::Tab::None; }
-  const std::string& heroID() const;                           // the hero whom it was opened for
+  const std::string& heroID() const;                           // the hero whom the window was opened for
   virtual void SetHero(std::shared_ptr<gameitem::Hero> hero);  // called before every opening
 
  protected:

@@ -54,7 +54,7 @@ void HUD::OnCloseWindow() {
   m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
   if (state() == State::Dialog && m_dialogParams) return PauseForDialog();
   PauseGame(false);
-  m_onUICoundown = 1;  // the key that closed it must not reach the hero
+  m_onUICoundown = 1;  // the key that closed the window must not reach the hero
 }
 
 IInputActions* HUD::InputOf(Text heroID) {

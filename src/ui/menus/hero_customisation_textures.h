@@ -30,7 +30,8 @@ class HeroCustomisationTextures {
   // Destroys these heroes' earlier portraits: ask for them again.
   static void SetHeroes(const Heroes& heroes, int headIndex);
   static void AddHero(const std::shared_ptr<gameitem::Hero>& hero, int coopIndex, int headIndex);
-  static void KeepOnly(std::span<const std::shared_ptr<gameitem::Hero>> heroes);  // the others have left
+  // Destroys the portraits of all other heroes, who have left.
+  static void KeepOnly(std::span<const std::shared_ptr<gameitem::Hero>> heroes);
   static void Set(const std::string& heroID, std::unique_ptr<rt::Texture> full, std::unique_ptr<rt::Texture> portrait);
   static Data GetData(std::string_view heroID);
   static rt::Sprite* GetFullSprite(std::string_view heroID);  // null for an unknown hero

@@ -80,7 +80,7 @@ class OptionsWindow : public Window {
   void UpdateLanguages();
 
   static void AutoOnToggle(const rt::Toggle* selected, rt::Toggle& toggle);
-  static rt::Routine OpenInFileBrowser(std::string filePath);  // the file's folder, after five seconds
+  static rt::Routine OpenInFileBrowser(std::string filePath);  // opens the file's folder, after five seconds
 
  private:
   // A new resolution that the player hasn't confirmed yet.

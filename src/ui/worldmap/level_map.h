@@ -36,7 +36,7 @@ class Level_Map : public SceneEditorLoader {
 
   rt::Ref<rt::MeshCollider> _MapCollider;  // a ray to it gives a marker's texture coordinates in the darkness
   rt::Ref<rt::Image> _Darkness, _DarknessOut;
-  std::vector<rt::Ref<rt::Image>> _MapPlanes;  // their materials have the splat maps
+  std::vector<rt::Ref<rt::Image>> _MapPlanes;  // the materials of these images have the splat maps
 
   // Not used by the game.
   rt::Ref<rt::BoxCollider> _CameraBounds;

@@ -31,7 +31,7 @@ void Map::OnMultiplayerEvent(const NetEvent& e) {
   switch (e.eventCode) {
     case CoopEvents::Map_GetHeroPos:
       App::coop()->SendMap_SetHeroPos(game::Position(m_hero->transform().localPosition()), e.senderID);
-      return SetFocusedLevel(m_focusedLevel);  // sends it again, for a late joiner
+      return SetFocusedLevel(m_focusedLevel);  // sends the location again, for a late joiner
 
     case CoopEvents::Map_SetHeroPos:
       m_hero->transform().SetLocalPosition(e.Get<rt::Vec3>());

@@ -30,7 +30,7 @@ class MapDoodles : public rt::Component {
     std::vector<rt::Ref<rt::Texture>> pictures;
     rt::Vec2 at, radius;  // an ellipse
     float size = 64;      // an image's size, varied by up to 20 %
-    int tries = 0;        // how many images it tries to place; some find no room
+    int tries = 0;        // how many images are tried; some find no room
   };
   std::vector<Patch> _Patches;
 

@@ -31,7 +31,7 @@ class MapLevel : public rt::Component {
   rt::Ref<MapRoad> road;  // only for treasure markers; set by Level_Map::GetRoadLevels
 
   const std::string& levelID() const { return m_levelID; }
-  const std::string& uid() const { return m_uid; }  // the same on all peers
+  const std::string& uid() const { return m_uid; }  // the marker's id, the same on all peers
   bool notSelectable() const { return m_notSelectable; }
   bool completeToPassOn() const { return false; }  // no level blocks a road
   rt::SceneObject* mapObject() const;              // the button's object
@@ -47,7 +47,7 @@ class MapLevel : public rt::Component {
   void ShowTargetEffect();
   bool IsLevel(const rt::SceneObject* object) const { return object && object == mapObject(); }
 
-  void LoadLevel();  // called by its button
+  void LoadLevel();  // called by the marker's button
 
   void OnCreate() override;
 

@@ -25,7 +25,7 @@ class MapRoadPoint : public rt::Component {
 
   PointType _PointType{};
   Chapter _Chapter = Chapter::One;
-  std::vector<std::string> _Scenes;  // empty, or none of them exists: those of MapRoadLevels
+  std::vector<std::string> _Scenes;  // empty, or none of them exists: the scenes of MapRoadLevels are used
   bool _PlayScenesOnce = false;      // only applies to _Scenes
   bool _Force = false;               // the event happens for certain
   rt::Ref<MapLevel> _MapLevel;       // the marker of a treasure

@@ -29,7 +29,7 @@ class Road {
   Crossroad* currentDestination = nullptr;
 
   Crossroad* OtherEnd(const Crossroad* end) const { return end == crossroad1 ? crossroad2 : crossroad1; }
-  virtual void Reset(Crossroad& from, int pointIndex = -1);  // starts a walk along it, from `from`
+  virtual void Reset(Crossroad& from, int pointIndex = -1);  // starts a walk along the road, from `from`
   virtual rt::Vec3 GetPosition(const Crossroad& end) const;
 };
 

@@ -24,7 +24,7 @@ class Spawn : public GameItemObject {
 class ObjectSpawner : public Spawn {
   RT_CLASS(ObjectSpawner, Spawn)
  public:
-  rt::Ref<TriggerGameObjectDetector> _ObjectDetector;  // an object outside it counts as gone
+  rt::Ref<TriggerGameObjectDetector> _ObjectDetector;  // an object outside this detector counts as gone
   float _SpawnInterval = 0;                            // seconds; 0: spawns only on request
   bool _DropObjects = false;                           // a carried item is dropped from the spawn point, and falls
   bool _OnlyOne = false;
@@ -46,7 +46,7 @@ class ObjectSpawner : public Spawn {
   bool IsSomebodyHere() const;
 
   location::Spawn* m_spawn = nullptr;  // the base owns it
-  double m_spawnTime = 0;              // when its object was last spawned, or last seen here
+  double m_spawnTime = 0;              // when the spawner's object was last spawned, or last seen here
 };
 
 }  // namespace rpg::gameobject

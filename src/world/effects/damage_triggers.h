@@ -36,7 +36,7 @@ class AutoDamageTrigger : public NetObject {
   static AutoDamageTrigger* Create(std::string_view path, rt::Vec3 position, rt::Quat rotation) {
     return NetObject::Create<AutoDamageTrigger>(path, position, rotation);
   }
-  // Also forgets which targets it has hit.
+  // Also forgets which targets the volume has hit.
   void Init(std::string_view loid, float damage, game::DamageType damageType, float pushBack);
   bool initialized() const { return m_initialized; }
 

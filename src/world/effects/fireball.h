@@ -52,10 +52,10 @@ class Fireball : public FireballBase {
   void Init(std::string_view loid, std::string_view targetLOID, rt::Vec3 targetPos, float damage,
             game::DamageType damageType) override;
   void InitMoving(rt::Vec3 targetPos);
-  void Move(float time);  // to its position after `time` seconds of flight
+  void Move(float time);  // to the fireball's position after `time` seconds of flight
   rt::Vec3 CalculateParabolickPos(float time) const;
   void Explode();
-  void Disable() { m_disabled = true; }  // stops it; it will be destroyed without an explosion
+  void Disable() { m_disabled = true; }  // stops the fireball; it will be destroyed without an explosion
 
   void OnCreate() override;
   void OnMessage(std::string_view message, const rt::Value& param) override;

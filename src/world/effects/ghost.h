@@ -12,12 +12,13 @@ class Ghost : public RoamingTrigger {
  public:
   enum class State { None, RoundOwnerTarget, Target, FromTarget, RoundOwner };
 
-  float _FlyHeight = 1.5f;                     // above the world's origin
-  float _FlyToAttackHeightDistance = 2;        // within this distance of its target it descends to the target's height
-  float _AttackInterval = 1.5f;                // seconds between touching its target and the next dive
+  float _FlyHeight = 1.5f;  // above the world's origin
+  // Within this distance of its target, the ghost descends to the target's height.
+  float _FlyToAttackHeightDistance = 2;
+  float _AttackInterval = 1.5f;                // seconds between touching the target and the next dive
   float _TrajectoryTransitionDuration = 0.3f;  // seconds of blending from one state's movement to the next
   float _TrajectoryCircleRadius = 2;
-  float _TargetDetectionRadius = 7;  // around its owner
+  float _TargetDetectionRadius = 7;  // metres around the owner
 
   // The ghosts of one cast start evenly spaced around the owner. Later ones are up to 10 % faster, so that they drift
   // apart.
@@ -46,7 +47,7 @@ class Ghost : public RoamingTrigger {
   SceneTarget m_target;
   float m_timeSinceLastAttack = 0;
   float m_attackHeight = 0;
-  rt::Vec3 m_directionDir;  // the direction in which it flies away after a hit
+  rt::Vec3 m_directionDir;  // the direction in which the ghost flies away after a hit
 
   State m_state = State::None, m_nextState = State::None;
   float m_transitionTime = 0;

@@ -28,7 +28,7 @@ class NetObject : public rt::Component, public INetObjectCopy {
 
   static bool isCoop();
 
-  void SetParent(std::string_view loid);  // on every peer; keeps its world position
+  void SetParent(std::string_view loid);  // on every peer; the effect keeps its position in the world
 
   // Called on a copy. An override calls its base's OnMessage, and ignores names and values that it doesn't know.
   void OnMessage(std::string_view message, const rt::Value& param) override;

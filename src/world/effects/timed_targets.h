@@ -15,7 +15,7 @@ class TimedTargets {
  public:
   struct Target {
     SceneTarget target;
-    float time = 0;  // seconds since its last hit
+    float time = 0;  // seconds since the target's last hit
     bool inTrigger = true;
   };
 

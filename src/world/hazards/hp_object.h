@@ -28,7 +28,7 @@ class HPObject : public GameItemObject {
   void Init() override;
   void OnGameEvent(const game::IEvent& e) override;
   virtual void OnDead(const ev::S2S_Dead& e);
-  void Spawn(const std::string& itemID, float probability) const;  // at its position; only on the master
+  void Spawn(const std::string& itemID, float probability) const;  // at this object's position; only on the master
 
  private:
   void OnDamaged(const ev::S2S_Damaged& e);

@@ -27,7 +27,7 @@ class Tower : public HPObject {
   static constexpr char TARGET_EVENT[] = "target";
 
   // Firing
-  std::string _EnemyID;  // the enemies' row with its damage and attack interval
+  std::string _EnemyID;  // the row of the enemies' table with the tower's damage and attack interval
   std::string _ShellTemplate;
   rt::Ref<rt::Transform> _FirePoint;
   rt::Actions _FireActions;
@@ -40,7 +40,7 @@ class Tower : public HPObject {
   // Aiming. The turret turns; a cannon on it also tilts. Either may be missing.
   rt::Ref<rt::Transform> _Turret, _Cannon;
   float _TurretRotSpeed = 180;  // degrees a second
-  float _TurretFireDelta = 5;   // fires when it points at most this many degrees off the target
+  float _TurretFireDelta = 5;   // the tower fires when it points at most this many degrees off the target
 
   const SceneTarget& currentTarget() const { return m_currentTarget; }
 

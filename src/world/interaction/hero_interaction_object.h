@@ -30,7 +30,7 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   UIType _UIType = UIType::None;
   rt::Ref<rt::Transform> _UIPoint;  // null: no prompt
   Events _OnInteracionEvents;       // after each use
-  Events _SetInteractedEvents;      // when it loads, if it was used on an earlier visit
+  Events _SetInteractedEvents;      // run when the location loads, if the object was used on an earlier visit
 
   UIType uiType() const { return _UIType; }
   bool instant() const { return m_instant; }
@@ -42,7 +42,7 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   void SetSelectable(bool selectable) { m_selectable = selectable; }
   bool selected() const { return m_selected; }
   virtual void SelectForInteraction(bool select);
-  void ShowKeysOf(int localHero);  // in its prompt: the keys of this player
+  void ShowKeysOf(int localHero);  // from now on, the object's prompt shows the keys of this player
 
   // --- Heroes who are using it
   bool onInteraction() const final { return !m_interactionProgresses.empty(); }
@@ -62,8 +62,9 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   void OnGameEvent(const game::IEvent& e) override;
   virtual void OnInteraction(std::string_view actorID);  // after a use; on every peer
 
-  void LogMistake(std::string_view what) const;  // logs an error in its content
-  // Its behaviour, cast to the class that this kind needs. Null, with an error in the log, when it has another class.
+  void LogMistake(std::string_view what) const;  // logs an error in the object's content
+  // The object's behaviour, cast to the class that this kind needs. Null, with an error in the log, when it has another
+  // class.
   template <class T>
   T* RequireBehavior() const {
     T* found = dynamic_cast<T*>(behavior());

@@ -14,7 +14,7 @@ class HIO_Bomb : public HIO_CarriedItem {
   RT_CLASS(HIO_Bomb, HIO_CarriedItem)
  public:
   rt::Actions _ExplosionActions;
-  rt::Ref<rt::SceneObject> _Fuse;  // active while it burns
+  rt::Ref<rt::SceneObject> _Fuse;  // active while the fuse burns
 
   void OnExplode(std::string_view dropperID);
   void OnUpdate() override;

@@ -36,7 +36,7 @@ void HIO_Cage::OnGameEvent(const game::IEvent& e) {
 // A hit that does next to no damage plays only the sound and tells the player so: flashes would suggest that the cage
 // can be smashed this way.
 void HIO_Cage::OnDamaged(const ev::S2S_Damaged& e) {
-  constexpr float kScratch = 0.001f;  // the fraction of its health
+  constexpr float kScratch = 0.001f;  // share of the cage's health
   const auto* target = dynamic_cast<location::ITarget*>(behavior());
   if (target && e->receivedDamage < kScratch * target->maxHealth()) {
     Sound::PlaySoundAtPoint(_DamageSound.get(), transform().position());

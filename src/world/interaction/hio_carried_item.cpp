@@ -60,7 +60,7 @@ void HIO_CarriedItem::Init() {
   m_rigidbody = Get<rt::RigidBody>();
   for (rt::Collider* collider : object().GetAllInChildren<rt::Collider>()) {
     if (collider->isTrigger()) continue;
-    collider->_Friction = 0;  // with friction it would stick in the air between a hero and a wall
+    collider->_Friction = 0;  // with friction, the thing would stick in the air between a hero and a wall
     m_colliders.emplace_back(collider);
   }
 

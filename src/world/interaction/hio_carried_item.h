@@ -32,9 +32,9 @@ class HIO_CarriedItem : public HeroInteractionObject {
   rt::Ref<AutoEffect> _DropLandingEffect, _RestoringEffect;
 
   State state() const { return m_state; }
-  bool SetState(State state);  // false: it was in that state already
+  bool SetState(State state);  // false: the thing was in that state already
 
-  // These do nothing until its location object is bound.
+  // These do nothing until the thing's location object is bound.
   void OnTake();
   void OnDrop(rt::Vec3 force);
   void OnLay();
@@ -47,7 +47,7 @@ class HIO_CarriedItem : public HeroInteractionObject {
   rt::NavObstacle* obstacle() const;
   rt::net::View* netView() const;  // null offline; on a guest it comes some frames after the object
 
-  // True: destroyed when it falls out of the level, else it is put back.
+  // What happens to a thing that falls out of the level. True: it is destroyed; false: it is put back.
   virtual bool consumable() const { return false; }
   virtual bool useGravityWhenLaying() const { return true; }
 
@@ -76,7 +76,7 @@ class HIO_CarriedItem : public HeroInteractionObject {
   rt::Freeze m_initialConstraints = rt::Freeze::None;
 
   State m_state = State::None;
-  bool m_onInitialDrop = false;  // true until it has settled after loading: no landing sound
+  bool m_onInitialDrop = false;  // true until the thing has settled after loading: no landing sound
 };
 
 // An item that platforms hold, fireboxes burn and scales weigh.

@@ -45,7 +45,7 @@ void HIO_Movable::EnableMove(MoveType type) {
 
 void HIO_Movable::SetOnMove(bool onMove) {
   m_onMove = onMove;
-  if (!onMove && IsGrounded()) UpdateOnEndMove();  // in the air it would save a position over a pit
+  if (!onMove && IsGrounded()) UpdateOnEndMove();  // not in the air, or a position over a pit would be saved
 }
 
 void HIO_Movable::UpdateOnEndMove() {

@@ -28,7 +28,7 @@ class HIO_Movable : public HeroInteractionObject {
   rt::Vec3 velocity() const;
   void SetVelocity(rt::Vec3 velocity);
 
-  void EnableMove(MoveType type);  // lets it move along these axes, and fixes its height; None: it can only fall
+  void EnableMove(MoveType type);  // lets the block move along these axes, and fixes its height; None: it can only fall
   void SetOnMove(bool onMove);
   void UpdateOnEndMove();
   bool IsGrounded() const;
@@ -42,9 +42,9 @@ class HIO_Movable : public HeroInteractionObject {
   void ShowMoving(bool show);
 
   rt::Vec3 m_lastPos;
-  rt::Vec3 m_restPos;  // where it last came to rest; it returns there when it falls out of the level
+  rt::Vec3 m_restPos;  // where the block last came to rest; it returns there when it falls out of the level
   bool m_moving = false, m_effectMoving = false;
-  bool m_onMove = false;  // a hero holds it
+  bool m_onMove = false;  // a hero holds the block
 };
 
 }  // namespace rpg::gameobject

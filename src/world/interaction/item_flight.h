@@ -33,7 +33,8 @@ class FuelFlights {
   static std::vector<HIO_PlatformItem*> DroppedIn(const TriggerGameObjectDetector* detector);
   static void Burn(HIO_PlatformItem& firewood);  // call it on the master only: removes the firewood for all peers
 
-  void Add(HIO_PlatformItem& firewood, rt::Vec3 landing, float speed);  // does nothing if it is flying already
+  // Does nothing if the firewood is flying already.
+  void Add(HIO_PlatformItem& firewood, rt::Vec3 landing, float speed);
   // Returns the firewood that has arrived and now lies there. Drops what a hero has picked up on its way.
   std::vector<HIO_PlatformItem*> Advance(float dt, rt::Vec3 landing);
 

@@ -90,7 +90,8 @@ class Train : public HeroInteractionObject {
   void OnState(const ev::TrainState& e);
   void OnDamaged(const ev::S2S_Damaged& e);
 
-  location::Interactable_Train* m_train = nullptr;  // its behaviour, which the base owns; null: the train can't run
+  // The train's behaviour, which the base owns; null: the train can't run.
+  location::Interactable_Train* m_train = nullptr;
   rt::Ref<rt::SplineCursor> m_cursor;
   State m_state = State::None;
   float m_fuel = 0;  // pieces of firewood; not saved

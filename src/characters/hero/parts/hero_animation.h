@@ -40,7 +40,7 @@ class HeroAnimation : public HeroPart {
   // May be called every frame: does nothing if this was the last animation requested.
   void Keep(rt::NameHash animation);
 
-  bool IsInAnimState(rt::NameHash animation) const;  // it plays, or is about to
+  bool IsInAnimState(rt::NameHash animation) const;  // the animation plays, or is about to
   rt::NameHash tag() const;  // tag of the animation that is playing, even if it wasn't requested here
 
  private:

@@ -75,7 +75,7 @@ class HeroCombat : public HeroPart {
   void Attack_Enter(AttackParams& p);
   void Attack_Update(float dt, AttackParams& p);
   void Attack_Leave(AttackParams& p);
-  bool GoOnAttacking(AttackParams& p);  // false if it has requested another state
+  bool GoOnAttacking(AttackParams& p);  // false if the hero changes to another state
   void Swing(AttackParams& p);
   void Pause(AttackParams& p);
   void Strike(const SceneTarget& target);

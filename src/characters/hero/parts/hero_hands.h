@@ -25,7 +25,8 @@ class HeroHands : public HeroPart {
   void Update();
 
   bool carrying() const { return m_carried || m_model; }
-  void DropCarriedItem();  // throws or places it; a trap that has no room goes back into the backpack
+  // Throws or places what the hero carries; a trap that has no room goes back into the backpack.
+  void DropCarriedItem();
   // Like DropCarriedItem, but never places a trap: the game model returns it when the hero leaves or resurrects.
   void GiveBack();
 

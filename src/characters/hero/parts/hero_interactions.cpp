@@ -300,7 +300,8 @@ void HeroInteractions::OnActionMoment() {
 void HeroInteractions::Request(ActionParams& p) {
   if (!AsHIO(p.obj.get())) return;
   if (KindOf(p.loid) == location::BehaviorType::iHeal && m_parts.item->health() >= float(m_parts.item->maxHealth())) {
-    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));  // not to be wasted: it heals only once
+    // Tells the player instead of wasting it: it heals only once.
+    ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
     return m_parts.rest.Idle();
   }
   gameitem::Interactable* definition = p.obj->gameItem()->asInteractable();

@@ -27,7 +27,7 @@ class HeroLabour : public HeroPart {
   bool IsPushing(std::string_view loid) const;
   void Steer(rt::Vec3 direction);
   void SteerTo(rt::Vec3 point);  // pushes or pulls up to that point
-  void LetGo() const;            // tells the master, if it is pushing
+  void LetGo() const;            // if the hero is pushing a block, tells the master that he lets go
 
  private:
   struct DiggingParams {

@@ -88,7 +88,7 @@ void HeroLife::Answer(const SceneTarget& attacker) {
   if (m_parts.In(State::Block) && !m_parts.targets.autoTarget) m_parts.targets.autoTarget = attacker;
 
   float gap = rt::Distance(attacker.GetPosition(), position()) - m_hero.radius() - attacker.radius();
-  // it stands still, and isn't about to start something
+  // the hero stands still, and isn't about to start something
   const bool idle = m_parts.In(State::Idle) && !m_parts.states.hasNewState();
   if (idle && !attacker.target()->stationary() && gap <= m_parts.item->meleeAttackDistance())
     m_parts.movement.MoveAutoTarget(attacker);

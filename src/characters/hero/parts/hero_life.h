@@ -52,7 +52,7 @@ class HeroLife : public HeroPart {
 
   std::vector<rt::Ref<rt::Component>> m_toDestroyOnDie;
   rt::Ref<AutoEffect> m_healingEffect;
-  std::int64_t m_experienceAdded = 0;  // in this frame: it shows as one number
+  std::int64_t m_experienceAdded = 0;  // the experience gained in this frame: it shows as one number
   bool m_resurrected = false;
 };
 

@@ -24,8 +24,8 @@ class HeroMovement : public HeroPart {
   // While the hero is moving, these only change the goal.
   void MoveToPoint(rt::Vec3 point, bool direct);
   void MoveAlong(rt::Vec3 direction);
-  void MoveAutoTarget(const SceneTarget& target);  // runs to it and attacks it
-  void MoveGIO(GameItemObject& gio);               // runs to it and uses it
+  void MoveAutoTarget(const SceneTarget& target);  // runs to the target and attacks it
+  void MoveGIO(GameItemObject& gio);               // runs to the thing and uses it
 
   void Steer(float dt);  // at every fixed step
   bool steered() const;  // whether the stick moves the hero; it gives a new direction every frame
@@ -86,7 +86,7 @@ class HeroMovement : public HeroPart {
   void Fall_Update(float dt);
 
   std::shared_ptr<MoveParams> m_newMove;  // parameters of the last requested Move state
-  rt::NavPath m_path;                     // a member, to reuse its memory
+  rt::NavPath m_path;                     // a member, so that its memory is reused
   rt::LayerMask m_obstacles = 0;          // layers of obstacles; neither creatures nor things that give way
 };
 

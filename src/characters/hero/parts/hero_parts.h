@@ -30,7 +30,7 @@ struct HeroParts {
   Hero& hero;
   std::shared_ptr<gameitem::Hero> item;  // null until the hero is set up, and for the Hero of an avatar
   bool owned = false;
-  vald::StateMachine<State> states{State::None};  // its transitions: hero.cpp
+  vald::StateMachine<State> states{State::None};  // hero.cpp has the allowed transitions
 
   HeroAnimation animation{hero, *this};
   HeroSounds sounds{hero, *this};

@@ -37,7 +37,7 @@ void HeroRest::IdleUnlessLeaving() {
 }
 
 void HeroRest::Idle_Enter(IdleParams& p) {
-  m_parts.look.ShowShadow(true);  // it is hidden while the hero lies
+  m_parts.look.ShowShadow(true);  // the shadow is hidden while the hero lies
   if (m_parts.owned) m_parts.animation.PlayAnim(Stance(p));
 }
 

@@ -15,7 +15,7 @@ class HeroTargets : public HeroPart {
 
   void Init();
   void ForgetTheDead();
-  void NoteFoe(const SceneTarget& target);  // call it when it attacks the hero, or the hero attacks it
+  void NoteFoe(const SceneTarget& target);  // call it when this target attacks the hero, or the hero attacks it
 
   // Targets in the melee trigger
   const std::vector<SceneTarget>& inMeleeRange() const { return m_targets; }

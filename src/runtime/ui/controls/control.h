@@ -33,10 +33,10 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   enum class State { Normal, Hovered, Pressed, Selected, Disabled };
 
   Links _Links;
-  bool _Greys = true;     // false: it looks the same while it is disabled
-  Ref<AudioClip> _Sound;  // when a player uses it; played by the nearest audio source above
+  bool _Greys = true;     // false: the control looks the same while it is disabled
+  Ref<AudioClip> _Sound;  // plays when a player uses the control, through the nearest audio source above
 
-  bool interactable() const { return _Interactable; }  // its own flag
+  bool interactable() const { return _Interactable; }  // the control's own flag
   void SetInteractable(bool interactable);
   bool usable() const;  // running and interactable, and so are the groups above it
   State state() const { return m_state; }
@@ -50,8 +50,8 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
 
   virtual void OnStateChanged(State) {}
   virtual void OnMove(Side side);             // while it is selected: selects the neighbour
-  virtual bool Keeps(Side) { return false; }  // whether it uses this move itself, as a slider does
-  // Called while it or something below it is selected; true uses the press up.
+  virtual bool Keeps(Side) { return false; }  // whether the control uses this move itself, as a slider does
+  // Called while this control or something below it is selected. Returning true uses the press up.
   virtual bool OnCancel() { return false; }
 
   void OnEnable() override;

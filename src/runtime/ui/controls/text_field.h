@@ -14,7 +14,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(TextField, Control)
  public:
   Ref<Text> _Label;
-  Ref<SceneObject> _Hint;  // active while it is empty
+  Ref<SceneObject> _Hint;  // active while the field is empty
   int _MaxLength = 200;    // letters that a player may enter
   Ref<Control> _Next;      // where a submit leads: to this field, or it presses this button; null: down
   Actions _OnChange, _OnEndEdit;

@@ -9,7 +9,7 @@ namespace rt {
 class Toggle : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(Toggle, Control)
  public:
-  Ref<SceneObject> _Mark, _Page;  // both are active while it is on
+  Ref<SceneObject> _Mark, _Page;  // both are active while the toggle is on
   Actions _OnChange, _OnTurnedOn;
   Signal<bool> onChange;
 

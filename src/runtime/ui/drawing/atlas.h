@@ -30,12 +30,12 @@ class Atlas {
   int size() const { return m_size; }
 
   const Entry& Glyph(const Face& face, std::uint32_t number, float size, float shift, float outline);
-  const Entry& Of(const Skin& skin, float pixelsPerUnit);  // square; its middle row and column stretch
+  const Entry& Of(const Skin& skin, float pixelsPerUnit);  // a square picture; its middle row and column stretch
   const Entry& Icon(Texture& painted, int pixels, int outline);
   const Entry& White();
 
   bool full() const { return m_full; }  // something has found no room, and is empty
-  void MakeRoom();                      // empties it and doubles its size, up to the largest
+  void MakeRoom();                      // empties the atlas and doubles its size, up to the largest
   void Clear() { *this = Atlas(m_largest); }
   std::vector<Patch> patches;
 

@@ -42,7 +42,8 @@ void Painter::PaintAll(const std::vector<Shown>& all) {
   m_vertices.clear();
   m_batches.clear();
   const SceneObject* selection = Focus::ringShown() ? Focus::selected() : nullptr;
-  const Shown* ringed = nullptr;  // its ring lies over its neighbours, and under windows that come later
+  // The selected element: its ring lies over its neighbours, and under windows that come later.
+  const Shown* ringed = nullptr;
   for (const Shown& shown : all) {
     const Rect::Parts& parts = shown.rect->parts();
     if (ringed && (parts.canvas || (parts.group && parts.group->_Modal))) PaintRing(*std::exchange(ringed, nullptr));

@@ -8,7 +8,7 @@ namespace rpg::patch {
 
 // One slot: all of the saves that a patch can reach.
 struct Params {
-  GameVersion gameVersion;  // the version that wrote it
+  GameVersion gameVersion;  // the version that wrote the slot
   std::shared_ptr<game::IDataProvider> saveProvider;
   // By location id
   std::shared_ptr<game::IDataProvider> locationStateProvider;

@@ -28,7 +28,7 @@ class ControlHint : public rt::Component {
   // Contains a text id, which the hint localises itself: not for a window that is localised as a whole.
   rt::Ref<rt::Text> _Text;
   bool _ControllerOnlyPlatform = false;
-  Input _Input = Input::UI;  // the player whose bindings it shows; without that player the hint doesn't change
+  Input _Input = Input::UI;  // the player whose bindings the hint shows; without that player the hint doesn't change
 
   void UpdateHint();
   // Call it after bindings or devices have changed.

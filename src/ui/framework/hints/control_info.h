@@ -28,7 +28,7 @@ class ControlInfo : public rt::Component {
 class ControlInfoPanel : public rt::Component {
   RT_CLASS(ControlInfoPanel, rt::Component)
  public:
-  void UpdateInfos(const std::vector<ControlInfo::ControlType>& types);  // skips types that it has no entry for
+  void UpdateInfos(const std::vector<ControlInfo::ControlType>& types);  // skips types for which the panel has no entry
 
   void OnCreate() override { Collect(); }
 

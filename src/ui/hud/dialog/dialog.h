@@ -28,7 +28,7 @@ class DialogAnswer : public rt::Component {
 
   void SetText(std::string text);
   void SetDialogOwner(bool owner);
-  void SelelectAnswer();  // chosen by its key: it is highlighted for a moment, then submitted
+  void SelelectAnswer();  // the player has chosen this answer by its key: highlights it for a moment, then submits it
 
  private:
   rt::Routine SelectAnserInt();

@@ -16,7 +16,7 @@ namespace rpg::ui {
 struct ResourceAnimParams {
   RT_STRUCT(ResourceAnimParams)
   float _Amp = 100;                // the widest wobble, in units
-  float _TimeScale = 3;            // how fast it wobbles
+  float _TimeScale = 3;            // how fast the icon wobbles
   float _Time = 1;                 // seconds of a flight at full speed
   float _Delay = 0.02f;            // seconds between two starts
   float _TimePhase = 0.2f;         // the speed varies between this and 1
@@ -39,7 +39,7 @@ class FlyingIcons {
   // From one world position to another, as children of `parent`. Does nothing for an item without an icon.
   void Launch(const gameitem::GameItem& item, int amount, int count, rt::Vec3 from, rt::Vec3 to, rt::Transform& parent);
   void Update(float dt, const Landed& landed = {});
-  void Clear();  // they don't call `landed`
+  void Clear();  // removes all icons, without calling `landed`
   bool empty() const { return m_anims.empty(); }
 
  private:

@@ -47,7 +47,7 @@ class InventoryItemWindow : public Window {
 
   void SetItem(const UIItem& view, std::shared_ptr<gameitem::Hero> hero);  // `view` must be in a slot
   UseType useType() const { return m_useType; }
-  bool active() const;  // its opening animation is over
+  bool active() const;  // the window's opening animation is over
   void OnUse();         // the model has used the item
   void ManualUpdate(float dt) override;
 

@@ -33,7 +33,7 @@ class QuickPanel : public rt::Component {
 
   void Init();  // only the first call counts
   void SetHero(std::shared_ptr<gameitem::Hero> hero);
-  void UpdateSlots() { m_updateSlots = true; }  // in its next update
+  void UpdateSlots() { m_updateSlots = true; }  // in the panel's next update
 
   const std::vector<rt::Ref<UISlot>>& slots() const { return m_slots; }
   const std::vector<rt::Ref<UISkillSlot>>& skillSlots() const { return m_skillSlots; }

@@ -45,7 +45,7 @@ class UIItem : public rt::Component, public rt::IDragHandler {
 
   bool draggable() const;
   bool dragged() const { return m_dragged; }
-  void SetDragMode(bool drag);  // false: returns it to its slot
+  void SetDragMode(bool drag);  // false: returns the icon to its slot
   void OnBeginDrag(const rt::PointerEvent&) override;
   void OnDrag(const rt::PointerEvent& event) override;
   void OnEndDrag(const rt::PointerEvent&) override { SetDragMode(false); }

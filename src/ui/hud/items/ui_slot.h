@@ -34,7 +34,8 @@ class UISlot : public rt::Component, public rt::IDropHandler, public rt::ISelect
   std::function<void(UISlot&)> onSetItem, onPressItem;
   std::function<void(UISlot& to, UISlot* from)> onSwapItems;
 
-  static UISlot& Create(SlotType type, rt::Transform& parent);  // as the last child; its name ends with its index
+  // As the last child; the slot's name ends with its index.
+  static UISlot& Create(SlotType type, rt::Transform& parent);
 
   void Init(SlotType type);  // only the first call counts
   void SetSlotType(SlotType type);
@@ -49,9 +50,9 @@ class UISlot : public rt::Component, public rt::IDropHandler, public rt::ISelect
   void ShowItem(const std::shared_ptr<gameitem::GameItem>& gameItem, int amount,
                 const std::shared_ptr<gameitem::Hero>& hero, rt::Transform* dragParent = nullptr);
   bool CanSet(const UIItem* view) const;
-  bool SetItem(UIItem* view, bool drop = false);  // destroys the icon that it held
-  void SetEmpty();                                // gives up its icon without destroying it
-  void ClearSlot();                               // destroys its icon
+  bool SetItem(UIItem* view, bool drop = false);  // destroys the icon that the slot held
+  void SetEmpty();                                // gives up the slot's icon without destroying it
+  void ClearSlot();                               // destroys the slot's icon
   void SetEquipped(bool equipped);
 
   void PressButton();

@@ -31,7 +31,7 @@ class FogOfWarRender {
 
   // Call it once. Without the template of a spot, the other functions do nothing.
   void Init(rt::Bounds bounds, int textureSize, std::shared_ptr<game::FogOfWarData> fogOfWarData);
-  void SetPoint(rt::Vec3 position);  // a hero is there: its cell has been seen
+  void SetPoint(rt::Vec3 position);  // call it for the position of a hero: its cell has been seen
   void UpdateTexture();
   rt::Texture* texture() const { return m_texture.get(); }  // a square around the level; x to the right, z up
 

@@ -38,7 +38,7 @@ class UIMap : public HudWindow {
   using Mark = rt::Ref<rt::Rect>;
 
  public:
-  rt::Ref<rt::Image> _Map;   // its material gets the fog of war as "_MaskTex"
+  rt::Ref<rt::Image> _Map;   // the image's material gets the fog of war as "_MaskTex"
   rt::Ref<rt::Image> _Mask;  // shows the fog of war itself
   rt::Ref<rt::Text> _LevelName;
   Mark _HeroMarker;
@@ -69,7 +69,7 @@ class UIMap : public HudWindow {
     Mark marker;
     Condition wanted;
     rt::Vec3 position;                    // where the object was when it got the marker
-    rt::Ref<questsystem::TaskNode> task;  // for a task's marker: it follows the task's goal
+    rt::Ref<questsystem::TaskNode> task;  // for a task's marker, which follows the task's goal
     bool torch = false;                   // drawn larger at the torch where the party would respawn
     bool secret = true;                   // hidden until the dungeon's room around it has been visited
 

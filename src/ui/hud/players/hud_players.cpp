@@ -127,7 +127,8 @@ void HUD::InitMobileControls() {
   Show(first.gamepadQuickPanel, false);
 
   if (!App::isCoop()) ObjectHelper::DestroyImmediate(controls._SocialButtons);
-  if (const Element& buttons = controls._SocialButtons)  // they stay visible when the other controls are hidden
+  // These buttons stay visible when the other controls are hidden.
+  if (const Element& buttons = controls._SocialButtons)
     buttons->transform().SetParent(buttons->transform().parent()->parent());
 }
 

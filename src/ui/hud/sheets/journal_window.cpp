@@ -28,7 +28,8 @@ namespace rpg::ui {
 using game::Journal;
 
 float JournalWindow::GetTaskProgress(std::string_view taskID, Journal::Task::TaskState taskState) {
-  constexpr std::string_view kSwamplandsTask = "Ndi6vDmqrEGH9gPgychm";  // completed far from where it was given
+  // A task that is completed far from where it was given.
+  constexpr std::string_view kSwamplandsTask = "Ndi6vDmqrEGH9gPgychm";
   if (taskID == kSwamplandsTask && App::game()->gameVariables()->GetGlobalQuestVariable_Bool("swamplands_complete"))
     return 1;
   return taskState == Journal::Task::TaskState::Active ? 0 : 1;

@@ -21,7 +21,7 @@ namespace rpg::ui {
 class QuickPanel;
 class UIHeroSkillSlot;
 
-// Destroys them: effects that are hidden half-way would play again when the window reopens.
+// Destroys the effects of a window: if they were hidden half-way, they would play again when the window reopens.
 void EndEffects(rt::SceneObject& window);
 
 // The details of a skill: what it does, what its next level does and costs, and its quick slot. The template
@@ -51,7 +51,7 @@ class SkillWindow : public Window {
 
   void SetHero(std::shared_ptr<gameitem::Hero> hero);
   void SetSkill(UIHeroSkillSlot& slot);  // a skill that the hero can learn or has learnt
-  bool active() const;                   // its opening animation is over
+  bool active() const;                   // the window's opening animation is over
   void UI_UpgradeSkill();
   void OnQuickPanelSlot(int index);
   void ManualUpdate(float dt) override;

@@ -40,7 +40,7 @@ class ShopSlot : public rt::Component, public rt::IPressHandler {
   rt::Ref<rt::Button> _BuyButton, _SellButton, _SellAllButton, _UpgradeButton;
   rt::Ref<rt::SceneObject> _SellAllButtonObject, _MaxUpgradeLevel;
   rt::Ref<AutoEffect> _UpgradeEffect;
-  rt::Actions _SelectActions, _DeselectActions;  // when one of its buttons is selected, and deselected
+  rt::Actions _SelectActions, _DeselectActions;  // run when one of the row's buttons is selected, and deselected
 
   static bool IsAtLastLevel(const gameitem::GameItem& item);
 
@@ -56,7 +56,7 @@ class ShopSlot : public rt::Component, public rt::IPressHandler {
   const Price& price() const { return m_price; }
   Mode mode() const { return m_mode; }
   rt::Sprite* icon() const;
-  const rt::Ref<rt::Button>& GetButton() const;  // the button of its mode
+  const rt::Ref<rt::Button>& GetButton() const;  // the button that fits the row's mode
   rt::Vec3 GetItemPos() const;
   rt::Vec3 GetCurrencyPos(std::string_view currencyID) const;
 

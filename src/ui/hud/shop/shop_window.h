@@ -62,7 +62,7 @@ class ShopWindow : public HudWindow {
     Mode mode;
     rt::Ref<rt::Toggle> toggle;
     rt::Ref<rt::ScrollView> list;
-    bool enabled = false;  // this trader offers it
+    bool enabled = false;  // whether this trader offers the tab
     std::vector<rt::Ref<ShopSlot>> slots;
     rt::Ref<ShopSlot> activeSlot;  // the row whose request hasn't been answered yet
     AutoScroll autoScroll;

@@ -29,7 +29,8 @@ class FightLine : public rt::Component {
   void OnStart() override;
   void OnUpdate() override;
   bool shown() const;  // true also while only the boss's health bar is visible
-  void FadeOverFighters(std::span<const rt::Vec2> fighters, float dt);  // fades both while they cover these pixels
+  // Fades banner and notice while they cover these pixels.
+  void FadeOverFighters(std::span<const rt::Vec2> fighters, float dt);
 
  private:
   std::string TasksNow();

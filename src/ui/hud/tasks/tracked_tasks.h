@@ -31,7 +31,7 @@ class TrackedTasks {
     std::string dealiasedNpcID() const;
     std::string_view objectID() const;
     const std::string& descriptionID() const;
-    bool ShowPointer(bool pointer, bool arrow) const;  // whether its quest allows the requested kind
+    bool ShowPointer(bool pointer, bool arrow) const;  // whether the task's quest allows the requested kind
   };
 
   std::string pointerObjectID;  // when set, the pointer leads there instead of to a task

@@ -30,7 +30,7 @@ class ChangelogWindow : public Window {
 class RateUsWindow : public Window {
   RT_CLASS(RateUsWindow, Window)
  public:
-  std::string place;  // from where it was opened, for the statistics
+  std::string place;  // from where the window was opened, for the statistics
 
   void UI_SetPlace(std::string newPlace) { place = std::move(newPlace); }
   void UI_RateUs();

@@ -124,10 +124,11 @@ void Lobby::Reconnect() {
 
 void Lobby::ConnectCoop() {
   if (!shown()) return;
-  if (!server().disconnected()) server().Disconnect();  // after leaving a game it may have connected offline meanwhile
+  // The server may have connected offline since the last online game.
+  if (!server().disconnected()) server().Disconnect();
   ResetConnectionTime();
   bool online = m_coopMode == CoopMode::Online;
-  // Without a relay it stays in the lobby, so that LAN can be chosen.
+  // Without a relay, stays in the lobby, so that LAN can be chosen.
   m_connectionStarted = !online || NetServer::hasOnlineRelay();
   m_wasConnected = false;
   ShowCoopUI(false);

@@ -70,7 +70,7 @@ class Lobby : public rt::Component {
   std::string ReasonForNoConnection() const;
   void RebuildRegions();
   void RebuildCoopGameList();
-  bool ShowGame(const std::shared_ptr<NetServer::IGame>& game);  // true: it has added an entry
+  bool ShowGame(const std::shared_ptr<NetServer::IGame>& game);  // true: the list has a new entry
   void BuildNavigation(bool selectFirst);
 
   void AskForPassword(const NetServer::IGame& game);

@@ -19,7 +19,7 @@ class NetGameSlot : public rt::Component {
   rt::Color _UnavailableColor;
 
   void Init(std::shared_ptr<NetServer::IGame> game, std::function<void()> onClick);
-  void Show(std::shared_ptr<NetServer::IGame> game);  // replaces the room that it showed
+  void Show(std::shared_ptr<NetServer::IGame> game);  // replaces the room that the entry showed
   void UpdateSlot();
   void UI_OnButton();
   const NetServer::IGame& game() const { return *m_game; }

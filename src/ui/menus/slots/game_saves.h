@@ -16,7 +16,7 @@ class HeroRender;
 // The data of a used save slot that the menus show.
 struct GameSave {
   int index = -1;
-  std::shared_ptr<gameitem::Hero> hero;  // null: it can't be read; then `info` may be missing, too
+  std::shared_ptr<gameitem::Hero> hero;  // null: the hero can't be read; then `info` may be missing, too
   std::optional<App::GameSaveInfo> info;
   bool hasGameSave = false;
   std::string saveText;

@@ -28,7 +28,7 @@ class GameSlot : public rt::Component {
   // Called on the template: adds a copy of it to the end of a list.
   GameSlot& CopyTo(rt::Transform& list, std::string name) const;
   GameSlot& CopyTo(rt::Transform& list, const GameSave& save, std::string text, std::function<void()> onClick) const;
-  void Remove();  // at once; also links its neighbours to each other
+  void Remove();  // at once; also links the neighbours of the entry to each other
 
   void Init(std::string text, std::function<void()> onClick);
   void SetIcon(rt::Texture* icon);

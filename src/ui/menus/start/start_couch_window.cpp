@@ -139,8 +139,8 @@ void StartCouchWindow::ReadPlayer(int slot) {
   const double now = vald::GameTime::realTime();
   auto count = [&](PlayerState state) { return std::ranges::count(m_players, state, &Player::state); };
   if (input.submit().down() && now - std::exchange(m_players[slot].lastPress, now) > kDoublePress) {
-    // A friend may press it to join with the same keyboard, so it doesn't undo "Ready" while nobody else has joined.
-    // Changing the hero does.
+    // A friend may press submit to join with the same keyboard, so it doesn't undo "Ready" while nobody else has
+    // joined. Changing the hero does.
     const bool waitsAlone = input.hasKeyboard() && count(PlayerState::Empty) == std::ssize(m_players) - 1;
     const bool undoes = m_players[slot].state == PlayerState::Ready && !waitsAlone;
     SetState(slot, undoes ? PlayerState::Set : PlayerState::Ready);

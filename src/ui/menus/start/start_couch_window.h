@@ -78,7 +78,7 @@ class StartCouchWindow : public Window {
   void CheckDisconnectedJoystics();
 
   std::array<Player, 4> m_players;
-  std::deque<std::function<void()>> m_actions;  // one runs in each frame
+  std::deque<std::function<void()>> m_actions;  // one of them runs in each frame
   State m_state = State::None;
   float m_onStartTime = 0;
   bool m_survivalMode = false;
