@@ -114,7 +114,7 @@ void StartServer() {
   server().Init(gameVersion().networkVersion());
   server().reportJoinedGame = &STAT::OnJoinedCoopGame;
   game::TQEvents::sendEvent.Bind([server = data().server](std::string_view receiver, auto type, rt::Value&& data) {
-    // objects that are destroyed at shutdown still send events
+    // Checks that the server still exists: objects that are destroyed at shutdown send events, too.
     if (server) server->SendGameEvent(receiver, type, std::move(data));
   });
 }

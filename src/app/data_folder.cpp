@@ -23,7 +23,7 @@ DataFolder::DataFolder(const std::string& chosen, bool trial) {
   fs::rename(file, rt::PreviousFile(file), none);  // keeps the previous log: after a crash it is the one that matters
   m_log.open(file);
   m_listener = rt::LogSink::Listen([this](rt::Severity, std::string_view text, std::string_view stack) {
-    // bytes: an error in every frame mustn't fill the disk, which the saves need
+    // The most bytes in the log: an error in every frame mustn't fill the disk, which the saves need.
     constexpr std::streamoff kLongest = 16 << 20;
     std::lock_guard guard(m_lock);
     if (m_log.tellp() < kLongest) m_log << text << stack << std::endl;

@@ -108,7 +108,7 @@ void OnBeginFrame() {
 
 void OnEndFrame() {
   if (social()) social()->Update();
-  // saved at once: without a games service, only the save file keeps it
+  // Saves achievements and best scores at once: without a games service, only the save file keeps them.
   if (social() && social()->hasNews()) SaveSocial();
   MusicManager::Update(GameTime::realDeltaTime());
   Sound::Balance(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
@@ -123,7 +123,7 @@ void OnApplicationPause(bool pause) {
 }
 
 void OnApplicationQuit() {
-  // Closing the window saves wherever leaving by the menu does.
+  // If the player closes the window, saves wherever leaving by the menu does.
   if (GameParams* playing = gameParams(); playing && playing->state == GameParams::State::Game)
     playing->hud->SaveBeforeLeaving();
   else if (state() == State::Map) Save();

@@ -158,14 +158,14 @@ void LoadTutorial() {
 
 void LoadLevel(std::string locationID, std::string enterID, State state) {
   if (locationID.empty()) return;
-  // Checked before anything is saved: else the save would say that the party is there.
+  // Checks the name before anything is saved: otherwise the save would say that the party is there.
   if (!game() || !IsSceneNameValid(locationID)) return FallBack(fmt::format("there is no way to {:?}", locationID));
   ChangeLocation(locationID, enterID);
   Save();
   const bool toEnding = DueEnding();
   Load(locationID, state);
   if (toEnding) return;  // the ending is shown instead, and the other players know about it
-  // A dungeon that is still to be generated is announced when that is done: see OnDungeonGenerated.
+  // Doesn't announce a dungeon that is still to be generated: OnDungeonGenerated does that.
   if (coop() && !game()->regenerateCurrentLocation()) coop()->OnLoadLevel(locationID, enterID);
 }
 
@@ -224,7 +224,7 @@ void FallBack(std::string_view why) {
   if (hasCamp && !std::exchange(s_flow->campTried, true)) {
     LoadCamp(true);
     const std::string& failed = game()->previousLocationID();
-    // so that it is generated anew
+    // Deletes its saved state, so that the dungeon is generated anew.
     if (Levels::IsRandomLevel(failed)) GetLocationStateProvider(*currentSave())->Delete(failed);
     return;
   }
@@ -293,7 +293,7 @@ void ShowWhoIsMissing(const SceneParams& sp) {
     if (!player->ready && (isMaster() || player == coop()->GetMasterPlayer())) names.push_back(player->name);
   if (names.empty()) return;
   if (isMaster()) return s_flow->loading->ShowWaitingFor(names);
-  // A guest can leave while the master isn't ready: a dishonest master would never be.
+  // Lets a guest leave while the master isn't ready: a dishonest master would never be.
   const IInputActions& input = *GameInput::singlePlayerInput();
   s_flow->loading->ShowWaitingFor(names, input.GetBindingName(ControlType::Cancel, input.lastUsed()));
   if (input.cancel().down()) LoadMainMenu();

@@ -34,7 +34,7 @@ float GameTime::realDeltaTime() {
 void GameTime::Update(bool) {
   const rt::Clock& frame = rt::Clock::current();
   Clocks& clocks = *s_clocks;
-  // Limited, as the step of physics is: after a long frame the whole game slows down alike.
+  // Uses the limited step, as physics does: after a long frame the whole game slows down alike.
   clocks.gameDeltaTime = frame.step();
   clocks.gameTime += clocks.gameDeltaTime;
   clocks.realDeltaTime = frame.unscaledDelta;

@@ -11,7 +11,7 @@ namespace vald {
 
 namespace {
 
-// The log belongs to the process, not to a peer: threads that know no peer write to it.
+// One for the whole program, not for each peer: threads that know no peer write to the log, too.
 std::atomic<int> s_currentFrame = 0;
 
 void WriteLine(rt::Severity severity, std::string_view message) {

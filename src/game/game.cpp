@@ -120,7 +120,7 @@ bool Game::CanGoTo(Text hubID) const {
 // --- The step
 
 void Game::Update(float dt) {
-  // A guest gets the state of the quests from the master (net/coop_tasks.h).
+  // Doesn't run a guest's quests: the master sends him their state (net/coop_tasks.h).
   const bool guest = multiplayer() && !master();
   if (m_questSystem && !guest) m_questSystem->Update(dt);
   if (m_currentLocation) m_currentLocation->Update(dt);

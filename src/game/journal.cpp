@@ -86,7 +86,7 @@ std::shared_ptr<Journal::Task> Journal::NPC::AddTask(std::string_view taskID, in
 void Journal::NPC::AfterRead() {
   DropNones(tasks);
   for (auto& conversation : conversations)
-    // Keeps the others' indices: tasks refer to conversations by index.
+    // Replaces missing conversations, so that the others keep their indices, by which tasks refer to them.
     if (!conversation) conversation = std::make_shared<Conversation>();
 }
 
@@ -138,7 +138,8 @@ void Journal::SetTaskState(std::string_view locationID, std::string_view npcID, 
                            Task::TaskState state) {
   auto npc = GetNPC(locationID, npcID);
   auto task = npc ? npc->GetTask(taskID) : nullptr;
-  // A task that ends while its character isn't there is closed before the event of its completion: it stays closed.
+  // A closed task stays closed when the event of its completion comes later: that happens if the task's character isn't
+  // there.
   if (task && !(task->taskState == Task::TaskState::Closed && state == Task::TaskState::Complete))
     task->SetTaskState(state);
 }

@@ -8,7 +8,7 @@ static bool IsShown(char16_t letter) {
   const bool control = letter < ' ' || (letter >= 0x7F && letter < 0xA0);
   const bool invisible = (letter >= 0x200B && letter < 0x2010) || (letter >= 0x2028 && letter < 0x202F) ||
                          (letter >= 0x2060 && letter < 0x2070) || letter == 0xFEFF;
-  // a combining accent: any number of them could pile up on one letter
+  // Combining accents are removed: any number of them could pile up on one letter.
   const bool accent = letter >= 0x300 && letter < 0x370;
   return !control && !invisible && !accent;
 }

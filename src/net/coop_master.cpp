@@ -103,7 +103,7 @@ void Coop::SendWounds() {
 void Coop::OnLetGo(std::string_view heroID, std::string_view loid) {
   const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
   if (!hero) return;  // the hero has left, and RemovePlayer has called this function before
-  // A guest's game can say that its hero stands inside a wall: the ground beside it counts.
+  // Starts from the ground beside the hero: his game can say that he stands inside a wall.
   rt::Vec3 from = hero->position.asVector();
   rt::NavHit ground;
   if (rt::Navigation::Sample(from, INFINITY, NavMeshAreas::heroWalkableMask(), ground)) from = ground.position;
@@ -163,7 +163,7 @@ void Coop::KickSilentJoiners() {
 // that waits until these have been handled, but for a second at most.
 bool Coop::MayAdmit() const {
   constexpr double kLongestWait = 1, kPause = 1;  // seconds
-  // At most once a second: each joiner briefly delays all others, and some keep coming and going.
+  // Admits somebody at most once a second: each joiner briefly delays all others, and some keep coming and going.
   if (!App::game() || rt::Clock::current().unscaledTime - m_admissionTime < kPause) return false;
   bool settled = game::GameEvents::idle() && m_server->idle();
   return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_arrivalTime > kLongestWait;
@@ -355,8 +355,8 @@ void Coop::OnLocationLoaded() {
   m_state = State::OnLevel;
   if (m_server) m_server->gate.OnArrival();
   m_player->ready = true;
-  // The quests begin in this frame. A joiner who has waited for a second already would be admitted before their first
-  // events have been handled, and have no tasks.
+  // MayAdmit counts its second from here. The quests begin in this frame: a joiner who was admitted before their first
+  // events have been handled would have no tasks.
   m_arrivalTime = rt::Clock::current().unscaledTime;
   if (!m_isMaster || playerCount() < 2) return;
   // Sends all view ids again: the other players have dropped those that came before a generated dungeon was announced.
@@ -368,7 +368,8 @@ void Coop::OnLocationLoaded() {
     if (player.get() == m_player) continue;
     const std::string& heroID = player->hero->instanceID();
     if (const auto* present = game.location()->GetObject(heroID); present && present->gameItem() != player->hero) {
-      // The hero has the id of a thing in this location, so he can't be put there. No honest player's hero has one.
+      // Disconnects a player whose hero has the id of a thing in this location: he can't be put there. No honest
+      // player's hero has such an id.
       m_server->CloseConnection(player->playerID);
       continue;
     }

@@ -183,7 +183,8 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
-  // An honest player may report a death whose hit is still on its way here: that is no error.
+  // Ignores the death of something that isn't here, without an error: an honest player may report a death whose hit is
+  // still on its way.
   if (e.gameEvent.eventType() == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
   // After a connection has stalled, a hero's event may arrive just before the position from which it was sent: tries
   // again for a moment.

@@ -147,7 +147,7 @@ void CoopViews::DeinitGameItemObject(ICoopObject& gio) {
   if (!view || !view->id()) return;
   int viewID = view->id();
 
-  // A revived hero's new object may already have this loid.
+  // Forgets the id only if no newer object has this loid: that of a revived hero may exist already.
   if (int* recorded = m_viewIDs.Get(gio.loid()); recorded && m_coop.isMaster() && Find(gio.loid()) == &gio) {
     if (*recorded != viewID)
       LOG::ErrorF(
@@ -178,7 +178,7 @@ bool CoopViews::AddNetView_Transform(std::string_view id, rt::SceneObject& go) {
 void CoopViews::TransferOwnership(std::string_view loid, int playerID) {
   ICoopObject* gio = Find(loid);
   View* view = gio ? gio->sceneObject().Get<View>() : nullptr;
-  // A hero who is carried still belongs to its own player: nobody would transfer it back.
+  // Doesn't transfer the view of a hero who is carried: nobody would transfer it back to his player.
   if (view && view->transfer != Request) m_table.TransferOwnership(view->id(), playerID);
 }
 

@@ -126,7 +126,7 @@ void NetServer::EndConnection() {
   OnFailed(m_connectParams, {});
   rt::Guarded("NetServer.onDisconnected", onDisconnected);
   if (connection != m_connectionSerial) return;  // a subscriber has connected anew
-  // As long as the game still runs, this peer keeps its role: a guest must not take over the authority, or save.
+  // Keeps this peer's role as long as the game still runs: a guest must not take over the authority, or save.
   std::pair role(m_isCoop, m_isMaster);
   bool hadRoom = m_hadRoom;
   Clear();

@@ -120,8 +120,9 @@ void NetServer::SendEvents() {
   if (m_isMaster && m_otherPlayers.empty()) m_gameEventsToMerge.clear();
   if (m_gameEventsToMerge.empty()) return;
   try {
-    // The master's answers to several players alternate, and an array for each answer would exceed the relay's rate
-    // limit. So if there are many, each player gets all of its events together.
+    // How many arrays it would take to send the events in their order. The master's answers to several players
+    // alternate, and an array for each would exceed the relay's rate limit: if there are many, each player gets all of
+    // its events together.
     std::size_t runs = 1;
     for (std::size_t i = 1; i < m_gameEventsToMerge.size(); ++i)
       runs += m_gameEventsToMerge[i].options != m_gameEventsToMerge[i - 1].options;
@@ -243,8 +244,8 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
   buffer.LimitMemory(allowance.memory);
   std::uint8_t code = 0;
   bool hasRefused = false;
-  constexpr int kMostWaiting = 3000;   // half a minute of wild play
-  constexpr int kMostOfMaster = 5000;  // most of a minute: four players go on while this peer loads
+  constexpr int kMostWaiting = 3000;   // events of one player: half a minute of wild play
+  constexpr int kMostOfMaster = 5000;  // events: most of a minute, in which four players go on while this peer loads
   int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
   for (const Event& waiting : m_receivedEvents)
     if (waiting.senderID == senderID) left -= gate.WorkOf(waiting);

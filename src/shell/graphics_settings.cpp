@@ -86,7 +86,7 @@ void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
   const std::string card = CardName();  // empty if nothing is drawn
   if (!card.empty() && graphics.lightWayChosenFor != card) {
     graphics.lightWay = rt::Graphics::inSoftware();
-    // an automatic choice: back on the old machine, it mustn't count as the player's
+    // Marks the choice as automatic: back on the old machine, it mustn't count as the player's.
     graphics.lightWayChosenFor.clear();
   }
 

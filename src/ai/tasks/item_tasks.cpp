@@ -88,7 +88,7 @@ class RemoveFromLocation : public Action {
 
   Status OnUpdate() override {
     const std::string loid = *_GameItemObject ? (*_GameItemObject)->loid() : *_LOID;
-    // The object may just have been destroyed: its tree still runs until the frame ends.
+    // Checks that the object is still there: it may just have been destroyed, and its tree runs until the frame ends.
     if (currentLocation() && currentLocation()->Exist(loid)) App::game()->RemoveFromLocation(loid);
     return Status::Success;
   }

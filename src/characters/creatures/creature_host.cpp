@@ -132,7 +132,7 @@ void CreatureHost::Init() {
   for (const auto& renderer : _HighlightRenderers)
     if (renderer) tinted.push_back(renderer.get());
   if (_HighlightRenderers.empty()) {
-    // The rings of area attacks stay red.
+    // Leaves out the rings of area attacks, which stay red.
     const rt::Ref<rt::Material> warning = rt::Resources::Load<rt::Material>("Materials/mark");
     for (auto* mesh : object().GetAllInChildren<rt::MeshRenderer>())
       if (mesh->sharedMaterial() != warning.get()) tinted.push_back(mesh);
@@ -159,7 +159,8 @@ void CreatureHost::InitHealthBar() {
 }
 
 void CreatureHost::UpdateHealthBar() const {
-  constexpr float kSliver = 0.03f;  // A living creature's bar is never quite empty: that would look like a defeat.
+  // The least part of the bar that a living creature shows: an empty bar would look like a defeat.
+  constexpr float kSliver = 0.03f;
   const float share = m_record->health() / numbers().fullHealth;
   m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
 }
@@ -206,7 +207,7 @@ void CreatureHost::ApplyStartVariables() {
   m_enemyState = tree.Find<bt::SharedEnemyState>("enemyState");
   m_damage = tree.Find<rt::tree::SharedFloat>("damage");
   m_damage = numbers().damage;
-  // The creature died before its tree started, or was loaded dead.
+  // If the creature died before its tree started, or was loaded dead, the tree hasn't got "onDie" yet.
   if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent(TreeEvents::onDie, false); });
 }
 

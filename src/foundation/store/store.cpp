@@ -73,7 +73,7 @@ void Store::ValidateStoreItems(const IStoreItems& items) {
 
   for (const auto& good : items.goods())
     if (isNew(*good) && HasDistinctParameters(*good)) m_validItems.emplace(good->id(), good);
-  // A pack can hold only what was accepted before it, so none holds itself.
+  // Accepts a pack only if all that it holds was accepted before: so no pack holds itself.
   for (const auto& pack : items.packs())
     if (isNew(*pack) && std::ranges::all_of(pack->itemPacks(), isKnown)) m_validItems.emplace(pack->id(), pack);
 }

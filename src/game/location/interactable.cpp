@@ -24,7 +24,7 @@ bool Interactable::instant() const {
 void Interactable::Interact(std::string_view actorLOID, rt::Value param) {
   if (std::ranges::count(m_interactions, actorLOID, &Interaction::actorID)) return;
   const bool inUse = onInteraction() && !allowMultipleInteractions();
-  // A hero who keeps starting and cancelling this interaction while others want it is locked out for a while.
+  // A hero who keeps starting and cancelling this interaction while others want it is refused for a while.
   const auto letGo = m_letGo.find(actorLOID);
   if (inUse || (letGo != m_letGo.end() && letGo->second.goesOn(rt::Clock::current().unscaledTime))) {
     m_wanted |= inUse;

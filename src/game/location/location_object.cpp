@@ -183,7 +183,7 @@ void LocationObject::_OnSerializing() {
 // object has; only a change record has a behaviour without an item.
 void LocationObject::_OnDeserialized() {
   m_gameItem = m_storedItem ? m_storedItem : gameitem::GameItemManager::CreateGameItem(m_storedItemID);
-  // A valid save has no heroes here.
+  // Removes heroes: a valid save has none here.
   if (m_gameItem && m_gameItem->asHero()) m_gameItem = m_storedItem = nullptr;
   if (std::dynamic_pointer_cast<Hero>(m_storedBehavior)) m_storedBehavior = nullptr;
   SetGameItem(m_gameItem);

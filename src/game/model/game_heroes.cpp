@@ -66,7 +66,7 @@ void Game::RemoveHero(SharedHero hero) {
   int index = GetHeroIndex(heroID);
   if (index < 0) return vald::LOG::ErrorF("Game.RemoveHero: doesn't contains hero {0}", heroID);
 
-  // Ends what would stay open for the other players: its power-up areas and its dialogue.
+  // Ends what would stay open for the other players: the hero's power-up areas and his dialogue.
   EndAreasOf(heroID);
   std::erase_if(m_areaGrants, [&](const AreaGrant& grant) { return grant.heroID == heroID; });
   if (m_currentDialogHeroID == heroID) {

@@ -66,7 +66,7 @@ void Exchange(const Stack& first, const Stack& second) {
     if (second.PutInto(first)) return;
     first.TakeFrom(second);
   }
-  // There is no room for one: both go back.
+  // If there is no room for one of them, both go back.
   first.PutInto(first);
   second.PutInto(second);
 }
@@ -81,7 +81,8 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
   const bool isNew = loid.empty();
   const std::string name = isNew && !master() ? location::NameNewcomer(firstHeroID()) : std::string(loid);
   SharedItem marker = GameItemManager::CreateGameItem("locobj_drop");
-  // A player who joins before the drop flies loads it from here, and never hears where it lands.
+  // Stores the drop at the place where it will land: a player who joins before it flies loads it from here, and never
+  // hears of that place.
   const Position place = downPos.isZero() ? position : downPos;
   ILocationObject* object = m_currentLocation->AddRuntimeObject(marker, place, Rotation::ZERO, nullptr, name);
   if (!object) return nullptr;
@@ -101,7 +102,8 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
 
 // The items of a big drop fly out rarest first, and the last one after 1.5 seconds, so that nobody has left by then.
 void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
-  constexpr int kHeap = 6, kMoments = 15;  // a tenth of a second between two
+  // A drop of kHeap units or more is sorted; kMoments: tenths of a second until the last one flies.
+  constexpr int kHeap = 6, kMoments = 15;
   if (!decidesOnLocation()) return;
   std::vector<std::pair<std::string, int>> dropped;
   int total = 0;
@@ -126,7 +128,7 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   using enum TQEvents::ItemDroppedParams::Flags;
   const std::string& loid = e.receiver();
   const DropType type = e->flags & Chest ? DropType::Chest : DropType::Other;
-  // A late joiner already has the drop, but not the place where it lands.
+  // Sends the event for a drop that is here already: a late joiner has loaded it, but doesn't know where it lands.
   if (!decidesOnLocation() && m_currentLocation->GetBehavior<location::Drop>(loid))
     return TQEvents::SendS2S_ItemDropped(loid, {.position = e->position, .downPos = e->downPos, .dropType = type});
   if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))

@@ -22,8 +22,8 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   if (newLocation.empty()) return;
   if (newEnter.empty() && newLocation == tutorialLocationID && !HasLocationSave(newLocation))
     newEnter = tutorialLocationEnterID;
-  // When a save is loaded, the party doesn't arrive anew: it never left. An arrival that was interrupted is still
-  // marked in the save.
+  // Doesn't count a loaded save as an arrival: the party never left. An arrival that was interrupted is still marked in
+  // the save.
   if (onLocation() || newLocation != m_currentLocationID) Arrive(std::move(newLocation));
   GoOn(std::move(newEnter));
 }
@@ -211,7 +211,7 @@ void Game::StoreCurrentLocation() const {
   customData->fogOfWar = m_fogOfWar;
   state->customData = customData;
   m_initData.locationStateProvider->Save(m_currentLocationID, state);
-  // While the script has a mistake there is no graph, and the quests stay as they were saved.
+  // Keeps the saved quests while the script has a mistake: there is no graph then.
   if (!m_questSystem->nodes().empty() || !m_initData.questStateProvider->Exist(m_currentLocationID))
     m_initData.questStateProvider->Save(m_currentLocationID, m_questSystem->GetState());
 }

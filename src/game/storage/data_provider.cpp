@@ -50,7 +50,7 @@ bool DataProvider::SaveRecord(std::string_view id, RecordView data) {
   if (const std::string whole = KeepUnknownItems(LoadString(id), text);
       whole.size() > text.size() && CheckSize(id, *data.type, whole))
     text = whole;
-  // The record couldn't be loaded again. SaveString refuses an empty text, so the old entry stays.
+  // If the record couldn't be loaded again, keeps the old entry: SaveString refuses an empty text.
   if (!CheckSize(id, *data.type, text)) text.clear();
   return SaveString(id, std::move(text));
 }

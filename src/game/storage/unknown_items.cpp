@@ -77,7 +77,7 @@ class Keeper {
     const auto* type = std::ranges::find(kGear, name, &std::pair<std::string_view, std::string_view>::first);
     Json* slots = hero.Path("m_backpack.m_slots");
     if (type == std::end(kGear) || !slots || !slots->If<Json::Array>()) return;
-    // A hero who uses his default weapon has it under both names.
+    // Skips the default weapon if it is also the one in use: then it stands under both names.
     const Json* equipped = name == "defaultWeapon" ? before.Get("equippedWeapon") : nullptr;
     if (equipped && *equipped == gear) return;
     Json::Object item{{"$type", std::string(type->second)}};  // a slot may hold any class of items
@@ -100,7 +100,7 @@ std::set<std::string> UnknownItemsIn(std::string_view text) {
     }
   }
   std::erase_if(ids, [](const std::string& id) {
-    // An instance id may begin like an item id, by chance or because a guest has chosen it.
+    // Leaves out instance ids: they may begin like an item id, by chance or because a guest has chosen them.
     return !GameItem::IsGameItemID(id) || UniqueIDGenerator::IsID(id) || GameItemManager::IsValidItemID(id);
   });
   return ids;

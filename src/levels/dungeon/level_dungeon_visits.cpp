@@ -28,7 +28,7 @@ void Level_Dungeon::Visit(const Tile& tile) const {
 
 void Level_Dungeon::UpdateGame() {
   const game::Game& game = *App::game();
-  // The walls fade for the first living hero on this screen; around the others, the walls' shader cuts them low.
+  // Fades the walls for the first living hero on this screen. Around the others, the walls' shader cuts them low.
   const auto& shown = game.localHeroes();
   const auto living = std::ranges::find_if(shown, [](const auto& hero) { return hero->alive(); });
   if (living != shown.end()) m_hero = gameobject::GameItemObject::GetByLOID((*living)->instanceID());

@@ -188,8 +188,8 @@ void Gameplay::ProcessInput(HeroData& hd) {
   const IInputActions& input = *hd.input;
   Hero& hero = *hd.hero;
 
-  // A stick that returns to its centre stops the hero once. Then it sends nothing more, so that touches and paths can
-  // move the hero.
+  // When the stick returns to its centre, stops the hero once. Then sends nothing more, so that touches and paths can
+  // move him.
   const rt::Vec2 move = input.move().axes();
   const bool moves = move != rt::Vec2{};
   if (std::exchange(hd.onMove, moves) || moves) hero.MoveTo(move);

@@ -119,7 +119,7 @@ void HeroCamera::ManualUpdate(std::span<const Vec3> targets, float dt) {
     party.Add(target);
   }
   Vec3 middle = camera().ViewportToWorld(seen.center);
-  // A target level with the lens has no place on the screen.
+  // Uses the first target if the middle has no place on the screen, because it is level with the lens.
   if (!std::isfinite(middle.LengthSquared())) middle = targets.front();
   middle.y = party.center.y;
 

@@ -65,7 +65,7 @@ bool Animator::InTransition(std::string_view name) const {
 }
 
 void Animator::Advance(float seconds) {
-  // Every handler that runs from here on may destroy or disable the animator, or give it another controller.
+  // Ask this after every handler: it may have destroyed or disabled the animator, or given it another controller.
   auto goesOn = [&] { return running() && m_controller && m_machine.started; };
   if (m_controller && !m_machine.started) StartMachine();
   if (!goesOn()) return Show(seconds);

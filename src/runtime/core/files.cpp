@@ -37,7 +37,7 @@ class OpenFile {
 
 // The file that the path leads to through any links, also if it doesn't exist yet.
 std::string Target(std::string path) {
-  constexpr int kMostLinks = 40;  // links can lead in a circle
+  constexpr int kMostLinks = 40;  // a limit, since links can lead in a circle
   std::error_code none;
   for (int links = 0; links < kMostLinks && fs::is_symlink(path, none); ++links)
     path = fs::path(path).parent_path() / fs::read_symlink(path);

@@ -167,7 +167,7 @@ class RecordWriter {
  private:
   template <class T>
   void WriteReal(T number, const Place& place) {
-    // One broken number must not prevent the player from saving.
+    // Stores a broken number as 0: it must not prevent the player from saving.
     if (!std::isfinite(number)) LogError("{}: {} is stored as 0", place.text(), number), number = 0;
     PutReal(m_writer, number);
   }
@@ -293,7 +293,8 @@ void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document
   if (result.Code() == rapidjson::kParseErrorTermination)
     result.Set(rapidjson::kParseErrorNumberTooBig, result.Offset());
   std::size_t at = std::min(result.Offset(), text.size());
-  // A comma is missing behind the last value, not in front of the next, which may be lines further down.
+  // Moves the position back to the last value: the missing comma belongs behind it, not in front of the next, which may
+  // be lines further down.
   if (result.Code() == rapidjson::kParseErrorObjectMissCommaOrCurlyBracket ||
       result.Code() == rapidjson::kParseErrorArrayMissCommaOrSquareBracket)
     at = text.find_last_not_of(" \t\r\n", at ? at - 1 : 0) + 1;

@@ -39,7 +39,7 @@ static void AssumeCommonLayout(int deviceIndex) {
                         ",*,a:b0,b:b1,x:b2,y:b3,leftshoulder:b4,rightshoulder:b5,lefttrigger:b6,righttrigger:b7,"
                         "back:b8,start:b9,leftstick:b10,rightstick:b11,"
                         "dpup:h0.1,dpright:h0.2,dpdown:h0.4,dpleft:h0.8,leftx:a0,lefty:a1,";
-  // With more axes these could be triggers, which don't rest in the middle.
+  // Maps a second stick only for four axes: with more, these could be triggers, which don't rest in the middle.
   if (axes == 4) mapping += "rightx:a2,righty:a3,";
   SDL_GameControllerAddMapping(mapping.c_str());
 }

@@ -178,8 +178,8 @@ void UiInputModule::Navigate(InputPlayer& player) {
   if ((submits || chooses) && !answers) RestartDelay(hand);
   if (submits) TracePress("the interface {}", answers ? "submits" : "ignores it: too soon for what has just come up");
   if (submits && answers) Focus::Submit();
-  // The press that closes a dropdown must not also close its window, or use a skill, which has the same button on a
-  // gamepad.
+  // Uses up a press that closes a dropdown: it must not also close the window, or use a skill, which has the same
+  // button on a gamepad.
   if (player.state(m_cancel).positive.down() && ((deliberateRecently() && !answers) || Focus::Cancel()))
     player.UseUp(m_cancel);
 }

@@ -282,8 +282,8 @@ class TileBake {
   }
 
   void FindGround(std::vector<Piece>& pieces) {
-    // When a span is added below another, the library may make the upper one's top walkable. So surfaces come first,
-    // and then the bodies from the lowest to the highest.
+    // Adds the surfaces first, and then the bodies from the lowest to the highest: when a span is added below another,
+    // the library may make the upper one's top walkable.
     std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return std::pair(piece.body->solid, piece.top); });
     rcHeightfield field;
     Create(field);
@@ -302,7 +302,8 @@ class TileBake {
       });
     }
     rcFilterLowHangingWalkableObstacles(&m_context, m_config.walkableClimb, field);
-    // The library compares a voxel's lower neighbour with its upper one: on stairs and ramps these are two steps apart.
+    // Allows two steps: the library compares a voxel's lower neighbour with its upper one: on stairs and ramps these
+    // are two steps apart.
     rcFilterLedgeSpans(&m_context, m_config.walkableHeight, m_config.walkableClimb * 2, field);
     rcFilterWalkableLowHeightSpans(&m_context, m_config.walkableHeight, field);
     Step(rcBuildCompactHeightfield(&m_context, m_config.walkableHeight, m_config.walkableClimb, field, m_ground));

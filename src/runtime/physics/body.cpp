@@ -93,7 +93,7 @@ void Body::ReadTransform() {
 void Body::BeginStep() {
   Pose last = m_pose;
   ReadTransform();
-  // A turn in a fixed update is interpolated, a move isn't.
+  // If other code has only turned the body, interpolates that. If it has moved the body, doesn't.
   m_before = m_pose.position == last.position ? last : m_pose;
 
   Settings settings{m_owner.mass(), m_owner.m_constraints, m_owner.m_kinematic, m_owner._UseGravity};

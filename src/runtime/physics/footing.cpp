@@ -62,7 +62,7 @@ void Walk(std::span<const Touch> touches) {
       continue;
     }
     velocity += outward * inward;  // otherwise the solver would turn it upwards
-    // Between two steep faces, each would turn the body into the other: it stops.
+    // Stops the body between two steep faces: each would turn it into the other.
     if (Dot(velocity, std::exchange(lastWall, outward)) < -kStanding) velocity = {0, velocity.y, 0};
   }
   body.setLinearVelocity(ToBullet(velocity));

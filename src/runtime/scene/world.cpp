@@ -140,7 +140,7 @@ SceneObject* World::Awaken(SceneObject& copy) {
 // --- callbacks
 
 void World::Refresh(std::span<SceneObject* const> roots) {
-  // A handler may destroy some of them, but m_data->graves keeps their memory.
+  // Handlers may destroy some of these components, but m_data->graves keeps their memory.
   std::vector<Component*> changed = std::move(m_data->spare);
   for (SceneObject* root : roots)
     root->Visit([&](SceneObject& object) {
@@ -255,7 +255,7 @@ void World::DestroyImmediate(Object* object) {
   if (auto* whole = dynamic_cast<SceneObject*>(object)) return End(*whole);
   auto* component = dynamic_cast<Component*>(object);
   if (!component) return;
-  // An object can't exist without its transform.
+  // Destroys the whole object with its transform: it can't exist without one.
   if (component == &component->transform()) return End(component->object());
   End(*component);
   auto& components = component->m_object->m_components;
@@ -384,7 +384,7 @@ void World::RunStart(Component& component) {
 }
 
 void World::RunStarts() {
-  // Skips one that was disabled since: its next activation queues it again.
+  // Skips components that were disabled since: their next activation queues them again.
   for (std::size_t i = 0; i < m_data->starts.size(); ++i)
     if (Component* component = m_data->starts[i].get(); component && component->m_on) RunStart(*component);
   m_data->starts.clear();

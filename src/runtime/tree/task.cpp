@@ -27,7 +27,7 @@ Status Task::Tick() {
     if (m_starting) Begin();
     if (alive()) status = OnUpdate();
   });
-  // Its object has been destroyed meanwhile. Running keeps the tasks above it from starting anything else.
+  // The task's object has been destroyed meanwhile. "Running" keeps the tasks above it from starting anything else.
   if (!alive()) return Status::Running;
 
   // Conditions are checked at every tick: logs them only when the result has changed.

@@ -6,7 +6,7 @@
 namespace rt {
 
 using Glyph = ShapedText::Glyph;
-constexpr float kSlack = 0.001f;  // font sizes: a text that fits exactly must not wrap by rounding
+constexpr float kSlack = 0.001f;  // tolerance, in font sizes: a text that fits exactly must not wrap by rounding
 
 RT_DESCRIBE(rt::Text) {
   type.editor("_Text", &Text::_Text)

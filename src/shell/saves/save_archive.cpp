@@ -114,7 +114,7 @@ bool Replace(DataProvider_Zip& zip, const Names& lost) {
     Names found = lost, lostThere = LostOf(*older);
     std::erase_if(found, [&](auto& name) { return !older->Exist(name) || std::ranges::count(lostThere, name); });
     if (found.empty()) continue;
-    // `lost` may have an entry under two names, of which one is wrong
+    // Removes all of these names first: `lost` may have an entry under two names, of which one is wrong.
     for (const std::string& name : lost) zip.Delete(name);
     for (const std::string& name : found) TakeWithItsSlot(zip, *older, name);
     return true;

@@ -39,7 +39,7 @@ void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
                             hero->backpackGameItem()->upgradeIndex()});
   }
   if (!GetStoryCompleteData(gloamfen)) SaveCustomData(NameOf(gloamfen), story);
-  // so that whoever takes an adventure back loses only its own trophy
+  // Stores the story in the slot, too: a player who takes the slot back loses only the slot's own trophy.
   if (currentSave() && !currentSave()->Exist(NameOf(gloamfen))) currentSave()->Save(NameOf(gloamfen), story);
   SaveToFile();
 }

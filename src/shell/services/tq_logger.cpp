@@ -54,7 +54,7 @@ void TQLogger::LogSystemInfo() {
 
 void TQLogger::LogScreenInfo() {
   const rt::Display& display = rt::Graphics::display();
-  // The safe area is the whole window: nothing covers a part of it.
+  // Logs the whole window as the safe area: nothing covers a part of it.
   LOG::LogF("screen {0}x{1}  safeArea=(0, 0, {0}, {1})", display.width, display.height);
 }
 

@@ -86,7 +86,8 @@ void AutoScroll::FollowSelection() {
   if (!selected || m_currentAutoscroll == selected) return;
   if (m_scrollRect != selected->object().GetInParents<rt::ScrollView>()) return;
   m_currentAutoscroll = selected;
-  // A pressed control must stay under the pointer: otherwise the release would miss it.
+  // Doesn't scroll after a pointer's press: the pressed control must stay under the pointer, or the release would miss
+  // it.
   if (rt::Focus::ringShown()) ScrollToInt(selected);
 }
 

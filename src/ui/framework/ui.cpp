@@ -117,7 +117,7 @@ void UI::Update() {
                           input() ? input()->lastUsed() : InputType::None};
   if (std::exchange(s->devices, devices) != devices) ControlHint::UpdateAllHints(false);
 
-  // A delayed selection would take the focus from the text field that the player is typing in.
+  // Drops a delayed selection while the player is typing: it would take the focus from the text field.
   if (Focus::typing()) s->objectToSelect = s->objectToDelayedSelect = {};
 
   if (s->objectToSelect) {

@@ -239,7 +239,7 @@ void HUD::InitMap(LevelBase& level) {
   constexpr int kFogPixels = 512;
   game::Game& game = *App::game();
   rt::Bounds bounds = level.levelBounds();
-  // A seen map from a save or from a host is used only if its grid fits: another could have millions of cells to draw.
+  // Uses a seen map from a save or from a host only if its grid fits: another could have millions of cells to draw.
   auto unseen = std::make_shared<game::FogOfWarData>(bounds.size().x, bounds.size().z, kCellSize);
   if (!game.fogOfWar() || !game.fogOfWar()->HasGridOf(*unseen)) game.SetFogOfWar(std::move(unseen));
   game.fogOfWar()->Init(game::Position(bounds.min()));
@@ -324,7 +324,7 @@ void HUD::Default() {
 }
 
 void HUD::Default_Enter() {
-  // A player who left the game's window meanwhile finds the pause window open.
+  // Opens the pause window if the player has left the game's window meanwhile.
   OnApplicationPause(rt::World::current().paused());
 }
 

@@ -107,7 +107,8 @@ void HUD::UI_OpenSocialMenu(int index) {
 
 void HUD::ControlWindows() {
   if (GameInput::IsListeningForBindings()) return;
-  // Cancel and pause may be the same key: a press that has closed a window's inner page must not close the window, too.
+  // Reads the cancel key first, and then no other: cancel and pause may be the same key, and a press that has closed a
+  // window's inner page must not close the window, too.
   if (UI::input() && UI::input()->cancel().down() && topWindow() && !IsNotClosableWindow(topWindow()))
     return m_openWindows.CancelTop();
 

@@ -309,7 +309,7 @@ void MainMenu::OnUpdate() {
   const float dt = vald::GameTime::realDeltaTime();
   m_gameSaves.DrawNextIcon();
   m_autoScroll.Update(dt);
-  // A game has been chosen: keys pressed under the loading screen must not choose another.
+  // Selects nothing once a game has been chosen: keys pressed under the loading screen must not choose another.
   if (!App::isInMainMenu()) return UI::ClearSelection();
 
   const bool cancel = Cancels(GameInput::singlePlayerInput()) || Cancels(UI::input());

@@ -111,7 +111,7 @@ void MainMenu::InitNews() {
     Remember();
     _HasNewsSign->SetActive(false);
   });
-  // The sign that opened the news is hidden now, so the selection can't return to it.
+  // Selects a slot when the news close: the sign that opened them is hidden now.
   _News->onClose.Add(this, [this](Window&) {
     // Null when the lobby lists no rooms.
     rt::Control* first = GetGameSlotSelectable(0, *PanelOf(m_gameMode)->_GameSlots);

@@ -118,7 +118,7 @@ void MainMenu::DeleteSave(int index) {
   for (GameMode* list : {&_Single, &_Couch})
     for (GameSlot* entry : list->_GameSlots->object().GetAllInChildren<GameSlot>())
       if (entry->saveIndex() == index) entry->Remove();
-  // That was the last save: removes the entry for deleting saves, too.
+  // After the last save, removes the entry for deleting saves, too.
   if (m_gameSaves.saves().empty()) _Single._GameSlots->children().back()->Get<GameSlot>()->Remove();
 }
 

@@ -355,7 +355,7 @@ void OptionsWindow::UpdateGame() {
 // --- Languages
 
 void OptionsWindow::UpdateLanguages() {
-  // "de-AT" uses the German texts, and a language without texts the English ones.
+  // Finds the language by its beginning: "de-AT" uses the German texts, and a language without texts the English ones.
   auto current = std::ranges::find_if(_Languages, [](const Language& language) {
     return language._LanguageCode.starts_with(Localization::currentLanguageShort());
   });

@@ -157,7 +157,7 @@ void PauseWindow::OnCloseWindow() {
 }
 
 void PauseWindow::ManualUpdate(float dt) {
-  // This press only closed the question, and must not close the report, too.
+  // Whether the question was cancelled in this frame: that press must not close the report, too.
   const bool cancelled = UI::input() && UI::input()->cancel().down();
   if (m_halfWritten && !_LeaveWindow->open() && !cancelled) Show(std::exchange(m_halfWritten, nullptr), true);
   if (Window* child = openChild()) child->ManualUpdate(dt);

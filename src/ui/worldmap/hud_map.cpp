@@ -82,7 +82,8 @@ void HUDMap::OnStart() {
   if (const Coop::IPlayer* master = App::isMaster() ? nullptr : App::coop()->GetMasterPlayer())
     _Help->GetInChildren<rt::Text>()->SetText(FormatText(Localization::GetUIText("map_leads"), master->name));
   else if (App::game() && App::game()->previousLocationID() != game::GameLevels::tutorialLocationID)
-    // A player who has been here before knows how to travel, and the map's title may be in the same place.
+    // Hides the help: a player who has been here before knows how to travel, and the map's title may be in the same
+    // place.
     Show(_Help, false);
   Show(_CoopObject, App::isCoop());
 }

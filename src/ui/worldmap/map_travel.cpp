@@ -20,7 +20,7 @@ void Map::OnLevelPressed(const std::string& levelID) {
 }
 
 void Map::MoveToCrossroad(Crossroad& target) {
-  // On a road, the new walk starts from its next end: the figure doesn't turn round halfway.
+  // If the figure is on a road, the new walk starts from the road's next end: the figure doesn't turn round halfway.
   Crossroad* start = m_currentPath ? m_currentPath->onRoad->currentDestination : m_currentCrossroad;
   if (!start) return;
   if (m_hasShip) {

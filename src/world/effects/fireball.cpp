@@ -127,7 +127,7 @@ void StoneBossFireball::Init(std::string_view loid, std::string_view targetLOID,
   if (GameItemObject* target = GameItemObject::GetByLOID(targetLOID)) m_target = target->sceneTarget();
   GameItemObject* boss = GameItemObject::GetByLOID(loid);
   if (boss && GameHelpers::IsTarget(boss->sceneTarget(), TargetType::Enemy)) m_boss = boss;
-  // A hero of another peer has hit that peer's copy.
+  // Explodes when a hero of another peer has hit that peer's copy.
   game::GameEvents::SubscribeForEvent(game::TQEventType::A2A_CustomEvent, this,
                                       [](StoneBossFireball& me, const game::IEvent& e) {
                                         if (ev::StoneSetOff::Is(e) && !me.m_flying) me.Explode();

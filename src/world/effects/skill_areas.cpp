@@ -97,7 +97,7 @@ void PowerUpArea::Init(float value) {
 }
 
 void PowerUpArea::_OnTriggerEnter(GameItemObject& gio) {
-  // Listed already: a hero who died and was revived inside.
+  // The area may list the hero already, if he died and was revived inside.
   if (std::ranges::count(m_gios, gio.loid()) == 0) m_gios.push_back(gio.loid());
   SendEvent(gio.loid(), true);
 }

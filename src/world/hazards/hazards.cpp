@@ -92,7 +92,7 @@ void Trap::SwitchTrapOn() {
 }
 
 void Trap::OnGameEvent(const game::IEvent& e) {
-  // Every peer may send an A2A_CustomEvent. Only SwitchTrapOn does, so traps of other modes ignore them.
+  // Only manual traps react to custom events, which every peer may send.
   if (e.eventType() == game::TQEventType::A2A_CustomEvent && _Mode != Mode::Manual) return;
   if (ev::TrapOn::Is(e)) DoSetState(State::Up);
   else if (ev::TrapOff::Is(e)) DoSetState(State::Down);

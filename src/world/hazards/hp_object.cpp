@@ -54,7 +54,7 @@ void HPObject::Init() {
   InitWorldUI(ui(), 0);
   ShowHealth();
   const auto* target = sceneTarget().target();
-  // Damaged already: late joiners see the bar, too.
+  // Shows the health bar of a damaged object, so that late joiners see it, too.
   ShowUI(target && target->alive() && target->health() < target->maxHealth());
   UpdateUIPosition();
 }

@@ -93,7 +93,7 @@ bool HIO_CarriedItem::SetState(State state) {
     EnableObstacle(inTheWorld);
     EnableColliders(inTheWorld);
     LockInteraction(!inTheWorld);  // only the master knows what is in others' hands
-    // The peer that dropped it simulates where it lands, and syncs the position.
+    // Syncs the thing's position while it isn't carried: the peer that dropped it simulates where it lands.
     if (rt::net::View* view = netView()) view->SetEnabled(inTheWorld);
     if (!inTheWorld) ShowUI(false);
   }

@@ -128,7 +128,7 @@ void HeroLife::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
 // --- Death
 
 void HeroLife::OnDie(const ev::S2S_Dead& e) {
-  // No death animation: the hero just goes on falling.
+  // Skips the death animation after a fall: the hero just goes on falling.
   if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();
   m_parts.hands.DropCarriedItem();
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(m_hero);

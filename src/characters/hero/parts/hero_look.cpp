@@ -67,7 +67,7 @@ void HeroLook::Update() {
   }
   if (m_parts.owned) return;
 
-  // Only the animator knows what another peer's hero is doing.
+  // Asks the animator: nothing else knows what another peer's hero is doing.
   rt::NameHash doing = m_parts.animation.tag();
   ShowWeapon(!m_parts.animation.NeedsHands(doing));
   ShowShovel(doing == AnimationType::dig);

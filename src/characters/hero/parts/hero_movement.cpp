@@ -78,11 +78,12 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
-  // Two keys are never released together: the last one alone would turn the hero by 45 degrees.
+  // Degrees. If two keys were held, they aren't released in the same frame: the one that is released last turns the
+  // hero by this angle.
   constexpr float kDiagonalDegrees = 45;
   MoveParams& p = Move(MoveParams::MoveType::Directional);
   const Vec3 before = std::exchange(p.moveDir, direction.Normalized());
-  // A tap is shorter than a turn. The hero finishes the turn while standing.
+  // If the stick was only tapped, the hero finishes a larger turn while standing.
   if (p.moveDir == Vec3{} && before != Vec3{} && rt::Angle(forward(), before) > kDiagonalDegrees + 1)
     m_parts.body.forwardDirection = before;
 }
@@ -366,10 +367,10 @@ void HeroMovement::Fall_Enter() {
 
 void HeroMovement::Fall_Update(float) {
   if (position().y < -100) return m_parts.body.SetKinematic(true);
-  // Still falling. Sinking into a swamp is slower than this.
+  // Waits while the hero is still falling. Sinking into a swamp is slower than this.
   if (!m_hero.alive() || m_parts.body.rigidbody().velocity().y < -0.25f) return;
 
-  // Only landing ends a fall. The regular transitions don't allow it, so that neither a window nor a hit can end it.
+  // Allows all transitions: the regular ones never leave this state, so that neither a window nor a hit can end a fall.
   m_parts.states.allowAllTransitions = true;
   m_parts.rest.Idle();
   m_parts.states.allowAllTransitions = false;

@@ -90,7 +90,7 @@ void HeroSocial::WatchWindows() {
 
   OnUIType before = std::exchange(m_onUI, App::onUI());
   if (m_onUI == before) return;
-  // The pause menu's options can switch the indicator on or off.
+  // Updates the indicator, since the pause menu's options can switch it on or off.
   if (before == OnUIType::OnPause) m_parts.look.UpdateCoopIndicator();
   if (!m_parts.owned) return;
 

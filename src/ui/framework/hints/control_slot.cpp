@@ -44,7 +44,7 @@ void ControlSlot::UpdateSlot() {
     button.object().SetActive(hasDevice);
     button.SetInteractable(GameInput::IsAssignableForInputType(m_controlType, inputType));
     if (!hasDevice) return;
-    // Links don't skip hidden buttons, so none may lead to one.
+    // Links only visible buttons: links don't skip hidden ones.
     NavigationBuilder::SetRight(left, &button);
     NavigationBuilder::SetLeft(&button, std::exchange(left, &button));
     NavigationBuilder::SetRight(&button, nullptr);

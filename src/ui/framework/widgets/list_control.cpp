@@ -57,7 +57,7 @@ void ListControl::UI_OnClickLeft() {
 }
 
 void ListControl::OnUpdate() {
-  // The press that moves the selection here must not change the value, too.
+  // Ignores the press that has moved the selection here: it must not change the value, too.
   const bool selected = _Button && UI::selected() == _Button.get();
   if (!std::exchange(m_wasSelected, selected) || !selected || !UI::input()) return;
   const ITwoAxisInputAction& stick = UI::input()->uiNavigation();

@@ -79,7 +79,7 @@ void Dialog::ReinitDialog(const Start& data, std::shared_ptr<game::Journal::Conv
   if (_HeroIcon) _HeroIcon->_Sprite = HeroCustomisationTextures::GetFullSprite(data.heroID);
   if (_HeroName) _HeroName->SetText(GameHelpers::GetHeroName(data.heroID));
   if (_NPCName) _NPCName->SetText(Localization::GetNPCName(App::aliases().GetID(data.npcID)));
-  // The master sends this path: without the check it could make this peer create any template.
+  // Checks the path, which the master sends: otherwise it could make this peer create any template.
   if (data.npcIcon.starts_with("UI/Icons/") && !data.npcIcon.ends_with('/'))
     if (auto* portrait = GameHelpers::LoadUIIcon(data.npcIcon, _NPCIcon.get()))
       m_toDestroy.emplace_back(&portrait->object());

@@ -72,7 +72,7 @@ void HUD::InitDialogState() {
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
   if (App::isCoop()) m_talks.Note(vald::GameTime::realTime());
   if (isHeldByTalks() && (_DialogExitWindow->open() || _PauseWindow->open())) return;  // the player wants to leave
-  // Online, another player's dialogue runs below this player's windows, which work as always. His own needs him.
+  // Closes this player's windows for his own dialogue, but not for another player's, which runs below them.
   if (App::isCoop() && App::game()->IsLocalHero(e->heroID)) CloseHeroWindows();
   m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
   auto p = std::make_shared<DialogParams>(
@@ -80,7 +80,7 @@ void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
   if (m_dialogParams) m_dialogParams->CloseBoxes();
   if (state() == State::Dialog) Default();  // a dialogue may start right after another
   m_dialogParams = p;
-  // By beginning this dialogue, the player has also agreed to what comes before its first line.
+  // Agrees to what comes before the dialogue's first line: the player has done so by beginning the dialogue.
   auto* npc = GameItemObject::GetByLOID<HeroInteractionObject>(e->npcID);
   auto* start = dynamic_cast<const questsystem::DialogStartNode*>(FindNode(e->senderID));
   if (npc && npc->TakeRequest(e->heroID) && start && start->npcID == e->npcID) Consent(*start, e->heroID);
@@ -100,7 +100,8 @@ void HUD::NextSpeech(std::string senderID) {
 void HUD::Answer(std::string answerID) {
   const DialogParams* p = m_dialogParams.get();
   const Node* said = p ? FindNode(answerID.empty() ? p->senderID : answerID) : nullptr;
-  // An answer only counts when it was one of several: a dishonest master could make the player continue with it.
+  // Counts an answer only if it was one of several: otherwise a dishonest master could make the player continue with
+  // it.
   const bool isAnswer = dynamic_cast<const questsystem::DialogBranchSpeechNode*>(said);
   if (said && isAnswer != answerID.empty()) Consent(*said, p->data.heroID);
   NextSpeech(std::move(answerID));
@@ -127,7 +128,8 @@ void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
   DialogParams& p = *m_dialogParams;
   const Element selected = UI::selectedOrDealyedGameObject();
   game::TQEvents::DialogSpeechParams speech = e.data();
-  // The player may have to pay for what he answers: he must read that, and not another text from a dishonest master.
+  // Shows the text that this peer's own quests have for the line: the player may have to pay for what he answers, so a
+  // dishonest master must not change what he reads.
   if (auto* line = dynamic_cast<questsystem::DialogSpeechNode*>(FindNode(speech.senderID)))
     speech.text = line->speechID;
   p.senderID = speech.senderID;
@@ -184,7 +186,7 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
     UpdateHeroTabs(dt);
     return ControlWindows();
   }
-  // The current notification runs out; new ones wait for the end of the dialogue.
+  // Lets the current notification run out; new ones wait for the end of the dialogue.
   if (_Notification) _Notification->ManualUpdate(dt);
   // False for a player who only watches, and waits for the other.
   const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);

@@ -66,7 +66,7 @@ void BackpackWindow::Init() {
   m_dropWindow = &m_subWindows.Add(*_DropWindow);
   m_dropWindow->drop = std::bind_front(&BackpackWindow::DropAmount, this);
 
-  // Online the game goes on under the window, so items also arrive without a request.
+  // Also listens to changes without a request: online, the game goes on under the window.
   game::GameEvents::SubscribeForEvent({S2S_ItemEquipped, S2S_ItemUsed, S2S_BackpackSlotsSwapped,
                                        S2S_BackpackSlotsSorted, S2S_TakenFromBackpack, S2S_OnPutToBackpack},
                                       this, [](BackpackWindow& me, const game::IEvent& e) { me.OnGameEvent(e); });

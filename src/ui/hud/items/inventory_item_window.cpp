@@ -188,7 +188,7 @@ void InventoryItemWindow::ManualUpdate(float) {
   for (std::size_t i = 0; i < std::size(keys); ++i)
     if (keys[i]->down()) _QuickPanel->slots()[i]->PressButton();
 
-  // On a gamepad these keys are the D-pad, which has moved the selection, too: restores it. In this window only the
+  // Restores the selection: on a gamepad these keys are the D-pad, which has moved it, too. In this window only the
   // stick moves the selection.
   if (std::ranges::none_of(keys, &IInputAction::pressed)) m_selection = UI::selectedGameObject();
   else if (m_selection && m_selection != UI::selectedGameObject()) rt::Focus::Select(m_selection.get());

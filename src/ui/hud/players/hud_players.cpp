@@ -143,7 +143,7 @@ void HUD::InitPlayers() {
     Player& player = *m_players.at(i);
     for (const Ref<QuickPanel>& panel : {player._QuickPanel, player.gamepadQuickPanel}) {
       if (!panel) continue;
-      // The mouse belongs to one player on a couch, so the others' slots don't accept clicks.
+      // On a couch, only the slots of the player with the mouse accept clicks.
       const IInputActions* input = GameInput::GetPlayerInput(int(i));
       panel->_NotInteractable |= couch && input && input->mode() == InputActionsMode::ControllerOnly;
       panel->Init();
@@ -161,7 +161,7 @@ void HUD::RebuildPlayers() {
 }
 
 void HUD::UpdatePlayers(float dt) {
-  // A player who leaves stays in the game until all of the player's earlier events have been processed.
+  // A hero leaves the game model only when all earlier events of his player have been processed.
   auto hasLeft = [](const Ref<Player>& player) {
     return player->hero && !App::game()->GetHero(player->hero->instanceID());
   };
@@ -198,7 +198,7 @@ void HUD::UpdatePlayers(float dt) {
 }
 
 void HUD::FadeCouchPanels(std::span<const rt::Vec2> fighters, float dt) {
-  constexpr int kUpper = 2;  // a dialogue covers the lower panels
+  constexpr int kUpper = 2;  // panels that stay visible during a dialogue, which covers the lower ones
   for (int i = 0; const Ref<Player>& player : m_players)
     if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
     else if (player->hero) FadeOver(player->object(), fighters, dt);

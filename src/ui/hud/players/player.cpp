@@ -156,7 +156,7 @@ void HUD::Player::RefreshNews() {
   if (level || skill) Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
   if (Changed(m_shown.betterItem, hero->betterItem)) Show(_BetterItemObject, local && hero->betterItem);
   if (!level || !hero->newLevel) return;
-  // Nobody on this device opens its skills; without this, its next level wouldn't be noticed.
+  // Drops the flag of a hero who isn't played here: nobody opens his skills, and his next level wouldn't be noticed.
   if (!local) hero->DropNewLevelFlag();
   if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID()))
     ObjectCreator::CreateEffect_HeroNewLevel(figure->transform());

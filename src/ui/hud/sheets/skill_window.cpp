@@ -196,7 +196,7 @@ void SkillWindow::ManualUpdate(float dt) {
   const IInputActions* input = UI::input();
   if (!input || !active() || input->cancel().down()) return;
   for (int slot = 0; const IInputAction* key : {&input->skill1(), &input->skill2(), &input->skill3()}) {
-    // A newly learnt skill is already in a quick slot: pressing that slot's key must not remove it.
+    // Skips the key of the slot that has the skill already: pressing it must not remove a newly learnt skill.
     if (key->down() && m_skill && m_hero->GetQuickSkill(slot) != m_skill->_SkillType) OnQuickPanelSlot(slot);
     ++slot;
   }

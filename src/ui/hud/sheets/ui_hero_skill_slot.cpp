@@ -45,7 +45,7 @@ void UIHeroSkillSlot::UpdateSlot(const gameitem::Hero& hero) {
   _SkillIcon->_Color = available && skill->hasSkill() ? rt::Color{1, 1, 1, 1} : _NotAvailableSkillColor;
   const auto* next = skill->GetNextLevelParams();
   if (next) _NeededHeroLevel->SetText(LevelText(next->hero_level));
-  // Otherwise the previous skill is missing, not the level.
+  // Shows the level that is needed, but only if the hero's level is too low: otherwise the previous skill is missing.
   Show(_NeededHeroLevel, !available && next && hero.level() < next->hero_level);
   _SkillLevel->SetText(std::to_string(skill->skillLevel()));
   Show(_SkillLevelObject, skill->hasSkill());

@@ -42,7 +42,7 @@ void ShopWindow::FillTabs() {
   for (const std::string& id : m_items) {
     Item good = Shop::GetStoreGameItem(id);
     if (good && good->asUpgradable() && good->minHeroLevel() >= m_hero->level()) continue;
-    // Heroes can't sell their first weapon, so they never need to buy it.
+    // Doesn't offer the hero's first weapon: he can't sell it, so he never needs to buy it.
     if (m_hero->defaultWeapon() && m_hero->defaultWeapon()->itemID() == id) continue;
     if (!AddRow(m_buy, good)) vald::LOG::ErrorF("no such game item {0}", id);
   }

@@ -139,14 +139,14 @@ void StartCouchWindow::ReadPlayer(int slot) {
   const double now = vald::GameTime::realTime();
   auto count = [&](PlayerState state) { return std::ranges::count(m_players, state, &Player::state); };
   if (input.submit().down() && now - std::exchange(m_players[slot].lastPress, now) > kDoublePress) {
-    // A friend may press submit to join with the same keyboard, so it doesn't undo "Ready" while nobody else has
-    // joined. Changing the hero does.
+    // While nobody else has joined, submit doesn't undo "Ready" on the keyboard: a friend may press it there to join.
+    // Changing the hero does.
     const bool waitsAlone = input.hasKeyboard() && count(PlayerState::Empty) == std::ssize(m_players) - 1;
     const bool undoes = m_players[slot].state == PlayerState::Ready && !waitsAlone;
     SetState(slot, undoes ? PlayerState::Set : PlayerState::Ready);
   }
 
-  // These buttons change the hero in every other window, too, and the hint shows them.
+  // Any of these buttons changes the hero, as in every other window; the hint shows them.
   const bool change = input.uiAction1().down() || input.tabLeft().down() || input.tabRight().down();
   if (startGame && count(PlayerState::Ready) >= 2 && count(PlayerState::Set) == 0) {
     _CountDownObject->SetActive(true);
