@@ -45,7 +45,7 @@ using vald::GameTime;
 static void SaveAtTorch() {
   constexpr double kPause = 2;  // seconds between two saves
   struct Torch {
-    std::optional<std::string> heroID;  // the hero who has used one since the last save
+    std::optional<std::string> heroID;  // the hero who has used a brazier since the last save
     double savedAt = -kPause;
   };
   static rt::PerPeer<Torch> torch;

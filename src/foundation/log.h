@@ -99,7 +99,7 @@ class Logger {
     LOG::Exception(Prefixed(message), error);
   }
 
-  // With the name of the calling operation: "NetServer[OnLeftRoom]:text".
+  // Logs with the name of the calling function: "NetServer[OnLeftRoom]:text".
   void LogWMN(std::string_view message, std::string_view memberName = __builtin_FUNCTION()) const {
     LOG::Log(Prefixed(message, memberName));
   }

@@ -16,7 +16,7 @@ struct TypeOfValue {
   }
 };
 
-// A described operation takes one argument at most; a record or an object by pointer.
+// Whether `call` takes arguments of these types. It has one at most; a record or an object is passed by pointer.
 bool Accepts(const rt::Call& call, std::span<const rt::Type* const> types) {
   if (!call.argument) return types.empty();
   if (types.size() != 1 || !types[0]) return false;

@@ -151,7 +151,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- progress (game.cpp); never null after Init
   const std::shared_ptr<GameVariables>& gameVariables() const { return m_gameVariables; }
-  void SetGameVariables(std::shared_ptr<GameVariables> gv);  // on a guest: the master's; ignores null
+  void SetGameVariables(std::shared_ptr<GameVariables> gv);  // on a guest, these are the master's; ignores null
   const std::shared_ptr<Journal>& journal() const { return m_journal; }
   int heroHeadIndex() const { return m_heroHeadIndex; }
   bool storyComplete() const { return m_gameVariables->GetGlobalQuestVariable_Bool("kill_final_boss"); }

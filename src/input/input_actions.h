@@ -35,7 +35,7 @@ class IInputAction {
   virtual std::vector<std::shared_ptr<IController>> GetInputControllers() const = 0;
 };
 
-// Used as a button, an axis is pressed in either direction.
+// Used as a button, such an action is pressed in either direction.
 class IOneAxisInputAction : public IInputAction {
  public:
   virtual float rawValue() const = 0;  // -1 to 1
@@ -48,7 +48,8 @@ class IOneAxisInputAction : public IInputAction {
   float sensitivity = 1;
 };
 
-// Used as a button, it is pressed along either axis. It has no id and no controllers: asking for them throws.
+// Used as a button, such an action is pressed along either axis. It has no id and no controllers: asking for them
+// throws.
 class ITwoAxisInputAction : public IInputAction {
  public:
   virtual const IOneAxisInputAction& xAxis() const = 0;  // positive: right

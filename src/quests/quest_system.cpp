@@ -33,7 +33,7 @@ bool IsInsideDialog(const Node& node) {
   return dynamic_cast<const DialogNode*>(&node) && !DialogNode::IsDialogStartNode(&node);
 }
 
-// Of two nodes with the same id, it finds the first.
+// Of two nodes with the same id, only the first is listed.
 std::unordered_map<std::string_view, Node*> ByID(const std::vector<std::shared_ptr<Node>>& nodes) {
   std::unordered_map<std::string_view, Node*> byID;
   for (auto& node : nodes)
@@ -53,8 +53,8 @@ struct FindStartNodeOfDialogParams {
   }
 };
 
-// For a node of a dialogue that goes back to its start. Its rewards aren't given again, but the answers on this path can
-// be chosen again: there may be no other path to what follows them.
+// For a node of a dialogue that goes back to its start. Its rewards aren't given again, but the answers on this path
+// can be chosen again: there may be no other path to what follows them.
 void Rewind(Node& node, bool isCurrent) {
   auto* reward = dynamic_cast<DialogRewardNode*>(&node);
   if (reward && (reward->passed || isCurrent)) reward->KeepGiven();

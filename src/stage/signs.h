@@ -50,7 +50,7 @@ class ProgressBar : public rt::Component {
   rt::Ref<rt::Slider> _Slider;  // each of these may be null
   rt::Ref<rt::Image> _Image;
 
-  void SetProgress(float progress);  // kept within 0 to 1
+  void SetProgress(float progress);  // clamped to 0 to 1
   rt::Rect* GetUI() const;
 };
 

@@ -79,7 +79,8 @@ void BossFight::End() {
   if (m_isFought) SendState(false);
 }
 
-// At the top of the screen, below the notices, where it covers neither a hero nor the mark of an attack.
+// Puts the boss's health bar at the top of the screen, below the notices, where it covers neither a hero nor the mark
+// of an attack.
 void BossFight::ShowHealthBar() {
   constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // x and y in the viewport, z in metres from the camera
   constexpr float kScale = 3;

@@ -23,16 +23,17 @@ class NavMeshHelpers {
   static rt::NavFilter enemyWalkQueryFilter();  // never into light
   static rt::NavFilter enemyFleeQueryFilter();  // through as little light as possible
 
-  // Finds ground within `seekArea` of the point that lies `distance` away in `direction`. False: `point` is `fromPos`.
+  // Finds ground within `seekArea` of the point that lies `distance` away in `direction`. If there is none, `point` is
+  // `fromPos`.
   static bool FindPoint(rt::Vec3 fromPos, float distance, rt::Vec3 direction, float seekArea, std::uint32_t mask,
                         rt::Vec3& point);
-  static bool GetMaskAtPoint(rt::Vec3 pos, std::uint32_t& mask);  // false: 0
+  static bool GetMaskAtPoint(rt::Vec3 pos, std::uint32_t& mask);  // false: `mask` is 0
 
   // Whether there is a complete path, no longer than `maxPathLength`; with 0 it may have any length.
   static bool IsPathExist(rt::Vec3 from, rt::Vec3 to, std::uint32_t mask, float maxPathLength);
   static float GetPathLength(const rt::NavPath& path);  // counts only the first 64 corners
 
-  static bool FindReachablePoint(const SeekParams& sp, rt::Vec3& point);  // false: `point` is `fromPoint`
+  static bool FindReachablePoint(const SeekParams& sp, rt::Vec3& point);  // false: `point` is `sp.fromPoint`
   static bool FindPath(const SeekParams& sp, rt::NavPath& resPath);  // the path may be partial; false: there is none
 };
 

@@ -30,7 +30,8 @@ std::shared_ptr<GameItem> ItemOf(const auto& record) {
   return record.gameItem ? record.gameItem : GameItemManager::CreateGameItem(record.itemID);
 }
 
-// For what another player has owned: he may have given it the id of something that belongs to its new owner.
+// Gives a new id to an item that another player has owned: he may have given it the id of something that belongs to its
+// new owner.
 void GiveNewID(const std::shared_ptr<GameItem>& item) {
   if (auto* instance = dynamic_cast<gameitem::GameItemInstance*>(item.get()))
     instance->ReplaseInstanceID(GameItemManager::GenerateInstanceID());

@@ -27,7 +27,7 @@ class Instrument : public Asset {
     static constexpr int kCycleBits = 10;
     std::vector<float> cycle;  // wavetable: one period of the harmonics' sum, and its first value again
 
-    // At `age` seconds into a note of `length` seconds.
+    // The loudness at `age` seconds into a note of `length` seconds.
     float Loudness(float age, float length) const;
     float PitchRatio(float age) const;
   };

@@ -169,7 +169,7 @@ btDefaultCollisionConstructionInfo SmallPools() {  // when they are full, Bullet
   return info;
 }
 
-// From Bullet's transform of a body, which is at the centre of mass, to the object's own.
+// Leads from the transform of a body in Bullet, which is at the centre of mass, to the one of the object.
 btTransform Origin(const Body* body) {
   return ToBullet(body ? -body->centerOfMass() : Vec3(), {});
 }

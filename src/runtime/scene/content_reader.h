@@ -43,7 +43,7 @@ class ContentReader {
 
   SceneObject* m_root = nullptr;
   SceneObject* m_top = nullptr;  // the root; in a scene: the top-level object that is being read
-  bool m_ownsRoot = true;        // until the asset does
+  bool m_ownsRoot = true;        // true until the asset owns the root
   TemplateNotes m_notes;
   std::unordered_set<const void*> m_written;  // the component members that the file has set
   std::vector<SceneObject*> m_filling;     // objects that have filled a member by their name; to be marked in m_notes

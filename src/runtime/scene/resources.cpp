@@ -210,7 +210,7 @@ Asset* Resources::LoadFile(const std::string& file, const FileKind& kind) {
     if (!made) throw std::runtime_error("can't be read");
     made->m_path = file.substr(0, file.size() - kind.ending.size());
     const int place = s_state->loading ? -1 : s_state->place;
-    // Before it is read: files may refer to each other.
+    // Stores the asset before it is read, since files may refer to each other.
     Asset& asset = *(assets[file] = {std::move(made), place}).asset;
     if (!kind.load) ContentReader().Read(asset, json);
     return &asset;

@@ -15,7 +15,7 @@ namespace {
 
 using Words = std::span<const Word>;
 
-// By their short names, and also by their full ones where classes share a short one.
+// All task classes by their short names; those that share a short name also by their full ones.
 const std::multimap<std::string_view, const Type*>& taskClasses() {
   static const auto classes = [] {
     std::multimap<std::string_view, const Type*> result;

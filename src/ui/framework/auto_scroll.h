@@ -27,7 +27,7 @@ class AutoScroll {
   // These two go on following the selection.
   void ScrollToInt(const Element& element);
   void SetScrollPosInt(float pos);
-  // At once, and only as far as needed to make the element visible.
+  // Scrolls at once, and only as far as needed to make the element visible.
   static void ScrollTo(const rt::Ref<rt::ScrollView>& view, const Element& element);
 
   void Update(float dt);

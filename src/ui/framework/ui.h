@@ -21,7 +21,7 @@ class UI {
 
   static void Select(const rt::Ref<rt::SceneObject>& object);
   static void Select(const rt::Ref<rt::Component>& component);  // selects the component's object
-  // At once, on every device. Selects it again two frames later, in case it was still hidden.
+  // Selects the object at once, on every device, and again two frames later, in case it was still hidden.
   static void DoSelect(const rt::Ref<rt::SceneObject>& object);
   static void ForceSelect(const rt::Ref<rt::Component>& control);
   static void ClearSelection();  // also drops a delayed selection

@@ -318,7 +318,7 @@ class HUD : public rt::Component {
   Ref<Level_Survival> m_survivalLevel;
   Ref<Level_Citadel> m_citadelLevel;
   bool m_locationHasShops = false, m_locationHasChests = false;
-  bool m_hasTraded = false;  // in a hub, and that isn't saved yet
+  bool m_hasTraded = false;  // somebody has traded in a hub, and that isn't saved yet
   vald::StateMachine<State, HUD> m_stateMachine{*this, State::None};
   bool m_pause = false, m_onCutscene = false, m_disconnected = false, m_hudVisible = true;
 

@@ -49,7 +49,7 @@ bool HeroHands::TakeObject(GameItemObject& gio) {
   auto* item = dynamic_cast<HIO_CarriedItem*>(&gio);
   m_carried = &gio;
   if (item) item->OnTake();
-  // Not before this: a bomb's object has only just been created.
+  // Only possible now: a bomb's object has only just been created.
   if (App::coop()) App::coop()->TransferOwnership(gio.loid(), loid());
   Hold(gio.transform(), item ? item->takePointShift() : rt::Vec3{}, gio.loid());
   return true;

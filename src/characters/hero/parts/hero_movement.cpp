@@ -221,7 +221,7 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   return p.onPath = agent.SetPath(m_path);
 }
 
-// In fixed steps, so that the hero doesn't run past a corner of the path or the goal when the frame rate is low.
+// Called in fixed steps, so that the hero doesn't run past a corner of the path or the goal when the frame rate is low.
 void HeroMovement::Steer(float dt) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p) return;

@@ -27,7 +27,7 @@ void Atlas::MakeRoom() {
   m_size = size;
 }
 
-// With an empty pixel all round, so that neighbours don't bleed in.
+// Leaves an empty pixel all round the entry, so that its neighbours don't bleed in.
 Atlas::Entry& Atlas::Add(const Key& key, int width, int height, const std::function<Color(int, int)>& pixel) {
   Entry& entry = m_entries[key];
   Patch patch{0, 0, width + 2, height + 2};

@@ -211,7 +211,7 @@ HUD::Player* HUD::GetPlayer(Text heroID) const {
   return nullptr;
 }
 
-// From above the hero's head to the portrait.
+// Lets the item's icon fly from above the hero's head to the portrait.
 void HUD::AddResourceAnim(const std::shared_ptr<gameitem::GameItem>& item, int amount, Text heroID) {
   Player* player = GetPlayer(heroID);
   auto* hero = App::game()->onLocation() ? App::game()->location()->GetObject(heroID) : nullptr;
