@@ -199,7 +199,8 @@ bool SaveUnasked() {
 }
 
 void CopyRunningSlot() {
-  // Behind a loading screen, the game has just been saved, and in a siege it isn't saved: copies the slot as it is.
+  // Copies the slot as it is if there is nothing to save: behind a loading screen the game has just been saved, and in
+  // a siege it mustn't be.
   const bool asSaved = loadingShown() || GameHelpers::isGFCitadelDisableSavesOn();
   CopySlot(currentSaveIndex(), [&] {
     if (asSaved) return;

@@ -27,7 +27,7 @@ class WaitTimer {
   WaitTimer() = default;
   explicit WaitTimer(double time) { Reset(time); }
 
-  void Reset(double time);  // due so many seconds from now
+  void Reset(double time);  // due `time` seconds from now
   bool waiting() const { return m_waitForTime > GameTime::gameTime(); }
   float timeLeft() const { return float(m_waitForTime - GameTime::gameTime()); }  // negative once due
   bool fired() const { return m_fired; }

@@ -71,7 +71,7 @@ class JsonValue {
   std::string_view m_pairKey;  // points into the tree
 };
 
-// Converts described records to JSON text and back, without logging failures: those give "", or an empty T.
+// Converts described records to JSON text and back. A failure isn't logged: it gives "", or an empty T.
 class JSON {
  public:
   template <class T>

@@ -81,7 +81,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     std::shared_ptr<const ExperienceData> experienceData;
     std::shared_ptr<const SpawnsData> spawnData;
 
-    // By location id: what the content has, and what the save slot has
+    // By location id: the locations as the content defines them, and their states in the save slot.
     std::shared_ptr<const IDataReader> locationProvider;
     std::shared_ptr<IDataProvider> locationStateProvider;
     std::shared_ptr<const IDataReader> questProvider;

@@ -81,7 +81,7 @@ bool HasRoom() {
   return things.size() < kThings && std::size_t(creatures) < kCreatures;
 }
 
-// Whether so many things lie in one place that another would slow down the guests' physics: its work grows with the
+// Whether so many things lie in one place that another one would slow down the guests' physics: its work grows with the
 // square of a heap. Honest players can pile up 20 logs.
 bool IsHeap(game::Position place) {
   constexpr float kSpot = 1;  // metre
@@ -285,8 +285,8 @@ bool Gate::wasLoading() const {
   return !App::isMaster() && Now() < m_arrivedAt + kStall;
 }
 
-// Where the player's hero is or has been lately, since events arrive later than positions: the position nearest to
-// `near`.
+// Returns the position nearest to `near` where the player's hero is or has been lately: events arrive later than
+// positions.
 std::optional<rt::Vec3> Gate::PlaceOf(const CoopPlayer& player, rt::Vec3 near) const {
   const auto walk = m_walks.find(player.playerID);
   if (walk == m_walks.end()) {

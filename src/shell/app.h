@@ -16,7 +16,7 @@ class Game;
 }  // namespace rpg
 
 // The application's functions for all other rooms. More are in game_starts.h, assets.h, saves/, settings.h and
-// server_config.h. Those that need the upper floors are declared here all the same, and defined in app/.
+// server_config.h. Functions that need the upper floors are declared here all the same, and defined in app/.
 namespace App {
 
 // --- What is running. Ask again each time: every start of a game replaces the model and the co-op game.

@@ -79,7 +79,7 @@ TEMPLATE(CreateUserReportWindow,             (), "UI/ReportWindow")
 TEMPLATE(CreateControllerDisconnectedWindow, (), "UI/GamepadLost")
 TEMPLATE(CreateGamepadMap,                   (std::string_view name = "GamepadMap_XBox"), "UI/" + std::string(name))
 
-// Their parts
+// Parts of windows
 TEMPLATE(CreateAchievementUnlocked,          (), "UI/AchievementUnlocked")
 TEMPLATE(CreateControlInfoPanel,             (), "UI/ControlInfoPanel")
 TEMPLATE(CreateGameTouchProvider,            (), "UI/GameTouchProvider")

@@ -83,7 +83,7 @@ class SummoningTask : public CastingTask {
   }
 
  protected:
-  virtual bool TakeTurn() = 0;  // returns false if it isn't time for the attack yet
+  virtual bool TakeTurn() = 0;  // whether it is time for the attack
   virtual void OnArrived(Vec3) {}
 
  private:

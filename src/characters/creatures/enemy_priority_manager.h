@@ -8,7 +8,7 @@ class CreatureHost;
 // ones last. Apart from attackers, no two have the same priority. A smaller number is more important.
 class EnemyPriorityManager {
  public:
-  static constexpr int PRIORITIES = 30;  // only so many get a priority of their own; any more stay at MAX_PRIORITY
+  static constexpr int PRIORITIES = 30;  // so many creatures get a priority of their own; any more stay at MAX_PRIORITY
   static constexpr int MIN_PRIORITY = 50, MAX_PRIORITY = MIN_PRIORITY + PRIORITIES;
   static constexpr int PATH_PRIORITY = -30;  // added while the creature has a path
   static constexpr int ATTACK_PRIORITY = 10;

@@ -26,7 +26,7 @@ const location::LocationObject* AddToLocation(std::string_view itemID, gameitem:
 const location::LocationObject* AddCreature(std::string_view itemID, const game::Transformation& place,
                                             std::string_view groupID, std::string_view maker) {
   const location::LocationObject* added = AddToLocation(itemID, gameitem::GameItem::Type::Enemy, place, maker);
-  // This is in time: the scene object is created in the next step.
+  // Early enough: the scene object is created in the next step.
   if (added) added->behavior()->asEnemy()->enemyGroupID = groupID;
   return added;
 }

@@ -24,7 +24,7 @@ class Deal {
   bool TakeGoodInstance(const std::shared_ptr<IGoodInstance>& instance);
   bool SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, const std::string& parameterID, int upgradeIndex);
 
-  // This can't be undone, so the storage is notified only when the deal closes.
+  // A lifetime good can't be taken back, so the storage is notified only when the deal closes.
   void SetLifetime(const std::string& id) { m_forLife.push_back(id); }
   bool HasLifetime(const std::string& id) const;
 

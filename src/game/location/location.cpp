@@ -43,7 +43,8 @@ void RemoveBlanks(LocationObjects& objects) {
 // Limits the objects that a save can add: each is a few bytes there, but a full scene object here. A dungeon needs some
 // dozens of each kind; the rest is headroom for drops.
 void LocationState::AfterRead() {
-  // In a square metre: the physics' work grows with the square of a heap. Honest players can pile up 20 logs.
+  // The number of objects in one square metre: the physics' work grows with the square of a heap. Honest players can
+  // pile up 20 logs.
   constexpr int kMostOnOneSpot = 20;
   RemoveBlanks(objects);
   NameOldPresents();

@@ -70,7 +70,7 @@ void Creature::OnDamage(float damage, DamageType) {
 
 void Creature::CorrectHealth(float share, float mastersDamageTaken) {
   // If neither the master nor this peer has applied a hit since the last correction, no hit is on its way. Then the
-  // difference comes from hits that one of the two has refused, and is dropped.
+  // difference comes from hits that only one of the two has accepted, and is dropped.
   if (m_lastDamageTaken == std::pair(mastersDamageTaken, damageTaken)) damageTaken = mastersDamageTaken;
   m_lastDamageTaken = {mastersDamageTaken, damageTaken};
   constexpr float kLeast = 0.01f;  // never 0 or below: the creature's death has an event of its own

@@ -191,7 +191,7 @@ Game::HeroData::Holdings Game::GetHeroLoot(const Hero& hero) {
 }
 
 // Marks items that the hero has bought or taken from his chest as his own: they aren't loot, and he doesn't lose them
-// when he dies. If `amount` is negative, so many went into the chest; those are taken from the loot first.
+// when he dies. A negative `amount` is what he has put into the chest: it is subtracted from the loot first.
 void Game::CountAsOwn(HeroData& data, Text entityID, int amount) {
   if (!onLocation() || !data.initialLoot) return;
   for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {

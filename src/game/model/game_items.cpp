@@ -101,7 +101,8 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
   return drop;
 }
 
-// The items of a big drop fly out rarest first, and the last one after 1.5 seconds, so that nobody has left by then.
+// Lets the items of a big drop fly out one after the other, the rarest first. The last one comes after 1.5 seconds, so
+// that nobody has left by then.
 void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
   // A drop of kHeap units or more is sorted; kMoments: tenths of a second until the last one flies.
   constexpr int kHeap = 6, kMoments = 15;
@@ -143,8 +144,8 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   if (decidesOnLocation()) RemoveLitter();
 }
 
-// Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. Whoever has left
-// the most loses the oldest of his, so nobody's litter costs a friend what he has left here.
+// Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. The guest who
+// has left the most loses the oldest of his, so nobody's litter costs a friend what he has left here.
 void Game::RemoveLitter() {
   constexpr std::size_t kMost = 200;  // drops: three full backpacks
   std::size_t total = 0;

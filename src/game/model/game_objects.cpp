@@ -64,7 +64,7 @@ void Game::RemoveObjectsFromLocationTriggers(std::span<const std::string> ids) {
       for (const std::string& id : ids) trigger->RemoveFromTrigger(id);
 }
 
-// A woodpile has a new log as soon as somebody has carried the last one away. They are saved, and a heap of hundreds
+// A woodpile has a new log as soon as somebody has carried the last one away. Logs are saved, and a heap of hundreds
 // would make the location slow for good: so the oldest ones that lie about are removed.
 void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
   constexpr std::size_t kMostAlike = 20;

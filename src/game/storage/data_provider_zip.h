@@ -9,7 +9,8 @@ namespace rpg::game {
 // nothing, so no entry can be trusted. An id that leads out of its folder is logged, and finds no entry.
 class DataProvider_Zip : public IDataProviderExt {
  public:
-  // Empty data give an empty archive. So do data that can't be read, but those are logged, and make it `unreadable`.
+  // Empty data give an empty archive. Data that can't be read give one, too, but this is logged, and makes it
+  // `unreadable`.
   explicit DataProvider_Zip(vald::ByteView data = {}, std::string_view password = {});
 
   // The player's saves may still be in the unreadable data: Save refuses to replace them until the caller has made a

@@ -337,7 +337,8 @@ std::string_view TagOf(const Node& object) {
 
 void Read(const Type& type, void* value, const Node& node, const Place& place);
 
-// Saves of other versions may hold members that this one doesn't know; in content such a name is a mistake.
+// Fails for a name that isn't a member of the type. Only content is checked: saves of other versions may hold members
+// that this one doesn't know.
 void CheckNames(const Type& type, const Node& object, const Place& place) {
   const bool tagged = !TagOf(object).empty();
   for (auto member = object.MemberBegin() + tagged; member != object.MemberEnd(); ++member) {

@@ -25,7 +25,7 @@ class DungeonLayout {
     int quarters = 0;
     RoomShape::Box box;
     int stretch = 0;
-    int detour = 0;  // rooms between this one and the main path, itself included
+    int detour = 0;  // rooms between this one and the main path, including this one
     bool end = false;
     std::bitset<RoomShape::kMostDoors> open;
 

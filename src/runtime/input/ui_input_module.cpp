@@ -67,7 +67,7 @@ void UiInputModule::Feed() {
   for (const Pointing& event : devices.pointing()) Point(event);
   for (const Typing& event : devices.typing())
     if (Focus::typing()) Write(event);
-  // By index: a handler may change `players`.
+  // Iterates by index, since a handler may change `players`.
   auto& all = InputMapping::current().players();
   NotePresses();
   for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));

@@ -121,7 +121,8 @@ bool RegisteredKind<S>::Take(void* held, const Value& value) {
   return true;
 }
 
-// In reflection, a slot's type has this one as its base, and the type that it holds as its element and only member.
+// In reflection, Slot is the base of every slot's type, and the type that the slot holds is its element and only
+// member.
 const Type& RtTypeOf(Tag<Slot>);
 const Type& RtTypeOf(Tag<AnySlot>);
 

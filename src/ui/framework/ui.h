@@ -25,8 +25,8 @@ class UI {
   static void DoSelect(const rt::Ref<rt::SceneObject>& object);
   static void ForceSelect(const rt::Ref<rt::Component>& control);
   static void ClearSelection();  // also drops a delayed selection
-  // Call it when `part` closes: selects what was selected before. What has been opened over `part` meanwhile keeps the
-  // selection, or keys and gamepads could no longer answer it.
+  // Call it when `part` closes: selects what was selected before. But a window that has been opened over `part`
+  // meanwhile keeps the selection: otherwise keys and gamepads could no longer answer it.
   static void Deselect(const rt::Transform& part, const rt::Ref<rt::SceneObject>& before);
 
   static rt::Control* selected();

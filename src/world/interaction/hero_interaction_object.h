@@ -51,10 +51,11 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   const Interaction* GetInteraction(std::string_view actorID) const;
   void SetInteractionProgress(std::string_view actorID, float progress);
   void RemoveInteraction(std::string_view actorID);
-  // A player at this device uses it, and waits for the master's answer. Offers the item that it needs, such as a key.
+  // Notes that a player at this device has used the object, and waits for the master's answer. Offers the master the
+  // item that the use needs, such as a key.
   void NoteRequest(std::string_view heroID);
-  // Whether a player at this device has asked for this use. Each request counts once, or a dishonest master could open
-  // one window after the other, until nobody could leave the game.
+  // Whether a player at this device has asked for this use. Each request counts once: otherwise a dishonest master
+  // could open one window after the other, until nobody could leave the game.
   bool TakeRequest(std::string_view actorID);
 
  protected:

@@ -184,7 +184,7 @@ void HeroCombat::Block_MoveAlong(Vec3 direction) {
   if (!p) return;
   p->moveToPoint.reset();
   p->moveDir = direction.LengthSquared() < 0.01f ? Vec3{} : direction.Normalized();
-  // After any other movement, too, the hero doesn't run back to the target by himself.
+  // Once the player has moved the hero himself, the hero doesn't run back to his last target.
   if (p->moveDir != Vec3{}) m_parts.targets.autoTarget = {};
 }
 

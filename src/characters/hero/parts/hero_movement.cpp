@@ -19,9 +19,10 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kArrived = 0.1f;     // metres from the goal
-constexpr float kMaxChase = 50;      // metres
-constexpr float kLongestDetour = 2;  // a steered hero takes no path that is longer than so many times the straight line
+constexpr float kArrived = 0.1f;  // metres from the goal
+constexpr float kMaxChase = 50;   // metres
+// A steered hero takes no path that is longer than this many times the straight line.
+constexpr float kLongestDetour = 2;
 constexpr float kLook = 0.25f;       // seconds between two checks for progress
 constexpr float kOnTheSpot = 0.25f;  // metres; the hero is stuck if two checks find it this near to where it was
 constexpr Vec3 kNowhere{0, -1e6f, 0};

@@ -33,8 +33,9 @@ IInputActions* ControlHint::actions() const {
   return GameInput::GetPlayerInput(int(_Input) - int(Input::Player1));
 }
 
-// With a mouse, a left click walks in any direction and uses things: MoveUp and Action name it, the other directions
-// nothing. Block and Dig name their mouse buttons. All others name their keys, since many mice have only three buttons.
+// With a mouse, a left click walks in any direction and uses things. So the hints for MoveUp and Action name the left
+// button, and those for the other directions stay empty. Block and Dig name their mouse buttons. All others name their
+// keys, since many mice have only three buttons.
 static std::string NameOf(ControlType control, const IInputActions& input) {
   using enum ControlType;
   const InputType used = input.lastUsed();

@@ -36,7 +36,8 @@ class FlyingIcons {
 
   explicit FlyingIcons(const ResourceAnimParams& params) : m_params(params) {}
 
-  // From one world position to another, as children of `parent`. Does nothing for an item without an icon.
+  // Lets icons of the item fly from one world position to another, as children of `parent`. Does nothing for an item
+  // without an icon.
   void Launch(const gameitem::GameItem& item, int amount, int count, rt::Vec3 from, rt::Vec3 to, rt::Transform& parent);
   void Update(float dt, const Landed& landed = {});
   void Clear();  // removes all icons, without calling `landed`

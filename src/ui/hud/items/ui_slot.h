@@ -34,7 +34,7 @@ class UISlot : public rt::Component, public rt::IDropHandler, public rt::ISelect
   std::function<void(UISlot&)> onSetItem, onPressItem;
   std::function<void(UISlot& to, UISlot* from)> onSwapItems;
 
-  // As the last child; the slot's name ends with its index.
+  // Creates the slot as the last child of `parent`; its name ends with its index.
   static UISlot& Create(SlotType type, rt::Transform& parent);
 
   void Init(SlotType type);  // only the first call counts

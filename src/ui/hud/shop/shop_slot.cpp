@@ -137,7 +137,7 @@ rt::Vec3 ShopSlot::GetItemPos() const {
   return _ItemSlot->position();
 }
 
-// Correct for sales, which are paid in coins only: those are the first currency.
+// Only correct for sales, which are paid in coins: coins are the first currency.
 rt::Vec3 ShopSlot::GetCurrencyPos(std::string_view currencyID) const {
   int index = CurrencyPanel::IndexOf(currencyID);
   return index < 0 || index >= std::ssize(m_prices) ? rt::Vec3() : m_prices[index]->currencyPos();
