@@ -10,8 +10,8 @@ class GameItemManager {
  public:
   static void Init(std::function<std::string()> generateInstanceID);  // before the first instance is made
 
-  // Null for an id of no kind, or one that the tables lack, which is logged as an error. Null without logging for the
-  // empty id.
+  // Null if the id has no known prefix, or isn't in the tables; both are logged as errors. Also null for the empty id,
+  // without an error.
   static std::shared_ptr<GameItem> CreateGameItem(std::string_view itemID);
   template <class T>
   static std::shared_ptr<T> CreateGameItem(std::string_view itemID) {

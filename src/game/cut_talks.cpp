@@ -18,7 +18,8 @@ struct Talks {
   vald::Repetition heardAgain{4, 30};
 };
 
-static rt::PerPeer<std::map<std::string, Talks, std::less<>>> s_talks;         // by hero id
+// By character: the node with which its dialogue would begin.
+static rt::PerPeer<std::map<std::string, Talks, std::less<>>> s_talks;
 static rt::PerPeer<std::map<std::string, std::string, std::less<>>> s_offers;  // by character: the node it starts with
 
 void NoteOffer(std::string_view npcID, std::string_view nodeID) {

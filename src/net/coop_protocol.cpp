@@ -143,8 +143,8 @@ static bool IsAboutAPlace(const game::IEvent& e) {
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }
 
-// Answers a guest's refused request, so that it costs him nothing. Else what he has dropped or built would be lost,
-// what he has tried to pick up would stay invisible to him, and his hero would work on for nothing.
+// Answers a guest's refused request, so that it costs him nothing. Otherwise what he has dropped or built would be
+// lost, what he has tried to pick up would stay invisible to him, and his hero would work on for nothing.
 void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
   using enum game::TQEventType;
   namespace TQEvents = game::TQEvents;

@@ -13,7 +13,7 @@ class Node;
 // An NPC has one dialogue at a time: when its start, a question or its end is reached, all other dialogue nodes of the
 // NPC are dropped.
 //
-// `i` is the loop index of Update. Whoever drops nodes below it adjusts it.
+// `i` is the loop index of Update. Code that drops nodes below it must adjust it.
 class NodeProcessor {
  public:
   NodeProcessor();

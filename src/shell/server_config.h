@@ -19,7 +19,7 @@ struct ServerConfigData {
 
         void CheckUrl();
       };
-      rt::OrderedMap<std::string, Localization> localizations;  // by language
+      rt::OrderedMap<std::string, Localization> localizations;  // unread news open by themselves
     };
     int newsNumber = 0;     // the news are new while this is above the number that was last shown
     bool autoOpen = false;  // new ones open by themselves

@@ -212,7 +212,7 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
 
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
-// Bytes in memory, with its share of the list, record or event that holds it.
+// What a value costs in memory, in bytes: also its share of the list, record or event that holds it.
 constexpr std::size_t kCostOfAValue = 128;
 
 void ByteStreamBuffer::Spend(std::size_t bytes) {

@@ -29,7 +29,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   static constexpr std::string_view CAMPCHEST_UPGRADE_PARAMETER_NAME = "CampChest";
   static constexpr int kAnySlot = -1;
 
-  // The look: each an index into what the creation window offers.
+  // The hero's look. Each member is an index into the choices of the creation window.
   struct Customisation {
     RT_STRUCT(Customisation)
     int hair = 0, glasses = 0, mask = 0, body = 0;

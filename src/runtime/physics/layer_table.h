@@ -7,8 +7,8 @@ namespace rt {
 using LayerMask = std::uint32_t;  // bit n stands for layer n
 constexpr LayerMask kAllLayers = ~0u;
 
-// The collision matrix: which layers collide, and meet each other's triggers. It's "collisions" in "layers.json";
-// without that, all do.
+// The collision matrix: which layers collide, and meet each other's triggers. It's read from "collisions" in
+// "layers.json"; without that entry, all layers do.
 class LayerTable {
  public:
   static LayerMask MetBy(int layer);  // none for a number outside 0 to 31

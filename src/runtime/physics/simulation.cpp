@@ -115,8 +115,8 @@ static void Call(Component& listener, const Pair& pair, Callback callback, bool 
   else listener.OnTriggerExit(other);
 }
 
-// A listener may disable or destroy anything, also the next listener, and may call Physics::TakeOut, which comes back
-// here.
+// Calls the listeners on one side of the pair. Any of them may disable or destroy anything, also the next listener, and
+// may call Physics::TakeOut, which calls this function again.
 void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
   if (pair.broken()) return;
   auto gather = [&, wanted = pair.trigger() ? callback : kCollisionEnter](const SceneObject& object) {
