@@ -61,7 +61,7 @@ bool RunInRealTime(const CommandLine& line) {
 }
 
 void RunHeadless(const CommandLine& line) {
-  // Each frame waits for its bakes: else a bake would take more frames on a faster machine.
+  // Each frame waits for its bakes: otherwise a bake would take more frames on a faster machine.
   rt::NavMesh::SetExact(true);
   Run(line, [] { return Seconds(1 / 60.0f); });
 }

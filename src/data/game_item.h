@@ -66,7 +66,7 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
   static bool Same(const auto& a, const auto& b) { return a && b ? a->instanceID() == b->instanceID() : !a && !b; }
   std::size_t GetHashCode() const { return rt::TextHash()(instanceID()); }
 
-  // Itself as that class, or null. To keep it, std::dynamic_pointer_cast the shared pointer.
+  // This item as that class, or null. To keep it, std::dynamic_pointer_cast the shared pointer.
   UpgradableGameItem* asUpgradable() const;
   virtual Hero* asHero() const { return nullptr; }
   Weapon* asWeapon() const;
@@ -99,14 +99,15 @@ class GameItem : public rt::Record, public virtual vald::store::IGood, public st
     return static_cast<T*>(LoadPrefab(rt::TypeOf<T>(), upgradeIndex, silent));
   }
 
-  // Creates a copy of its template in the scene: at `place`, or where the template stands when that is null. The copy
-  // gets the loid, and with `initialize` the definition, too. A level without a template of its own uses the plain one.
+  // Creates a copy of the item's template in the scene: at `place`, or where the template stands when that is null. The
+  // copy gets the loid, and with `initialize` the definition, too. A level without a template of its own uses the plain
+  // one.
   template <class T>
   T* InstantiateGIObject(std::string_view loid, int upgradeIndex, game::ITransformation* place, bool initialize) {
     return static_cast<T*>(Instantiate(rt::TypeOf<T>(), loid, upgradeIndex, place, initialize));
   }
   template <class T>
-  // With its own upgrade level.
+  // The same with the item's own upgrade level.
   T* InstantiateGIObject(std::string_view loid, game::ITransformation* place, bool initialize) {
     return InstantiateGIObject<T>(loid, ownUpgradeIndex(), place, initialize);
   }

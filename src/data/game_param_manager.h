@@ -119,8 +119,8 @@ class GameParamManager {
   static const std::vector<DropGroup>& GetDrops();
   static const std::vector<xlsdata::DropItemRow>& GetDropItems();
 
-  // The price in a row's columns: each whole number above 0 whose column names an item is a line, `wood` for
-  // "item_wood". Null when there is no line.
+  // The price in a row's columns. Each column that is named after an item (`wood` for "item_wood") and holds a number
+  // above 0 becomes a line of the price. Null when there is no line.
   template <class Row>
   static std::shared_ptr<const Price> CreatePrice(const Row& row) {
     Price price;

@@ -27,7 +27,8 @@ class UpgradableGameItem : public GameItemInstance, public virtual vald::store::
 
  protected:
   using GameItemInstance::GameItemInstance;
-  // Ignores null ones. A saved index above the last level counts as that level, but stays saved: a row may be missing.
+  // Ignores null parameters. A saved index above the last level counts as that level, but stays saved: a row may be
+  // missing.
   void SetParameters(std::vector<Parameter> parameters);
 
  private:

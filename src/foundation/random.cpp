@@ -20,7 +20,7 @@ static double DrawFrom(rt::RandomEngine& engine) {
   return double(high << 26 | low) * 0x1p-53;
 }
 
-// Rounding to single precision must not reach 1.
+// Rounds to single precision, but never up to 1.
 static float BelowOne(double value) {
   return std::min(float(value), 1 - 0x1p-24f);
 }

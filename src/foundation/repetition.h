@@ -14,7 +14,7 @@ class Repetition {
     m_times.push_back(now);
     if (m_times.size() > m_most) m_times.pop_front();
   }
-  // Whether it has happened `times` times within the last `seconds`.
+  // Whether the event has been noted `times` times within the last `seconds`.
   bool goesOn(double now) const { return m_times.size() == m_most && m_times.front() > now - m_seconds; }
 
  private:

@@ -327,8 +327,8 @@ bool Gate::MayShow(const CoopPlayer& player, rt::Vec3 place) const {
 }
 
 // Anti-cheat against teleporting and running too fast: a guest's hero gets only as far as it can have run since its
-// last position. After a stalled connection it jumps there at once; a longer way it runs, as seen from here. Anything
-// else that a guest moves must be near its hero.
+// last position. After a stalled connection it jumps there at once; if the position is still further away, it is seen
+// running there. Anything else that a guest moves must be near its hero.
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
   constexpr std::size_t kMost = 200;  // positions; more than are sent while a connection stalls
   if (IsMaster(player.playerID)) return true;

@@ -24,7 +24,7 @@ struct CoopPlayer;
 // refused.
 class Gate {
  public:
-  // Rate limits: what one peer may still cost. Those with a rate refill by that much a second, up to the number here.
+  // Rate limits: what one peer may still cost. Limits with a rate refill by that much a second, up to the number here.
   // `logLines` is full again each second, `memory` each frame, but more slowly while a level loads. Together with the
   // buffer for unpacking, a peer's events take less than 64 MB. When a player leaves, the next one to join takes over
   // its used-up limits: otherwise rejoining under a new actor id would reset them.
@@ -58,7 +58,7 @@ class Gate {
   void OnArrival();                                             // call it when this peer has entered a location
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
-  // Changes `pose` to as far as the view can have got on the way there.
+  // If the view can't have got as far as `pose` yet, moves `pose` back to the furthest point that it can have reached.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
   // Anti-cheat: whether a player may create an effect, or show one, at this place. Right in front of another player's
   // camera it would hide everything.

@@ -32,7 +32,7 @@ class EnemyDeath : public DeathTask {
   SharedBool _DeathByExplosion;  // has no effect
   SharedObject _DeadBody, _FrozenDeadBody;
   SharedFloat _DeadBodyDelay;  // seconds for which the body lies there
-  SharedFloat _DestroyDelay;   // seconds from then until the scene object is destroyed
+  SharedFloat _DestroyDelay;   // seconds after that until the scene object is destroyed
 
   void OnStart() override {
     CreatureHost& own = host();

@@ -87,7 +87,8 @@ void BossFight::ShowHealthBar() {
   ui::ProgressBar& bar = *m_boss->healthBar();
   const bool shown = m_isFought && m_boss->record()->alive();
   if (bar.object().activeSelf() != shown) m_boss->ShowUI(shown);
-  // A note in the margin of the screen stays readable until the boss has noticed somebody.
+  // Moves a note in the margin of the screen out of the way, but only when the boss has noticed somebody: until then it
+  // can be read.
   if (shown && (m_boss->target() || isWounded())) MarginNote::MakeWay();
   const rt::Canvas* canvas = m_boss->ui() ? m_boss->ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;

@@ -70,7 +70,7 @@ bool IsThingToGive(const rt::Type& type, const void* value) {
                    (!item->instance() || UniqueIDGenerator::IsID(item->instanceID())));
 }
 
-// Whether a hero can own such a thing, and so many.
+// Whether a hero can own this item in this amount.
 bool CanBeOwned(const auto& record) {
   using enum gameitem::GameItem::Type;
   constexpr int kMost = 1'000'000;  // nobody earns more coins

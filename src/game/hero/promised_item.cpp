@@ -33,7 +33,8 @@ bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int 
   const int* offered = promises.offered.Get(entityID);
   if (!offered || amount < 1 || amount > *offered) return false;
   promises.offered.erase(entityID);
-  // The master also grants the next request if a hit has knocked the thing out of the hero's hands.
+  // Offers the thing for the hero's next request, too: the master also grants that one if a hit has knocked the thing
+  // out of the hero's hands.
   if (askedAgain) Offer(heroID, entityID, 1);
   return true;
 }

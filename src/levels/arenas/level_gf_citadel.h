@@ -42,7 +42,7 @@ class Level_GFCitadel : public Level_Stronghold {
 
   std::vector<Wave> _Waves;
   rt::Ref<rt::SceneObject> _InvasionPumpkins;  // the parent of the pumpkins to defend
-  rt::Ref<rt::SceneObject> _DefaultPumpkins;   // the parent of those that are shown in peace instead
+  rt::Ref<rt::SceneObject> _DefaultPumpkins;   // the parent of the pumpkins that are shown in peace instead
   std::string _RemoveDefenceItemsEffect;       // the path of a template
   std::string _Bell;  // the id of the object that begins the invasion; using it must take a moment
 

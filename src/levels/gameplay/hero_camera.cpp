@@ -97,7 +97,7 @@ void HeroCamera::Place(Vec3 position, Vec3 lookAt) {
 void HeroCamera::Reset(Vec3 target) {
   m_targetPos = target;
   m_currentDistance = m_minDistance;
-  // First, since ManualUpdate starts from the camera's pose.
+  // Places the camera first, since ManualUpdate starts from its pose.
   Place(target + m_viewDirection * m_currentDistance, target);
   ManualUpdate(std::span(&target, 1), 10000);
 }

@@ -155,7 +155,7 @@ bool HeroInteractions::InReach(const GameItemObject& gio) const {
 
 void HeroInteractions::UpdateSelection() {
   if (m_parts.In(State::PushPull, State::Action)) return;
-  if (m_hero.carrying()) {  // after it has been put down, its prompt shows again
+  if (m_hero.carrying()) {  // remembers the carried thing, whose prompt shows again once it has been put down
     if (current()) m_laidAside = current();
     return ForgetSelection(nullptr);
   }
@@ -300,7 +300,7 @@ void HeroInteractions::OnActionMoment() {
 void HeroInteractions::Request(ActionParams& p) {
   if (!AsHIO(p.obj.get())) return;
   if (KindOf(p.loid) == location::BehaviorType::iHeal && m_parts.item->health() >= float(m_parts.item->maxHealth())) {
-    // Tells the player instead of wasting it: it heals only once.
+    // If the hero is at full health, notifies the player instead of using up the healing object: it heals only once.
     ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
     return m_parts.rest.Idle();
   }

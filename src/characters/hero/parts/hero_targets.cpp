@@ -20,7 +20,8 @@ static ItemType TypeOf(const SceneTarget& target) {
   return target.lo()->gameItem()->gameItemType();
 }
 
-// Unset for a weak spot: when only that leaves the trigger, its creature is still in range.
+// The target that this collider belongs to. Unset for a weak spot: when only that leaves the trigger, its creature is
+// still in range.
 static SceneTarget BodyOf(const rt::Collider& collider) {
   return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
 }
