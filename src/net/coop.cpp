@@ -153,7 +153,8 @@ void Coop::RemovePlayer(int playerID) {
   App::game()->RemoveHero(player->hero);
   if (m_isMaster) m_views->ForgetID(player->hero->instanceID());
   App::game()->UpdateDifficulty();
-  // Otherwise they would get mixed up with those of the next player with this co-op index, whose ids start anew.
+  // Destroys the effects that the player has created: the next player with this co-op index numbers his from the start
+  // again.
   m_objects->DestroyAllOf(player->coopID);
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });
   if (m_isMaster) ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_down"));

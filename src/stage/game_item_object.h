@@ -44,7 +44,7 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   static T* GetByLOID(std::string_view loid) {
     return dynamic_cast<T*>(GetByLOID(loid));
   }
-  // `callback` may neither bind nor destroy any of them.
+  // `callback` may neither bind nor destroy a GameItemObject.
   static void EnumAllGIOs(const std::function<void(GameItemObject&)>& callback);
   static void Clear();
 
@@ -61,8 +61,8 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
   bool initialized() const { return m_locationObject != nullptr; }
 
-  // Null until it is bound. From then on they stay valid as long as this component lives, even if the model has removed
-  // them.
+  // Null until this component is bound. From then on the location object and its behaviour stay valid as long as this
+  // component lives, even if the model has removed them.
   const location::LocationObject* locationObject() const final { return m_locationObject.get(); }
   location::Behavior* behavior() const { return m_behavior.get(); }
   const SceneTarget& sceneTarget() const { return m_sceneTarget; }  // unset if the object can't be hit

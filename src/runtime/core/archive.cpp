@@ -19,7 +19,7 @@ namespace {
 using Source = std::unique_ptr<zip_source_t, decltype(&zip_source_free)>;
 using Zip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
 
-// What an empty archive consists of; libzip writes no file for it.
+// The bytes of an empty archive: libzip writes none for it.
 constexpr std::string_view kNoEntries{"PK\5\6\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 22};
 constexpr int kQuickest = 1;  // compression level: saves are written during play
 

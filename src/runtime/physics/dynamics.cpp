@@ -14,8 +14,8 @@ namespace rt::physics {
 // view a gap is given in: its point is on the other collider, and its normal points away from that.
 class Contact {
  public:
-  // The mountings of the two colliders and the weighings of their bodies. When one of these counters has changed, the
-  // contact points are out of date.
+  // How often the two colliders have been mounted, and their bodies weighed. When one of these counters has changed,
+  // the contact points are out of date.
   using Stamp = std::array<std::uint32_t, 4>;
 
   Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, Stamp stamp)

@@ -41,8 +41,9 @@ using Parts = rt::OrderedMap<std::string, std::string>;  // by the slot's entry
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
 constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 32;  // bytes of text: guests can fill a slot with rubbish
 
-constexpr std::string_view kSteps = "achievements";  // this entry of a slot holds the steps that were made in its game
-using Steps = rt::OrderedMap<std::string, double>;   // by the achievement's id
+// The entry of a slot that counts the achievement steps made in its game.
+constexpr std::string_view kSteps = "achievements";
+using Steps = rt::OrderedMap<std::string, double>;  // by the achievement's id
 
 using Ticks = GameSaveInfo::Ticks;  // since GameSaveInfo::kFirstDay
 

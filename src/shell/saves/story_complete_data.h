@@ -23,7 +23,7 @@ struct StoryCompleteData {
 };
 
 std::optional<StoryCompleteData> GetStoryCompleteData(bool gloamfen);
-// Also writes the file. For the account, only the first call for each story counts; for a slot, too.
+// Also writes the file. Only the first call for each story counts, both for the account and for a slot.
 void SaveStoryCompleteData(bool princessProtected, bool gloamfen);
 
 }  // namespace App

@@ -92,7 +92,7 @@ void DamageNonTargets(const rt::Collider& collider);
 
 // --- Counting
 
-int GetTotalEnemies();  // living ones in the current location, without stationary ones
+int GetTotalEnemies();  // the living enemies in the current location, without stationary ones
 float GetSpawnMultiplier(const game::Game& game);
 
 }  // namespace rpg::GameHelpers

@@ -222,7 +222,8 @@ void Train::BurnFuel(float dt) {
   SetState(m_fuel == 0 ? State::NoFuel : hasObstacles() ? State::Stopped : State::Moving);
 }
 
-// A hero who dies in front of the train gets a grave there, which would block it for good.
+// Destroys the graves on the track: a hero who dies in front of the train gets one there, and it would block the train
+// for good.
 void Train::KnockOverGraves() const {
   if (!_ObstacleDetector) return;
   for (const auto& gio : _ObstacleDetector->triggedGameObjects())

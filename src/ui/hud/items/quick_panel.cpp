@@ -111,7 +111,7 @@ void QuickPanel::DoUpdateSlots() {
     m_skillSlots[i]->SetSkillType(m_hero->GetSkill(m_hero->GetQuickSkill(i)));
 }
 
-// An item that has been used up keeps its slot, but the model would refuse to set it again.
+// Does nothing for an item that has been used up: it keeps its slot, but the model would refuse to set it again.
 void QuickPanel::OnSlotSetItem(UISlot& slot) {
   if (slot.empty() || slot.item()->amount() == 0) return;
   TQEvents::SendS2S_SetQuickPanelItem(m_hero->instanceID(),

@@ -25,7 +25,7 @@ class NotificationQueue {
  public:
   static constexpr double NOTIFICATION_DUPLICATE_TIME = 3;  // seconds
 
-  void Add(NotificationData n);  // skips empty ones, and one that has been shown just now
+  void Add(NotificationData n);  // skips empty notifications, and one that has been shown just now
   void Feed(UINotification& banner, float dt, bool onlyAnswers);
 
  private:

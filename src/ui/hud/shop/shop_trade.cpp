@@ -95,7 +95,7 @@ bool ShopWindow::AddRow(Tab& tab, const Item& item) {
   return true;
 }
 
-// Any trade may use up the item of another row, or change its price.
+// Updates all rows, since any trade may use up the item of another row, or change its price.
 void ShopWindow::UpdateRows() {
   auto owned = [this](const Item& item) {
     return m_hero->HasItem(item->instanceID()) || item == m_hero->campChestGameItem() ||
