@@ -31,19 +31,19 @@ class Keyboard : Device {
   void Press(SDL_Scancode key) const;
   void Release(SDL_Scancode key) const;
   void Tap(SDL_Scancode key) const;
-  void Shortcut(SDL_Scancode key) const;  // a tap with Ctrl
+  void Shortcut(SDL_Scancode key) const;  // presses the key while Ctrl is held
   void Type(std::string_view text) const;
-  void LoseFocus() const;  // the player goes to another window
+  void LoseFocus() const;  // as when the player goes to another window
 };
 
-// Places are pixels of the picture, from its lower left corner.
+// Positions are pixels of the picture, from its lower left corner.
 class Mouse : Device {
  public:
   void Move(rt::Vec2 to);
   void Press(int button = SDL_BUTTON_LEFT) const;
   void Release(int button = SDL_BUTTON_LEFT) const;
   void Click(rt::Vec2 at, int button = SDL_BUTTON_LEFT);
-  void Turn(int notches) const;  // the wheel; up is positive
+  void Turn(int notches) const;  // turns the wheel; up is positive
 
  private:
   int m_x = 0, m_y = 0;
@@ -61,8 +61,8 @@ class TouchScreen : Device {
 
 struct GamepadModel {
   std::string name = "Test Pad";
-  std::uint16_t vendor = 0, product = 0;  // of its USB plug: they tell the family
-  bool known = true;                      // SDL knows where its buttons are
+  std::uint16_t vendor = 0, product = 0;  // as its USB plug reports them: they tell the family
+  bool known = true;                      // whether SDL knows its layout
 };
 
 // A virtual joystick of SDL, plugged in from the start. It must end before its peer.

@@ -20,10 +20,10 @@ class Machine {
   Machine(std::string name, std::function<void()> prepare, std::function<void()> frame);
   ~Machine();
 
-  void Start();  // ends what was running, as a closed window does
+  void Start();  // ends the running game first, as if its window had been closed
   void End();
-  void Kill();         // the same, but it isn't told
-  void MoveToACopy();  // of its data folder, which stays as it is
+  void Kill();         // ends the game without notifying it, as in a crash
+  void MoveToACopy();  // goes on with a copy of the data folder; the original stays as it is
   bool running() const { return m_peer.has_value(); }
   void Frame(float seconds);
 
@@ -47,15 +47,16 @@ class Machine {
     return std::ranges::subrange(m_events.end() - std::ptrdiff_t(std::min(m_eventCount - count, m_events.size())),
                                  m_events.end());
   }
-  // How many of this type there were; only to this receiver, and only from that eventCount() on.
+  // The number of events of this type; with `receiver`, only those addressed to it; with `since`, only those after that
+  // eventCount().
   int Heard(rpg::game::TQEventType type, std::string_view receiver = {}, std::size_t since = 0) const;
-  // A line each; only those that mention a thing, if one is given.
+  // The last events, a line for each; with `thing`, only those that mention it.
   std::string LastEvents(std::size_t count, std::string_view thing = {}) const;
 
-  void Picture(std::string_view name);    // "<PICTURES>/<test>_<name>.png"; nothing without that setting
-  std::string PictureOfFailure();         // always; gives its file
-  void OpenScreen();                      // for a test that reads what is drawn
-  void SetScreen(int width, int height);  // of the picture
+  void Picture(std::string_view name);    // writes "<PICTURES>/<test>_<name>.png"; does nothing without that setting
+  std::string PictureOfFailure();         // always writes a picture, and returns its path
+  void OpenScreen();                      // for tests that read what is drawn
+  void SetScreen(int width, int height);  // the size of the picture
 
  private:
   struct Devices {
@@ -75,12 +76,12 @@ class Machine {
   std::optional<rt::Peer> m_peer;
   std::optional<Devices> m_devices;
   std::shared_ptr<Listener> m_listener;    // while a location or the map runs
-  std::deque<rpg::game::IEvent> m_events;  // the newest
+  std::deque<rpg::game::IEvent> m_events;  // the newest ones
   std::size_t m_eventCount = 0;
   float m_sincePicture = 0;
   int m_pictures = 0;
 };
 
-double MemoryInMB();  // of the whole process
+double MemoryInMB();  // memory of the whole process
 
 }  // namespace kit

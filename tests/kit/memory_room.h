@@ -6,13 +6,14 @@
 
 namespace kit {
 
-// A room on a relay in memory, for tests that begin behind the lobby. Who joins first is its master; the others hear of
-// a newcomer in their next frame.
+// A room on a relay in memory, for tests that begin after the lobby. The first to join is its master; the others hear
+// of a newcomer in their next frame.
 class MemoryRoom {
  public:
   using Line = rt::net::MemoryNetwork::Line;
 
-  // As the server's peer. Gives its line, perfect so far: delay and loss need `network.Advance` with every frame.
+  // Call it on the server's peer. Returns the server's connection, which is perfect at first: delay and loss need
+  // `network.Advance` in every frame.
   std::shared_ptr<Line> Join(rpg::NetServer& server) {
     std::shared_ptr<Line> line = Plug(server);
     server.Connect({rpg::NetServer::ConnectionType::Lan});
@@ -20,7 +21,7 @@ class MemoryRoom {
     return line;
   }
 
-  // Only gives it the way to the relay, for the lobby's LAN mode.
+  // Only connects the server to the relay's machine, for the lobby's LAN mode.
   std::shared_ptr<Line> Plug(rpg::NetServer& server) {
     auto line = std::make_shared<Line>();
     if (!m_relay) {
@@ -32,7 +33,7 @@ class MemoryRoom {
     return line;
   }
 
-  // A client without a game, to listen or to forge; after the master.
+  // Lets a client without a game join, to listen or to forge events. Call it after the master has joined.
   void Join(rt::net::RelayClient& client) {
     client.UseNetwork(network.AddMachine());
     client.Connect({.mode = rt::net::RelayClient::Mode::SelfHosted,
@@ -48,7 +49,7 @@ class MemoryRoom {
   void Enter(rt::net::RelayClient& client) {
     for (int answers = 0; answers < 3; ++answers) client.Service();
     rt::net::RoomOptions options{.maxPlayers = 8};
-    options.properties["fkick"] = true;  // as the settings come
+    options.properties["fkick"] = true;  // the type in which settings arrive
     client.JoinRoom("room");
     client.Service();
     if (!client.room()) client.CreateRoom("room", options);

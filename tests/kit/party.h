@@ -19,7 +19,7 @@ namespace kit {
 class Party {
  public:
   class Member {
-    std::vector<std::string> m_events;  // outlives the peer, whose objects may send as they end
+    std::vector<std::string> m_events;  // outlives the peer, whose objects may still send while they are destroyed
     bool m_moved = false;
 
    public:
@@ -30,19 +30,20 @@ class Party {
       rt::Peer::Scope scope(peer);
       return action();
     }
-    // What it has sent, and got from the others, since the last call: "A2M_PickItem hero2 drop", "< M2A_ItemPicked ..."
+    // The events that this peer has sent, or got from the others, since the last call: "A2M_PickItem hero2 drop", "<
+    // M2A_ItemPicked ..."
     std::vector<std::string> TakeEvents() { return std::exchange(m_events, {}); }
 
     rt::Peer peer;
     rt::Ref<rpg::NetServer> server;
-    // One step of its game model, which ends with the pump.
+    // One step of its game model. The last thing in it must be SendAllEvents.
     std::function<void(float dt)> step = [](float) { rpg::game::GameEvents::SendAllEvents(); };
-    // What the co-op layer would ask about another peer's event. One that is refused leaves an error in the log.
+    // The co-op layer's check of events from other peers. A refused event leaves an error in the log.
     std::function<bool(const rpg::game::IEvent& e)> maySend = [](const auto&) { return true; };
 
    private:
     friend class Party;
-    bool Frame(float dt);  // false when no event has moved
+    bool Frame(float dt);  // false if no event was sent, received or delivered
     void ProcessEvents();
   };
 

@@ -30,11 +30,11 @@ class PlayTest : public testing::Test {
   // --- time passes on all machines together
   void Frames(int count = 1);
   void Wait(float seconds);
-  // Throws, with the first machine's picture, when the seconds are over.
+  // Throws when the seconds are over, and takes a picture of the first machine.
   void Until(std::string_view what, const std::function<bool()>& done, float seconds = 30);
-  void UntilShown();  // on every machine the change of scene is over, and its loading screen has gone
+  void UntilShown();  // until the change of scene is over on every machine, and its loading screen has gone
 
-  bool unevenFrames = false;  // they take 1/30 to 1/12 s, as on a slow machine, and in the same mix in every run
+  bool unevenFrames = false;  // frames take 1/30 to 1/12 s, as on a slow machine, and in the same sequence in every run
 
  protected:
   PlayTest();
@@ -45,42 +45,43 @@ class PlayTest : public testing::Test {
   // of "Themes/outdoors", but no scatter. Gives its id.
   std::string Place(std::string_view plan, std::string_view script = {}, std::string_view id = kPlace);
   void AddFile(std::string file, std::string bytes);
-  void Prepare(std::function<void()> step);  // on every machine, at every start, before all else
+  void Prepare(std::function<void()> step);  // runs `step` on every machine, at every start, before all else
 
   // --- beginning behind the menus, in slot 0, and as far as the heroes can be played. No location: the slot's own.
   Player& Play(std::string_view locationID, Hands hands = Hands::Keyboard);
   // By default the first player has keyboard and mouse; the others have gamepads.
   std::vector<Player*> PlayOnCouch(std::string_view locationID, int players, Hands first = Hands::Keyboard);
-  std::vector<App::CouchPlayer> TakeSeats();  // the players of a couch game that the test starts itself
-  // Each on a machine of their own; the first is the master.
+  std::vector<App::CouchPlayer> TakeSeats();  // players for a couch game that the test itself starts
+  // Each player has a machine of his own; the first one is the master.
   std::vector<Player*> PlayOnline(std::string_view locationID, int players, Hands hands = Hands::Keyboard);
-  Player& Join(Hands hands = Hands::Keyboard);  // one more, into the running online game; returns while it still loads
-  void Rejoin(Player& player);                  // the same for one who has left, with the hero of its slot 0
+  // Adds a player to the running online game; returns while he still loads.
+  Player& Join(Hands hands = Hands::Keyboard);
+  void Rejoin(Player& player);  // the same for a player who has left, with the hero of his slot 0
 
   // --- beginning as a person does: in the main menu
-  Player& Launch(Hands hands = Hands::Keyboard);                    // on one more machine
-  Player& AddPlayer(Machine& machine, Hands hands, int heroIndex);  // sits down beside another
-  void Plug(Machine& machine);                                      // into the network, so that its lobby finds a relay
+  Player& Launch(Hands hands = Hands::Keyboard);                    // starts one more machine
+  Player& AddPlayer(Machine& machine, Hands hands, int heroIndex);  // adds a couch player to a machine
+  void Plug(Machine& machine);  // connects the machine to the network, so that its lobby finds a relay
   // Closes the game without a save of its own and starts it again, up to the main menu. Its players stay.
   void Restart(Machine& machine);
-  void Close(Machine& machine);  // any but the first
+  void Close(Machine& machine);  // not for the first machine
 
-  void LeaveAndReturn();  // through another location, as a door would; the master leads
+  void LeaveAndReturn();  // through another location, as through a door; the master leads
 
   Machine& machine(int index = 0) { return *std::next(m_machines.begin(), index); }
-  rt::net::MemoryNetwork& network();  // between the machines; its time passes with theirs
-  // Of an online player's machine: delay, jitter and loss.
+  rt::net::MemoryNetwork& network();  // the network between the machines; its time passes with theirs
+  // The connection of an online player's machine: delay, jitter and loss.
   rt::net::MemoryNetwork::Line& line(int index) { return *m_lines.at(std::size_t(index)); }
-  // The error lines so far, which then don't fail the test.
+  // Returns the error lines so far, which then don't fail the test.
   std::vector<std::string> TakeErrors();
 
-  std::function<void()> afterFrame;  // of all machines
+  std::function<void()> afterFrame;  // called after each frame of all machines
   CapturedLog log;
-  std::uint32_t seed = 1;  // of the first machine; the others count on
+  std::uint32_t seed = 1;  // the random seed of the first machine; the others get the next numbers
 
  private:
   void Boot(Machine& machine);
-  float Frame();  // gives its seconds
+  float Frame();  // returns the frame's length in seconds
   void Frame(float seconds);
   void UntilLoaded(const std::function<bool()>& done);
   void EnterRoom(Machine& machine);
