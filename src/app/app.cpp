@@ -161,7 +161,7 @@ std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
   return nullptr;
 }
 
-// Sets the callbacks through which the lower floors of the code query the running game.
+// Sets the callbacks through which the lower layers of the code query the running game.
 void AnswerLowerFloors() {
   data().wareInHand = &WareInHand;
   rt::Graphics::SetCloseTest(&MayClose);

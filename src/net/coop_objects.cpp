@@ -49,7 +49,8 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
   if (sender.coopID != 0 && sender.inPreviousScene) return;
   if (!gate.MayMake(sender, path, position) || (sender.coopID != 0 && !IsUpright(rotation))) {
-    if (gate.wasLoading()) return;  // no error: the guest's hero may have been there
+    // No error: the guest's hero may have been near that place before this peer had loaded.
+    if (gate.wasLoading()) return;
     throw std::runtime_error("the effect is none of a guest's, or not there");
   }
 

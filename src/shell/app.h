@@ -15,8 +15,8 @@ class Game;
 }
 }  // namespace rpg
 
-// The application's functions for all other rooms. More are in game_starts.h, assets.h, saves/, settings.h and
-// server_config.h. Functions that need the upper floors are declared here all the same, and defined in app/.
+// The application's functions for all other parts of the code. More are in game_starts.h, assets.h, saves/, settings.h
+// and server_config.h. Some of them need higher layers of the code: these are only declared here, and defined in app/.
 namespace App {
 
 // --- What is running. Ask again each time: every start of a game replaces the model and the co-op game.

@@ -37,8 +37,8 @@ class Spawn : public Action {
   SharedInt _SpawnMinAmount, _SpawnMaxAmount;  // creatures in a wave; the maximum is exclusive
   SharedStringList _SpawnEnemyIDs;
   SharedFloat _SpawnIntervalMin;  // seconds between waves
-  // Only used with _SpawnImmediately: the first wave comes when the game clock is at _SpawnIntervalMin minus this, in
-  // seconds.
+  // Seconds; only used with _SpawnImmediately. The first wave comes as soon as the game clock is past _SpawnIntervalMin
+  // minus this.
   SharedFloat _SpawnIntervalMax;
   SharedBool _SpawnImmediately;
   SharedInt _SpawnMaxAlive;  // creatures of this nest

@@ -53,7 +53,7 @@ class Spawn final : public Behavior {
   bool spawned = false;
   std::string spawnedLOID;  // known once M2M_Spawned has arrived
 
-  // The caller must check that it is free.
+  // Requests a creature. The caller must check that the spawn point is free.
   void DoSpawn(int heroLevel) { DoSpawn(heroLevel, position()); }
   void DoSpawn(int heroLevel, game::Position position);
 

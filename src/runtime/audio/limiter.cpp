@@ -18,7 +18,8 @@ void Limiter::Apply(std::span<float> samples) {
 }
 
 void Limiter::BeginBlock() {
-  // The share of the missing gain that each block restores: it is back within half a second.
+  // Each block restores this share of the gain that the limiter has taken away: the full gain is back within half a
+  // second.
   constexpr float kRise = 0.01f;
   const float leaving = m_bearable;
   m_bearable = std::min(1.0f, kCeiling / std::max(std::exchange(m_peak, 0.0f), kCeiling));

@@ -75,7 +75,7 @@ void SaveHero(const rpg::gameitem::Hero* hero, rpg::game::IDataProvider* savePro
 void SaveGameInfo(const rpg::GameVersion& version, int heroLevel, rpg::game::IDataProvider& saveProvider,
                   bool defaultHero);
 
-// --- Records of other rooms. With an empty name, nothing is loaded or saved.
+// --- Records of other parts of the code. With an empty name, nothing is loaded or saved.
 
 template <class T>
 vald::Loaded<T> LoadCustomData(std::string_view name) {

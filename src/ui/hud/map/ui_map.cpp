@@ -140,7 +140,7 @@ void UIMap::AddNPC(gameobject::HIO_NPC& npc) {
     });
 }
 
-// A character with news has its own marker, and needs no task marker, too.
+// Whether the object is a character with something new to say. His own marker shows that, so he gets no task marker.
 bool UIMap::HasNews(Thing& thing) const {
   return std::ranges::any_of(m_npcs, [&](const rt::Ref<gameobject::HIO_NPC>& npc) {
     return npc && npc->loid() == thing.loid() && npc->object().activeInHierarchy() && npc->needInteraction();
