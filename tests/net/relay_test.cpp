@@ -223,6 +223,23 @@ TEST_F(RelayTest, AFullRelayTakesAPlaceFromWhoHasMostAndNeverARoomWithCompany) {
   EXPECT_FALSE(visitor.end);
 }
 
+TEST_F(RelayTest, AnAddressHasOnlySoManyConnections) {
+  auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxPlayersOfAnAddress = 2});
+  auto household = network.AddMachine();
+  std::deque<Forger> forgers;
+  auto isLetIn = [&](Network& machine) {
+    forgers.emplace_back(machine, 2).Ask(Hello());
+    Pass(0.1);
+    forgers.back().Poll();
+    return !forgers.back().end;
+  };
+  EXPECT_TRUE(isLetIn(*household) && isLetIn(*household));
+  EXPECT_FALSE(isLetIn(*household));
+  EXPECT_TRUE(isLetIn(*network.AddMachine()));
+  forgers.pop_front();
+  EXPECT_TRUE(isLetIn(*household));
+}
+
 TEST_F(RelayTest, RoomsThatAFewAddressesFillWithTheirOwnKeepNobodyOut) {
   auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxRooms = 60});
   std::vector<std::shared_ptr<Network>> few{network.AddMachine(), network.AddMachine()};

@@ -8,16 +8,13 @@
 
 namespace rt::net {
 
-// List entries that ENet may pass between two calls of Renew. One player on a bad connection needs some 10,000.
-constexpr int kMostSteps = 100'000;
-// So many each peer may always use. Players on a good connection need fewer.
-constexpr int kOwnSteps = 1000;
+// ENet searches its lists entry by entry. Each search may pass kShortSearch entries; all that are longer may pass
+// kMostSteps more, together and within 100 ms.
+constexpr int kShortSearch = 200, kMostSteps = 100'000;
 
-// A datagram begins with ENet's header and the connection's id, which is 0 in a CONNECT. Commands follow.
-static std::size_t IDPosition(const std::uint8_t* datagram) {
-  const bool hasTime = datagram[0] << 8 & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
-  return hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime);
-}
+// The relay's answer to a CONNECT without the right cookie: the number of the client's peer, the connection's id, and
+// the cookie. ENet itself sends no datagram of this size.
+constexpr std::size_t kAnswerSize = sizeof(enet_uint16) + 2 * sizeof(enet_uint32);
 
 static enet_uint32 Read32(const std::uint8_t* bytes) {
   enet_uint32 number;
@@ -25,12 +22,14 @@ static enet_uint32 Read32(const std::uint8_t* bytes) {
   return number;
 }
 
-// The answer to a CONNECT without the right number: ENet's header without a time, the connection's id, and the number.
-// ENet itself sends no datagram of this size.
-constexpr std::size_t kNumberPosition = 6, kAnswerSize = 10;
+// A datagram begins with ENet's header, which may contain the time, and the id of its connection. Commands follow.
+static std::size_t IDPosition(const std::uint8_t* datagram) {
+  const bool hasTime = datagram[0] << 8 & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
+  return hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime);
+}
 
 DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
-    : m_host(host), m_listens(listens), m_steps(host.peerCount), m_stepsLeft(kMostSteps) {
+    : m_host(host), m_listens(listens), m_stepsLeft(kMostSteps) {
   std::random_device chance;
   std::ranges::generate(m_secret, std::ref(chance));
   host.randomSeed = chance();  // ENet counts the ids of its connections from here
@@ -39,8 +38,8 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
   };
-  // ENet adds a checksum to each datagram, and first writes the connection's id in its place. This "checksum" returns
-  // the id that it finds there, so each datagram contains the id.
+  // ENet can add a checksum to each datagram. It writes the connection's id in that place, and then replaces it by what
+  // this function returns: the id again.
   host.checksum = [](const ENetBuffer* parts, std::size_t) {
     const auto* datagram = static_cast<const std::uint8_t*>(parts[0].data);
     return Read32(datagram + IDPosition(datagram));
@@ -48,41 +47,39 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
 }
 
 void DatagramFilter::Renew() {
-  std::ranges::fill(m_steps, 0);
   m_stepsLeft = kMostSteps;
 }
 
 bool DatagramFilter::Accepts(ByteView datagram) {
   if (datagram.size() < kAnswerSize) return false;
-  const ByteView content = datagram.subspan(IDPosition(datagram.data()) + sizeof(enet_uint32));
+  ByteView commands = datagram.subspan(IDPosition(datagram.data()) + sizeof(enet_uint32));
   ENetPeer* sender = FindSender(datagram);
-  if (!sender) return m_listens && MayConnect(content);
+  if (!sender) return m_listens && MayConnect(commands);
   if (datagram.size() == kAnswerSize) {
-    ConnectAgain(*sender, Read32(&datagram[kNumberPosition]));
+    ConnectAgain(*sender, Read32(datagram.last(sizeof(enet_uint32)).data()));
     return false;
   }
-  int commands = 0;
-  for (std::size_t at = 0; at < content.size();) {
-    const int kind = content[at] & ENET_PROTOCOL_COMMAND_MASK;
-    const std::size_t size = kind < ENET_PROTOCOL_COMMAND_COUNT ? enet_protocol_command_size(content[at]) : 0;
-    if (size == 0 || size > content.size() - at) break;  // ENet stops here, too
+  while (!commands.empty()) {
+    const int kind = commands[0] & ENET_PROTOCOL_COMMAND_MASK;
+    std::size_t size = kind < ENET_PROTOCOL_COMMAND_COUNT ? enet_protocol_command_size(commands[0]) : 0;
+    if (size == 0 || size > commands.size()) return true;  // ENet stops here, too
     ENetProtocol command{};
-    std::memcpy(&command, &content[at], size);
-    at += size;
-    if (++commands > ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS || !IsSearchedFast(command, *sender)) return false;
+    std::memcpy(&command, commands.data(), size);
+    if (!IsFoundSoon(command, *sender)) return false;
     switch (kind) {
-      case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: at += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
-      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: at += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
+      case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: size += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
+      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: size += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
       case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;  // our peers send none
       case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
       case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-        // ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. So
-        // this drops a packet that claims smaller fragments than any sender makes.
+        // ENet allocates a table for all fragments that a message claims to have, 128 KB for a datagram of 30 bytes. So
+        // this drops a message that claims smaller fragments than any sender makes.
         if (ENET_NET_TO_HOST_32(command.sendFragment.fragmentCount) >
             ENET_NET_TO_HOST_32(command.sendFragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2))
           return false;
-        at += ENET_NET_TO_HOST_16(command.sendFragment.dataLength);
+        size += ENET_NET_TO_HOST_16(command.sendFragment.dataLength);
     }
+    commands = commands.subspan(std::min(size, commands.size()));
   }
   return true;
 }
@@ -100,129 +97,114 @@ ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
 
 // --- Connecting ------------------------------------------------------------------------------------------------------
 
-// A CONNECT must contain a number that the relay computes from the sender's address and the minute. The relay answers
-// any other CONNECT with that number, and keeps nothing. The answer is shorter than the CONNECT.
-bool DatagramFilter::MayConnect(ByteView content) {
+// If the CONNECT doesn't contain the right cookie, sends the cookie to the address that it claims to come from. The
+// relay keeps nothing of such a CONNECT, and its answer is shorter.
+bool DatagramFilter::MayConnect(ByteView commands) {
   ENetProtocolConnect connect;
-  if (content.size() != sizeof connect) return false;
-  std::memcpy(&connect, content.data(), sizeof connect);
+  if (commands.size() != sizeof connect) return false;
+  std::memcpy(&connect, commands.data(), sizeof connect);
   if ((connect.header.command & ENET_PROTOCOL_COMMAND_MASK) != ENET_PROTOCOL_COMMAND_CONNECT) return false;
-
-  const ENetAddress& from = m_host.receivedAddress;
-  const std::uint32_t facts[] = {
-      m_secret[0], m_secret[1], m_secret[2], m_secret[3], from.host, from.port, enet_time_get() / 60'000};
-  std::array<std::uint8_t, EVP_MAX_MD_SIZE> hash{};
-  EVP_Digest(facts, sizeof facts, hash.data(), nullptr, EVP_sha256(), nullptr);
-  enet_uint32 number = Read32(hash.data());
-  if (connect.data == number) {
+  enet_uint32 cookie = CookieFor(m_host.receivedAddress);
+  if (connect.data == cookie) {
     FreePlace();
     return true;
   }
   const ENetBuffer answer[] = {{&connect.outgoingPeerID, sizeof connect.outgoingPeerID},
                                {&connect.connectID, sizeof connect.connectID},
-                               {&number, sizeof number}};
-  enet_socket_send(m_host.socket, &from, answer, std::size(answer));
+                               {&cookie, sizeof cookie}};
+  enet_socket_send(m_host.socket, &m_host.receivedAddress, answer, std::size(answer));
   return false;
 }
 
-// The client's part: sends its CONNECT again at once, with the relay's number.
-void DatagramFilter::ConnectAgain(ENetPeer& peer, enet_uint32 number) {
-  if (peer.state != ENET_PEER_STATE_CONNECTING || enet_list_empty(&peer.sentReliableCommands)) return;
-  auto& connect = *static_cast<ENetOutgoingCommand*>(enet_list_front(&peer.sentReliableCommands));
-  if (connect.command.connect.data == number) return;  // the answer to an earlier CONNECT
-  const enet_uint32 now = m_host.serviceTime;
-  // The first measurement: ENet had only guessed. It also serves to choose between relays.
-  if (connect.sendAttempts == 1) peer.roundTripTime = std::max(now - connect.sentTime, 1u);
-  connect.command.connect.data = number;
-  connect.roundTripTimeout = 0;
-  peer.nextTimeout = now;
+// Nobody else can compute it. It is valid for a minute at most.
+enet_uint32 DatagramFilter::CookieFor(const ENetAddress& address) const {
+  const std::uint32_t facts[] = {
+      m_secret[0], m_secret[1], m_secret[2], m_secret[3], address.host, address.port, enet_time_get() / 60'000};
+  std::array<std::uint8_t, EVP_MAX_MD_SIZE> hash{};
+  EVP_Digest(facts, sizeof facts, hash.data(), nullptr, EVP_sha256(), nullptr);
+  return Read32(hash.data());
 }
 
-// If all places are taken, or all of the newcomer's address, drops a peer that isn't connected: one that has never
-// acknowledged its connection, or its end. ENet would keep it for 30 s. It is one of the address that holds the most
-// places: else a few addresses that knock all the time would drop every player who is just connecting. The peers of an
-// address are dropped in turn, since the latest may still answer.
+// The client's part: resends its CONNECT at once, with the cookie.
+void DatagramFilter::ConnectAgain(ENetPeer& peer, enet_uint32 cookie) const {
+  if (peer.state != ENET_PEER_STATE_CONNECTING || enet_list_empty(&peer.sentReliableCommands)) return;
+  auto& connect = *static_cast<ENetOutgoingCommand*>(enet_list_front(&peer.sentReliableCommands));
+  // The first measurement of the ping, by which the nearest relay is chosen.
+  if (connect.sendAttempts == 1) peer.roundTripTime = std::max(m_host.serviceTime - connect.sentTime, 1u);
+  connect.command.connect.data = cookie;
+  connect.roundTripTimeout = 0;
+  peer.nextTimeout = m_host.serviceTime;
+}
+
+// If all places are taken, frees one whose peer has never acknowledged that its connection is opened, or closed: ENet
+// would wait for 30 s. Takes it from the address that holds the most places: else a few addresses that connect all the
+// time would interrupt everybody else who is just connecting. The peers of an address lose their places in turn, since
+// the latest may still answer.
 void DatagramFilter::FreePlace() {
   const std::span peers(m_host.peers, m_host.peerCount);
-  const ENetAddress& newcomer = m_host.receivedAddress;
-  std::unordered_map<enet_uint32, std::size_t> held;  // places, by address
-  bool hasPlace = false;
+  std::unordered_map<enet_uint32, int> held;  // places, by address
   for (const ENetPeer& peer : peers) {
-    if (peer.state == ENET_PEER_STATE_DISCONNECTED) {
-      hasPlace = true;
-      continue;
-    }
-    if (peer.address.host == newcomer.host && peer.address.port == newcomer.port &&
-        peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT)
-      return;  // the newcomer has its place already
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED) return;
     ++held[peer.address.host];
   }
-  const bool crowded = held[newcomer.host] >= m_host.duplicatePeers;
-  if (hasPlace && !crowded) return;
-  constexpr std::array kUnconnected{ENET_PEER_STATE_ACKNOWLEDGING_CONNECT, ENET_PEER_STATE_DISCONNECT_LATER,
-                                    ENET_PEER_STATE_DISCONNECTING};
-  ENetPeer* giver = nullptr;
+  ENetPeer* silent = nullptr;
   for (std::size_t i = 1; i <= peers.size(); ++i) {
-    ENetPeer& peer = peers[(m_turn + i) % peers.size()];
-    if (std::ranges::count(kUnconnected, peer.state) == 0 || (crowded && peer.address.host != newcomer.host)) continue;
-    if (!giver || held[peer.address.host] > held[giver->address.host]) giver = &peer;
+    ENetPeer& peer = peers[(m_lastFreed + i) % peers.size()];
+    const bool isSilent = peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT ||
+                          peer.state == ENET_PEER_STATE_DISCONNECT_LATER || peer.state == ENET_PEER_STATE_DISCONNECTING;
+    if (isSilent && (!silent || held[peer.address.host] > held[silent->address.host])) silent = &peer;
   }
-  if (!giver) return;
-  m_turn = giver->incomingPeerID;
-  enet_peer_reset(giver);
+  if (!silent) return;
+  m_lastFreed = silent->incomingPeerID;
+  enet_peer_reset(silent);
 }
 
 // --- Searching -------------------------------------------------------------------------------------------------------
 
-// Counts up to `most` + 1.
-template <class Entry>
-static int Count(ENetList& list, ENetListNode* ENetListNode::*onward, int most, auto passes) {
+// How many entries ENet passes until it finds the packet that an ACKNOWLEDGE is about, beginning with the one that was
+// sent first. Counts up to `most`.
+static int StepsToSent(const ENetProtocolAcknowledge& command, const ENetPeer& peer, int most) {
+  const enet_uint16 number = ENET_NET_TO_HOST_16(command.receivedReliableSequenceNumber);
+  const ENetListNode& end = peer.sentReliableCommands.sentinel;
   int steps = 0;
-  for (ENetListNode* node = list.sentinel.*onward;
-       node != &list.sentinel && steps <= most && passes(*reinterpret_cast<Entry*>(node)); node = node->*onward)
-    ++steps;
+  for (const ENetListNode* node = end.next; node != &end && steps < most; node = node->next, ++steps) {
+    const auto& sent = *reinterpret_cast<const ENetOutgoingCommand*>(node);
+    if (sent.reliableSequenceNumber == number && sent.command.header.channelID == command.header.channelID) break;
+  }
   return steps;
 }
 
-// How many list entries ENet passes to find a command's place among those of its sender.
-static int StepsFor(const ENetProtocol& command, ENetPeer& sender, int most) {
+// How many entries ENet passes until it finds the place of a new packet among those that wait for an earlier one,
+// beginning with the last. Counts up to `most`.
+static int StepsToPlace(const ENetProtocol& command, const ENetPeer& peer, int most) {
+  if (command.header.channelID >= peer.channelCount) return 0;
+  const ENetChannel& channel = peer.channels[command.header.channelID];
   const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
-  if (kind == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE)
-    return Count<ENetOutgoingCommand>(sender.sentReliableCommands, &ENetListNode::next, most, [&](const auto& sent) {
-      return sent.reliableSequenceNumber != ENET_NET_TO_HOST_16(command.acknowledge.receivedReliableSequenceNumber) ||
-             sent.command.header.channelID != command.header.channelID;
-    });
-  if (command.header.channelID >= sender.channelCount) return 0;
-  ENetChannel& channel = sender.channels[command.header.channelID];
-  auto ahead = [&](enet_uint16 number) { return enet_uint16(number - channel.incomingReliableSequenceNumber); };
-  auto stepsTo = [&](enet_uint16 number) {
-    return Count<ENetIncomingCommand>(
-        channel.incomingReliableCommands, &ENetListNode::previous, most, [&](const auto& waiting) {
-          return ahead(waiting.reliableSequenceNumber) > ahead(ENET_NET_TO_HOST_16(number));
-        });
-  };
-  switch (kind) {
-    case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: return stepsTo(command.header.reliableSequenceNumber);
-    case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: return stepsTo(command.sendFragment.startSequenceNumber);
-    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
-    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-      return Count<ENetIncomingCommand>(channel.incomingUnreliableCommands, &ENetListNode::next, most,
-                                        [](const auto&) { return true; });
-    default: return 0;
+  const bool isFragment = kind == ENET_PROTOCOL_COMMAND_SEND_FRAGMENT;
+  const bool isReliable = kind == ENET_PROTOCOL_COMMAND_SEND_RELIABLE || isFragment;
+  const enet_uint16 number = ENET_NET_TO_HOST_16(isFragment ? command.sendFragment.startSequenceNumber
+                                                            : command.header.reliableSequenceNumber);
+  // After 65,535, the numbers start again from 0.
+  auto ahead = [&](enet_uint16 other) { return enet_uint16(other - channel.incomingReliableSequenceNumber); };
+  const ENetListNode& end =
+      (isReliable ? channel.incomingReliableCommands : channel.incomingUnreliableCommands).sentinel;
+  int steps = 0;
+  for (const ENetListNode* node = end.previous; node != &end && steps < most; node = node->previous, ++steps) {
+    const auto& waiting = *reinterpret_cast<const ENetIncomingCommand*>(node);
+    if (isReliable && ahead(waiting.reliableSequenceNumber) <= ahead(number)) break;
   }
+  return steps;
 }
 
-// ENet keeps all packets that wait for a missing one in a list, and searches it for each command. Peers that hold a
-// packet back on purpose could keep a relay busy for seconds. So the steps of all searches are limited: a peer may use as
-// many as it leaves to all others, or kOwnSteps if that is more. However many peers waste steps, an honest player has
-// his own. A datagram that needs more steps is dropped; its sender resends what is reliable.
-bool DatagramFilter::IsSearchedFast(const ENetProtocol& command, ENetPeer& sender) {
-  int& steps = m_steps[sender.incomingPeerID];
-  const int most = std::max({0, (m_stepsLeft - steps) / 2, kOwnSteps - steps});
-  const int needed = StepsFor(command, sender, most);
-  steps += needed;
-  m_stepsLeft -= needed;
-  return needed <= most;
+// Limits what all long searches take together: some peers that hold one packet back on purpose, and send thousands of
+// later ones, could keep a relay busy for seconds. Short searches are always allowed, and are all that an honest player
+// needs, except after an interruption.
+bool DatagramFilter::IsFoundSoon(const ENetProtocol& command, const ENetPeer& sender) {
+  const bool acknowledges = (command.header.command & ENET_PROTOCOL_COMMAND_MASK) == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE;
+  const int most = kShortSearch + m_stepsLeft;
+  const int steps = acknowledges ? StepsToSent(command.acknowledge, sender, most) : StepsToPlace(command, sender, most);
+  m_stepsLeft = std::min(m_stepsLeft, most - steps);
+  return steps < most;
 }
 
 }  // namespace rt::net

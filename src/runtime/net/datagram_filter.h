@@ -11,31 +11,41 @@ namespace rt::net {
 // Checks every datagram before ENet does, because ENet trusts its senders too much. Both ends of a connection need a
 // filter.
 //
-// - A sender may write any address on a datagram. So a relay accepts a connection only from an address where somebody
-//   hears its answer, and a client accepts none.
-// - Each datagram contains the id of its connection, a random number that only the two ends know. ENet alone knows a
-//   connection by its address, and by numbers that a stranger can guess.
-// - No peer can make ENet allocate much memory for a short datagram, or search long lists all the time.
+// What ENet does: a datagram contains commands. CONNECT opens a connection, SEND carries a packet or a fragment of one,
+// DISCONNECT ends the connection. The receiver of a reliable command answers with ACKNOWLEDGE; until that arrives, the
+// sender keeps the command and resends it. The receiver of a packet that comes too early keeps it until all earlier
+// ones have arrived.
+//
+// What strangers could do with that, and what the filter does against it:
+// - They write another's address on a CONNECT, and the relay floods that address with what it resends. So a relay
+//   accepts a CONNECT only with the cookie that it has sent to this address before. A client accepts no CONNECT.
+// - They write another's address on a DISCONNECT, and end his game. So each datagram contains the id of its connection,
+//   a random number that only the two ends know. ENet's other numbers can be guessed.
+// - They open connections, never acknowledge them, and so fill the relay. Such connections make room for newcomers.
+// - They make ENet allocate much memory for a short datagram, or search long lists all the time. Such datagrams are
+//   dropped. If an honest peer has sent one, it resends what is reliable.
 class DatagramFilter {
  public:
   DatagramFilter(ENetHost& host, bool listens);  // must live as long as the host
 
-  void Renew();  // call it every 100 ms: the time that ENet may spend on searching is limited for that long
+  void Renew();  // call it every 100 ms: it allows ENet to search long lists again
 
  private:
   bool Accepts(ByteView datagram);
   ENetPeer* FindSender(ByteView datagram) const;
-  bool MayConnect(ByteView content);
-  void ConnectAgain(ENetPeer& peer, enet_uint32 number);
+
+  bool MayConnect(ByteView commands);
+  enet_uint32 CookieFor(const ENetAddress& address) const;
+  void ConnectAgain(ENetPeer& peer, enet_uint32 cookie) const;
   void FreePlace();
-  bool IsSearchedFast(const ENetProtocol& command, ENetPeer& sender);
+
+  bool IsFoundSoon(const ENetProtocol& command, const ENetPeer& sender);
 
   ENetHost& m_host;
   const bool m_listens;
-  std::array<std::uint32_t, 4> m_secret;  // for MayConnect
-  std::size_t m_turn = 0;                 // the peer whose place was freed last
-  std::vector<int> m_steps;               // by peer: list entries that ENet has passed for it since the last Renew
-  int m_stepsLeft = 0;                    // for all peers together
+  std::array<std::uint32_t, 4> m_secret;  // for the cookies
+  std::size_t m_lastFreed = 0;            // the place that FreePlace has freed last
+  int m_stepsLeft;                        // list entries that ENet may still pass in long searches
 };
 
 }  // namespace rt::net

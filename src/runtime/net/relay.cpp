@@ -56,7 +56,10 @@ void Relay::OnOpened(Link link) {
   std::string host = m_transport->host(link);
   auto isConnected = [](const Client&) { return true; };
   auto plays = [](const Client& client) { return client.room != nullptr; };
-  if (m_clients.size() >= m_settings.maxPlayers && !DropForNewcomer(host, isConnected, plays))
+  const auto neighbours =
+      std::ranges::count_if(m_clients, [&](const auto& entry) { return entry.second.host == host; });
+  if (std::size_t(neighbours) >= m_settings.maxPlayersOfAnAddress ||
+      (m_clients.size() >= m_settings.maxPlayers && !DropForNewcomer(host, isConnected, plays)))
     return m_transport->Close(link, Cause::MaxCcuReached);
   m_clients.emplace(link, Client{link, std::move(host), m_transport->now()});
 }

@@ -42,7 +42,6 @@ class SocketTransport final : public Transport {
     ENetHost* host = ready ? enet_host_create(address, links, kChannels, 0, 0) : nullptr;
     if (!host) return {};
     host->maximumPacketSize = settings.longestMessage;
-    if (address) host->duplicatePeers = settings.maxPlayersOfAnAddress;
     return std::make_unique<SocketTransport>(host, address != nullptr, settings.memory);
   }
 
@@ -230,25 +229,23 @@ class SocketTransport final : public Transport {
     return peer.totalWaitingData + packets * (kPacketCost + kPieceCost);
   }
 
-  // Limits the time until a lost packet is resent. ENet doubles it with every loss: on a bad connection, one fragment
-  // could delay a long message by a minute. To somebody who has fallen silent, resends only one packet a second: he may
-  // have left, and somebody else may have his address by now.
+  // ENet resends a packet that isn't acknowledged in time, and doubles that time with every loss: on a bad connection,
+  // one fragment could delay a long message by a minute. So this limits the time. To a peer that has fallen silent, it
+  // resends only one packet a second: the player may have left, and somebody else may have his address by now.
   void KeepResending(ENetPeer& peer) {
-    constexpr enet_uint32 kSecond = 1000;
     ENetList* sent = &peer.sentReliableCommands;  // in the order of sending
     if (enet_list_empty(sent)) return;
-    const enet_uint32 now = m_host->serviceTime;
-    const bool opened = peer.lastReceiveTime != 0, silent = opened && now - peer.lastReceiveTime > kSecond;
+    auto& first = *static_cast<ENetOutgoingCommand*>(enet_list_front(sent));
+    const auto& last = *static_cast<ENetOutgoingCommand*>(enet_list_back(sent));
+    const bool opened = peer.lastReceiveTime != 0;
+    const bool silent = opened && m_host->serviceTime - peer.lastReceiveTime > 1000;
     const enet_uint32 longest = opened ? 2 * peer.roundTripTime + 200 : 500;
-    const bool sentLately = silent && now - static_cast<ENetOutgoingCommand*>(enet_list_back(sent))->sentTime < kSecond;
     for (ENetListNode* node = enet_list_begin(sent); node != enet_list_end(sent); node = enet_list_next(node)) {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
-      wait = sentLately || (silent && node != enet_list_begin(sent)) ? kNever : std::min(wait, longest);
+      wait = silent ? kNever : std::min(wait, longest);
     }
-    // ENet looks for packets to resend from this time on, and searches the whole list in each call. So it is the time
-    // at which the first packet is due, and no earlier one.
-    const auto& first = *static_cast<ENetOutgoingCommand*>(enet_list_front(sent));
-    peer.nextTimeout = first.sentTime + first.roundTripTimeout;
+    if (silent) first.roundTripTimeout = last.sentTime + 1000 - first.sentTime;
+    peer.nextTimeout = first.sentTime + first.roundTripTimeout;  // ENet looks for packets to resend from then on
   }
 
   ENetHost* m_host;
