@@ -205,9 +205,10 @@ static void SetRenderState(const Shader& shader, Pass pass) {
 
 int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay) {
   // A software renderer transforms vertices on this thread and fills pixels on the others, but those only begin at the
-  // end of a pass or at a flush. Flushing after every kPart triangles lets both run at once; smaller parts would cost
-  // more than they gain.
-  constexpr std::size_t kPart = 10'000;  // triangles
+  // end of a pass or at a flush. Flushing whenever they have nothing left to do lets both run at once; parts of fewer
+  // triangles than kPart would cost more than they gain.
+  constexpr std::size_t kPart = 1'500;
+  GLsync filled = nullptr;  // signalled when the pixels of the last part are filled
   std::size_t part = 0;
   int calls = 0;
   const DrawList::Batch* last = nullptr;
@@ -239,11 +240,14 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     geometry.Draw(batch, m_instances);
     ++calls;
     part += batch.triangles();
-    if (m_inSoftware && part >= kPart) {
+    if (m_inSoftware && part >= kPart && (!filled || glClientWaitSync(filled, 0, 0) != GL_TIMEOUT_EXPIRED)) {
+      glDeleteSync(filled);
+      filled = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
       glFlush();
       part = 0;
     }
   }
+  glDeleteSync(filled);
   for (GLenum rule : {GL_CULL_FACE, GL_DEPTH_TEST, GL_STENCIL_TEST, GL_BLEND}) glDisable(rule);
   glDepthMask(true);
   return calls;
@@ -254,7 +258,7 @@ void Drawer::DrawLampMap() {
   Sized(m_lamps, kPixels, kPixels).Bind();
   ProgramOf(kLampMap).Use();
   glBindVertexArray(m_noCorners);
-  glDrawArrays(GL_TRIANGLES, 0, 3);
+  glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
 // With lightWay, reuses the shadow and lamp maps of the last frame in every other frame: a delay of one frame isn't
@@ -326,7 +330,7 @@ static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, c
   program.Set("u_settings", settings);
   gl::BindTexture(gl::Program::kMainUnit, from.texture);
   to.Bind();
-  glDrawArrays(GL_TRIANGLES, 0, 3);
+  glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
 // Bloom: the bright parts of the picture, blurred. A software renderer pays for each pass, however small: with lightWay

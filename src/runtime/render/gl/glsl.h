@@ -167,11 +167,13 @@ void main() {
 }
 )";
 
-// The vertex shader of all effects: one triangle that covers the whole picture.
+// The vertex shader of all effects: a rectangle that covers the whole picture, which a software renderer fills faster
+// than any other shape.
 constexpr const char* kFullscreenVertexShader = R"(#version 330 core
 out vec2 uv;
 void main() {
-  uv = vec2(gl_VertexID == 1 ? 2 : 0, gl_VertexID == 2 ? 2 : 0);
+  const vec2 corners[] = vec2[](vec2(0, 0), vec2(1, 0), vec2(1, 1), vec2(0, 0), vec2(1, 1), vec2(0, 1));
+  uv = corners[gl_VertexID];
   gl_Position = vec4(uv * 2 - 1, 0, 1);
 }
 )";

@@ -104,7 +104,7 @@ void Presenter::Draw(const Picture& picture) {
   glBindTexture(GL_TEXTURE_2D, picture.texture);
   // at full size nothing needs to be interpolated, which halves the time
   glBindSampler(0, height == picture.size.height ? m_exact : 0);
-  glDrawArrays(GL_TRIANGLES, 0, 3);
+  glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
 void Presenter::Run() {
