@@ -1,5 +1,6 @@
 #include "quests/node_processor.h"
 
+#include "foundation/log.h"
 #include "game/events/story.h"
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/flow_nodes.h"
@@ -50,6 +51,7 @@ bool NodeProcessor::ProcessNode(Node& node, int& i, float dt) {
 
 bool NodeProcessor::AddCurrentNode(Node* node, int& i) {
   if (!node || Contains(node) || !node->Enter()) return false;
+  if (DialogNode::IsDialogStartNode(node)) ReportCutOff(static_cast<DialogNode&>(*node));
   if (DialogNode::IsDialogStartNode(node) || dynamic_cast<DialogBranchNode*>(node))
     RemoveDialogNodes(static_cast<DialogNode*>(node)->npc(), i);
   m_currentNodes.push_back(node);
@@ -60,6 +62,15 @@ bool NodeProcessor::AddCurrentNode(Node* node, int& i) {
 bool NodeProcessor::AddCurrentNode(Node* node) {
   int noWalk = 0;
   return AddCurrentNode(node, noWalk);
+}
+
+// Logs which lines of an NPC are replaced by a new one: their threads end for good. A script may mean that, but if it
+// doesn't, nothing else shows it. Threads don't wait for a line that is repeated.
+void NodeProcessor::ReportCutOff(const DialogNode& start) const {
+  for (const Node* node : m_currentNodes)
+    if (DialogNode::IsOf(node, start.npc()) && !dynamic_cast<const DialogOneSpeechLoopedNode*>(node))
+      vald::LOG::LogF("quest line {0} and its thread end: {1} has line {2} to say instead", node->nodeID, start.npc(),
+                      start.nodeID);
 }
 
 void NodeProcessor::RemoveDialogNodes(std::string_view forNPC, int& i) {

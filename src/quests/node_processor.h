@@ -5,6 +5,7 @@
 
 namespace rpg::questsystem {
 
+class DialogNode;
 class Node;
 
 // Runs the current nodes of a graph, or the open tasks of a quest. When a node is done, the nodes that it chose become
@@ -33,6 +34,7 @@ class NodeProcessor {
 
  private:
   bool ProcessNode(Node& node, int& i, float dt);  // true when it was done
+  void ReportCutOff(const DialogNode& start) const;
   void CloseDeadEnd(const Node& left, int& i);
 
   std::vector<Node*> m_currentNodes;

@@ -554,8 +554,13 @@ void Player::Listen(std::vector<int> answers) {
     Wait(0.4f);
     std::vector<std::string> offered{"_AnswerText1", "_AnswerText2", "_AnswerText3"};
     std::erase_if(offered, std::not_fn(&IsUsable));
-    if (!offered.empty()) Press(offered.at(answer == answers.end() ? 0 : std::size_t(*answer++) - 1));
-    else if (IsUsable("_ButtonNext")) Press("_ButtonNext");
+    if (!offered.empty()) {
+      const std::size_t number = answer == answers.end() ? 1 : std::size_t(*answer++);
+      if (number > offered.size()) GiveUp(fmt::format("answer {} of {}", number, offered.size()));
+      Press(offered[number - 1]);
+    } else if (IsUsable("_ButtonNext")) {
+      Press("_ButtonNext");
+    }
     if (tapsTwice && m_attention() % 3 == 0) Tap(ControlType::Action);  // it must answer nothing, and begin nothing
     m_test.Frames(2);
   }

@@ -197,6 +197,19 @@ TEST_F(DialogTest, ASingleLineIsHeardOnceAndALoopedOneUntilThereIsNews) {
 }
 
 // The end drops nodes below the walk, above it, and the one that it stands on.
+TEST_F(DialogTest, ADialogueThatEndsAnothersThreadIsLogged) {
+  Play(
+      "a:\n  talk odo\n    npc: A.\nb:\n  mutter pim: B.\n  sleep 1\n  talk odo\n    npc: B.\n  talk pim\n    npc: B.");
+  EXPECT_EQ(log.lines(), Texts());
+  graph->Update(1);
+  EXPECT_EQ(current(), (Texts{"b.1", "b.3"}));
+  EXPECT_TRUE(log.Has("quest line a.1 and its thread end: odo has line b.3 to say instead"));
+  log.Clear();
+  for (const char* line : {"b.3", "b.4"}) Next(line);
+  EXPECT_EQ(current(), Texts{"b.5"});
+  EXPECT_EQ(log.lines(), Texts()) << "nothing waited for the line that pim repeated";
+}
+
 TEST_F(DialogTest, AnEndThatDropsItsOptionsMakesTheWalkSkipAndRepeatNothing) {
   int asked = 0;
   callbacks->getItemAmount = [&](auto) { return ++asked, 0; };

@@ -142,6 +142,10 @@ TEST_F(ScriptTest, AMistakeIsToldWithItsLineAndWhatWasExpected) {
       {"a:\n  take item_wood", "2: expected a quest item"},
       {"a:\n  run b\n  mutter odo: Hm.\nsubquest b:\n  c:\n    talk odo\n      npc: News.",
        "3: expected all lines of odo, who mutters, in one quest"},
+      {"a:\n  talk odo\n    npc: A.\nb:\n  talk odo\n    npc: B.",
+       "2: expected odo to begin with one thing to say, found line 5"},
+      {"a:\n  start c\n  say odo: A.\nb:\n  secret\n  xp x\n  mutter odo: B.\nlater c:\n  talk pim\n    npc: C.",
+       "3: expected odo to begin with one thing to say, found line 7"},
   };
   for (auto [text, told] : cases) {
     std::vector<ScriptMistake> mistakes = Script::Translate("t", text).mistakes;

@@ -111,7 +111,7 @@ class GraphWriter {
     std::string id = line.id + std::string(suffix);
     Claim(id, line);
     for (const rt::Member& member : node->type().members) {
-      if (!member.name.ends_with("ID")) continue;
+      if (!member.name.ends_with("ID") || member.type->kind != rt::Kind::Text) continue;
       auto& value = *reinterpret_cast<std::string*>(static_cast<char*>(node->type().self(node.get())) + member.offset);
       if (value.empty()) continue;
       if (member.name == "speechID" || member.name == "taskDescriptionID")

@@ -1,5 +1,7 @@
 #include "quests/script/script_traps.h"
 
+#include <ranges>
+
 #include "quests/nodes/condition_nodes.h"
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/effect_nodes.h"
@@ -25,6 +27,13 @@ std::string_view ChangedBy(const Node& node) {
   return {};
 }
 
+// The NPC whom a "talk", "say" or "mutter" makes available; empty for other nodes.
+std::string_view SpeakerOf(const Node* node) {
+  if (auto* talk = dynamic_cast<const DialogStartNode*>(node)) return talk->npcID;
+  if (auto* line = dynamic_cast<const DialogOneSpeechNode*>(node)) return line->npcID;
+  return {};
+}
+
 bool AsksAbout(const Node* condition, std::string_view name) {
   if (auto* var = dynamic_cast<const ConditionNode_Variable*>(condition)) return var->name == name;
   if (auto* has = dynamic_cast<const ConditionNode_Item*>(condition)) return has->itemID == name;
@@ -42,11 +51,21 @@ class TrapFinder {
   explicit TrapFinder(const Script& script) : m_script(script) {
     for (auto& [id, graph] : script.graphs)
       for (auto& node : graph->nodes()) Check(*node, *graph);
+    for (auto& [id, graph] : script.graphs) {
+      FirstLines lines;
+      for (auto& node : graph->nodes() | std::views::reverse)  // the order in which threads start
+        if (IsAnyOf<StartNode>(node.get())) CheckFirstLines(node.get(), lines);
+    }
   }
 
   std::vector<ScriptMistake> found;
 
  private:
+  struct FirstLines {
+    std::map<std::string_view, const Node*> bySpeaker;
+    DialogNode::SeenNodes seen;
+  };
+
   int LineOf(const Node& node) const { return *m_script.lineNumbers.Get(node.nodeID); }
 
   void Check(const Node& node, const QuestSystem& graph) {
@@ -81,11 +100,7 @@ class TrapFinder {
   // Reports an NPC who mutters in one graph and talks in another. A new line ends the muttering only in its own graph;
   // after a load, the muttering may hide a line of another graph.
   void CheckMutter(const DialogOneSpeechLoopedNode& mutter, const QuestSystem& own) {
-    auto isOfNPC = [&](const std::shared_ptr<Node>& node) {
-      auto* talk = dynamic_cast<DialogStartNode*>(node.get());
-      auto* line = dynamic_cast<DialogOneSpeechNode*>(node.get());
-      return (talk && talk->npcID == mutter.npcID) || (line && line->npcID == mutter.npcID);
-    };
+    auto isOfNPC = [&](const std::shared_ptr<Node>& node) { return SpeakerOf(node.get()) == mutter.npcID; };
     for (auto& [id, graph] : m_script.graphs) {
       auto other = std::ranges::find_if(graph->nodes(), isOfNPC);
       if (graph.get() == &own || other == graph->nodes().end()) continue;
@@ -95,6 +110,22 @@ class TrapFinder {
                       "another",
                       mutter.npcID, LineOf(**other)));
       return;
+    }
+  }
+
+  // Reports a thread that begins by waiting for a talk with an NPC to whom another thread gives something else to say
+  // at the same time: an NPC offers only the last of them, and the thread of the other one would end unheard.
+  void CheckFirstLines(const Node* node, FirstLines& lines) {
+    if (!node || !lines.seen.insert(node).second) return;
+    if (std::string_view speaker = SpeakerOf(node); !speaker.empty()) {
+      const Node* replaced = std::exchange(lines.bySpeaker[speaker], node);
+      if (replaced && !IsAnyOf<DialogOneSpeechLoopedNode>(replaced))
+        found.emplace_back(LineOf(*replaced),
+                           fmt::format("expected {} to begin with one thing to say, found line {} as well: this thread "
+                                       "would end unheard",
+                                       speaker, LineOf(*node)));
+    } else if (GoesOnAtOnce(node) && !IsAnyOf<IfNode>(node)) {
+      for (const Node* next : node->outNodes()) CheckFirstLines(next, lines);
     }
   }
 

@@ -91,6 +91,7 @@ class Slot {
 
   template <class T>
   T& as() const {
+    if (m_member.type != &rt::TypeOf<T>()) throw std::logic_error("a word can't set " + m_member.name);
     return *static_cast<T*>(m_value);
   }
 
