@@ -26,28 +26,25 @@ constexpr float kOverkill = 100000;
 constexpr float kGraveTurn = 0.5f;  // radians, either way
 constexpr std::string_view kGraveID = "hp_grave1";
 
-ITarget* LivingTarget(location::ILocation* location, std::string_view loid) {
-  ITarget* target = location ? location->GetBehavior<ITarget>(loid) : nullptr;
-  return target && target->alive() ? target : nullptr;
-}
-
 bool IsFromJoiner(const IEvent& e, const Game::InitData& game) {
   return e.senderID() != 0 && e.senderID() != game.masterActor;
 }
 
-// Ignores guests' hits on pets. Heroes can't hurt pets, and everything that can is simulated by the master.
-bool IsPetSpared(const ITarget& target, const IEvent& e, const Game::InitData& game) {
-  return IsFromJoiner(e, game) && dynamic_cast<const location::Pet*>(&target);
-}
-
-// Whether a guest attacks something that is still hidden: the story has yet to show it, so nobody can have met it.
-bool IsHiddenFrom(const IEvent& e, std::string_view loid, const location::ILocation& location,
+// The living target of a hit, a freeze or a death; null if a guest has sent it who can't have attacked this target.
+// Heroes can't hurt pets and what they guard: all that can is simulated by the master. And nobody can have met what the
+// story has yet to show.
+ITarget* TargetOf(const IEvent& e, std::string_view loid, const location::ILocation* location,
                   const Game::InitData& game) {
-  return IsFromJoiner(e, game) && !location.GetObject(loid)->active();
+  auto* target = location ? location->GetBehavior<ITarget>(loid) : nullptr;
+  if (!target || !target->alive()) return nullptr;
+  if (!IsFromJoiner(e, game)) return target;
+  const bool isOutOfReach =
+      dynamic_cast<location::Pet*>(target) || target->guarded() || !location->GetObject(loid)->active();
+  return isOutOfReach ? nullptr : target;
 }
 
-// Whether a hit by another guest may not kill here. The target dies when the master says so: nobody can kill anything
-// for one player alone.
+// Whether another guest has hit or killed a target, so that it only dies here when the master says so: nobody can kill
+// anything for one player alone.
 bool IsForTheMasterToSay(const IEvent& e, const Game::InitData& game) {
   return !game.master && IsFromJoiner(e, game);
 }
@@ -87,27 +84,37 @@ float TrickScale(const ITarget& target, std::string_view attacker, const Game& g
   return enemy->enemy().toughness();
 }
 
+// Peers learn at different times that a creature exists, or can be hurt. So online only the sender has checked that
+// (GameHelpers::SendHit). A creature can always kill itself.
+float ReceivedDamage(const ev::A2A_Hit& e, ITarget& target, const Game& game, float& blocked) {
+  const std::string& attacker = e.receiver();
+  const float damage = e->damage * TrickScale(target, attacker, game);
+  auto* creature = dynamic_cast<location::Creature*>(&target);
+  if (!creature || !(game.multiplayer() || attacker == e->target))
+    return target.CalculateReceivedDamage(damage, e->damageType, game.GetHeroTransform(attacker), blocked);
+  const float received = creature->DamageUnlessImmune(damage, e->damageType);
+  creature->damageTaken += std::max(received, 0.0f);
+  return received;
+}
+
+// Whether a hit leaves a hero alive here, whatever its damage. Each hero dies on his own peer. Online, another player's
+// bomb or a keg never kills him: the killer could pick up what the hero loses.
+bool SparesHero(const ev::A2A_Hit& e, const ITarget& target, const Game& game) {
+  if (!dynamic_cast<const location::Hero*>(&target)) return false;
+  return !game.IsLocalHero(e->target) || (game.multiplayer() && e.receiver() != e->target && IsByHero(e, game));
+}
+
 }  // namespace
 
 // --- Blows
 
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
-  ITarget* target = LivingTarget(location(), e->target);
   const std::string& attacker = e.receiver();
-  if (!target || IsPetSpared(*target, e, m_initData)) return;
-  // Heroes can't damage what they guard, and everything that can is simulated by the master.
-  if (target->guarded() && (GetHero(attacker) || IsFromJoiner(e, m_initData))) return;
-  if (IsHiddenFrom(e, e->target, *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
-  const float damage = e->damage * TrickScale(*target, attacker, *this);
-  // Peers learn at different times that a creature exists, or can be hurt. So online only the sender has checked that
-  // (GameHelpers::SendHit). A creature can always kill itself.
-  auto* creature = multiplayer() || attacker == e->target ? dynamic_cast<location::Creature*>(target) : nullptr;
-  float blocked = 0;
-  float received = creature
-                       ? creature->DamageUnlessImmune(damage, e->damageType)
-                       : target->CalculateReceivedDamage(damage, e->damageType, GetHeroTransform(attacker), blocked);
+  ITarget* target = TargetOf(e, e->target, location(), m_initData);
+  if (!target || WasImmuneTo(e, *target, m_initData) || (target->guarded() && GetHero(attacker))) return;
+
+  float blocked = 0, received = ReceivedDamage(e, *target, *this, blocked);
   if (blocked <= 0 && received <= 0) return;
-  if (creature) creature->damageTaken += received;
   TQEvents::SendS2S_Damaged(e->target, {.attacker = attacker,
                                         .receivedDamage = received,
                                         .blockedDamage = blocked,
@@ -115,17 +122,12 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
                                         .pushBackImpulse = e->pushBackImpulse,
                                         .targetPointID = e->targetPointID});
 
-  ILocationObject& object = *m_currentLocation->GetObject(e->target);
-  const bool isAnothersHero = object.behaviorType() == BehaviorType::Hero && !IsLocalHero(e->target);
-  // Online, another player's bomb or a keg hurts a hero but never kills him: the killer could pick up what the hero
-  // loses.
-  const bool isFriendly = multiplayer() && GetHero(e->target) && attacker != e->target && IsByHero(e, *this);
-  if (isAnothersHero || isFriendly || IsForTheMasterToSay(e, m_initData))
+  if (SparesHero(e, *target, *this) || IsForTheMasterToSay(e, m_initData))
     received = ClampNonLethal(received, target->health());
   if (received <= 0) return;
   target->OnDamage(received, e->damageType);
 
-  int experience = master() ? ExperienceFor(object.gameItem().get()) : 0;
+  int experience = master() ? ExperienceFor(location()->GetObject(e->target)->gameItem().get()) : 0;
   if (HeroData* data = experience > 0 ? GetHeroData(attacker) : nullptr) data->AddDamage(e->target, received);
   if (target->alive()) return;
 
@@ -138,8 +140,8 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
 }
 
 void Game::OnA2AFreeze(const ev::A2A_Freeze& e) {
-  ITarget* target = LivingTarget(location(), e->target);
-  if (!target || IsPetSpared(*target, e, m_initData) || e->duration <= 0) return;
+  ITarget* target = TargetOf(e, e->target, location(), m_initData);
+  if (!target || e->duration <= 0) return;
   TQEvents::S2S_SendFrozen(e->target, e->duration);
   target->OnFreeze(e->duration);
 }
@@ -202,9 +204,8 @@ void Game::EndAreasOf(Text heroID) {
 
 // The target is dead already on the peer that has sent this: applies its death here.
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
-  ITarget* target = LivingTarget(location(), e.receiver());
-  if (!target || IsPetSpared(*target, e, m_initData) || (IsFromJoiner(e, m_initData) && target->guarded())) return;
-  if (IsHiddenFrom(e, e.receiver(), *location(), m_initData) || WasImmuneTo(e, *target, m_initData)) return;
+  ITarget* target = TargetOf(e, e.receiver(), location(), m_initData);
+  if (!target || WasImmuneTo(e, *target, m_initData)) return;
   if (!GetHero(e.receiver())) {
     if (IsForTheMasterToSay(e, m_initData)) return;
     if (IsFromJoiner(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // for the other guests
