@@ -18,6 +18,7 @@
 #include "game/events/tq_event_names.h"
 #include "kit/event_samples.h"
 #include "net/players.h"
+#include "runtime/core/clock.h"
 #include "runtime/core/log.h"
 
 using namespace rpg::game;
@@ -114,7 +115,8 @@ bool RunRound(unsigned round) {
     Player& player = peers[i % 2];
     rt::Peer::Scope scope(player.peer);
     errors = 0;
-    player.server->Service();                                        // a new frame's allowance
+    rt::Clock::current().Advance(1);  // the log has a new allowance in each second, all else in each frame
+    player.server->Service();
     player.server->OnEvent(packed ? 2 : 1, Bytes(sent), 2 - i % 2);  // a copy without spare room behind it
     std::vector<NetServer::Event> taken = player.TakeReceived();
     bool silentlyLost = taken.empty() && errors == 0 && !sent.empty();
