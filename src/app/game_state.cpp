@@ -157,6 +157,13 @@ void Game_Update(float dt, GameParams& p) {
 
 // --- Leaving and saving a location
 
+static bool StandsOnGround(std::string_view heroID) {
+  constexpr float kStep = 0.5f;  // metres
+  const game::ITransformation* place = game()->GetHeroTransform(heroID);
+  rt::NavHit ground;
+  return place && rt::Navigation::Sample(place->position.asVector(), kStep, NavMeshAreas::heroWalkableMask(), ground);
+}
+
 void SaveLocationSpecific(std::string_view locationID) {
   if (GameParams* p = gameParams(); p && p->hud) p->hud->Save(locationID);
 }
@@ -165,6 +172,8 @@ void SaveCurrentLocationState(std::string_view heroID) {
   // During a siege, keeps the location's last state in memory, too: after a defeat, the siege starts again from there.
   if (!game() || !game()->onLocation() || GameHelpers::isGFCitadelDisableSavesOn()) return;
   if (coop()) coop()->OnSaveLocation();
+  // A guest's game can say that its hero stands below the world. Then the old save position stays.
+  if (!game()->IsLocalHero(heroID) && !StandsOnGround(heroID)) heroID = {};
   // Saves everything or nothing: otherwise the quests could be ahead of the location that they have changed.
   bool whole = zipProvider().SaveTogether([&] {
     game()->SaveCurrentLocationState(heroID);
@@ -179,7 +188,6 @@ bool SaveGame() {
 }
 
 bool SaveUnasked() {
-  constexpr float kStep = 0.5f;  // metres
   UpdateGameBeforeSave();
   if (game()->questSystem()) game()->questSystem()->LeaveTalks();
   // A continued save resumes the current fight. But if all heroes are dead, or this player is a guest, the next fight
@@ -187,13 +195,8 @@ bool SaveUnasked() {
   if (!isMaster() || std::ranges::none_of(game()->heroes(), &gameitem::Hero::alive)) game()->BeginNewTry();
   // A living local hero on solid ground, whose position becomes the save position. Without one, the old position stays.
   std::string_view standing;
-  for (const auto& hero : game()->localHeroes()) {
-    const game::ITransformation* place = hero->alive() ? game()->GetHeroTransform(hero->instanceID()) : nullptr;
-    rt::NavHit ground;
-    if (place && standing.empty() &&
-        rt::Navigation::Sample(place->position.asVector(), kStep, NavMeshAreas::heroWalkableMask(), ground))
-      standing = hero->instanceID();
-  }
+  for (const auto& hero : game()->localHeroes())
+    if (standing.empty() && hero->alive() && StandsOnGround(hero->instanceID())) standing = hero->instanceID();
   SaveCurrentLocationState(standing);
   return Save();
 }

@@ -300,6 +300,26 @@ TEST_F(Rogues, AGameNeverGoesOnOutsideTheWorld) {
   TakeErrors();
 }
 
+// The village is saved as its bell is rung, and a lost siege leads back there.
+TEST_F(Rogues, AVillageNeverGoesOnBelowTheWorldWhereAGuestHasRungItsBell) {
+  Party party = PlayOnline("level_gloamfen_04", 2);
+  Player &host = *party[0], &guest = *party[1];
+  const rt::Vec3 bell = host.PlaceOf("siege_bell"), below = bell - rt::kUp * 50;
+  P::SendM2A_Activate("siege_bell", true);
+  P::SendM2A_Transform(guest.heroID(), game::Transformation(game::Position(bell), game::Rotation::ZERO));
+  Wait(1);
+  for (int frame = 0; frame < 60; ++frame) {
+    guest.Do([&] { Object(guest.heroID())->transform().SetPosition(below); });
+    if (frame == 30) guest.Do([&] { P::SendA2M_Interact(guest.heroID(), "siege_bell"); });
+    Frames();
+  }
+  EXPECT_LT(ShownAt(host, guest.heroID()).y, -10) << "or the rest proves nothing";
+  EXPECT_GT(host.machine().Heard(M2A_OnInteraction, "siege_bell"), 0);
+  const game::ITransformation* place = App::game()->GetCurrentLocationSavePos();
+  EXPECT_TRUE(!place || place->position.y > -1);
+  TakeErrors();
+}
+
 TEST_F(Rogues, AHeroWeighsWhatAHeroCanWeigh) {
   Party party = PlayOnline(Yard(), 2);
   Stranger stranger = Come();
