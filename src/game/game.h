@@ -367,7 +367,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_items.cpp
   void OnM2M_Drop(const ev::M2M_Drop& e);
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
-  void RemoveLitter();
+  void RemoveLitter(Text newest);
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);

@@ -141,13 +141,14 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   if (drop && e->flags & Gift && m_initData.actorOfHero)
     if (auto dropper = std::ranges::find_if(m_heroes, isSenders); dropper != m_heroes.end())
       drop->meantFor = (*dropper)->instanceID();
-  if (decidesOnLocation()) RemoveLitter();
+  if (decidesOnLocation()) RemoveLitter(loid);
 }
 
 // Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. The guest who
-// has left the most loses the oldest of his, so nobody's litter costs a friend what he has left here.
-void Game::RemoveLitter() {
-  constexpr std::size_t kMost = 200;  // drops: three full backpacks
+// has left the most loses the oldest of his, so nobody's litter costs a friend what he has left here. A stranger can
+// leave litter under many names: then no guest has left much, and the newest drop goes back to its owner.
+void Game::RemoveLitter(Text newest) {
+  constexpr std::size_t kMost = 200, kFew = 20;  // drops; a full backpack has some 20
   std::size_t total = 0;
   std::map<std::string_view, std::vector<std::string>> drops;  // by guest, the oldest first
   for (const ILocationObject* object : m_currentLocation->GetAllLocationObjects()) {
@@ -156,8 +157,16 @@ void Game::RemoveLitter() {
     drops[guest].push_back(object->loid());
     ++total;
   }
+  if (total <= kMost) return;
   auto count = [](const auto& entry) { return entry.second.size(); };
-  if (total > kMost) RemoveFromLocation(std::ranges::max_element(drops, {}, count)->second.front());
+  if (const auto& most = *std::ranges::max_element(drops, {}, count); count(most) > kFew)
+    return RemoveFromLocation(most.second.front());
+  const auto* drop = m_currentLocation->GetBehavior<location::Drop>(newest);
+  if (!drop) return;
+  TQEvents::SendM2P_PutToBackpack(
+      location::MakerOf(newest),
+      TQEvents::PutToBackpackParams::Create(Hero::BackpackType::Backpack, drop->dropItem, drop->dropAmount, false));
+  RemoveFromLocation(newest);
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
