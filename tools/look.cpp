@@ -120,8 +120,8 @@ Camera& AddCamera() {
   auto& camera = World::current().Create("camera").Add<Camera>();
   camera._Background = {0.62f, 0.74f, 0.85f, 1};
   auto& effects = camera.object().Add<PostEffects>();
-  effects._Grading.emplace();
-  effects._Bloom.emplace();
+  effects._Grading = rt::PostEffects::Grading();
+  effects._Bloom = rt::PostEffects::Bloom();
   return camera;
 }
 

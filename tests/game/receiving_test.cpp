@@ -1,4 +1,6 @@
+#ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/asan_interface.h>
+#endif
 
 #include "game/events/custom.h"
 #include "game/events/fights.h"

@@ -9,7 +9,7 @@ using namespace rt::net;
 using Bytes = std::vector<std::uint8_t>;
 
 // A client that keeps the rules, and notes what it is told.
-struct Guest : RelayClient::Listener {
+struct Guest final : RelayClient::Listener {
   struct Event {
     int sender;
     Bytes content;
@@ -30,7 +30,7 @@ struct Guest : RelayClient::Listener {
 };
 
 // One end of a link that says whatever it likes.
-struct Forger : Transport::Handler {
+struct Forger final : Transport::Handler {
   std::unique_ptr<Transport> transport;
   Link link = 0;
   std::vector<Bytes> heard;

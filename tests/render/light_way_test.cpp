@@ -62,7 +62,7 @@ TEST_F(Drawn, WhatIsLaidOverThePictureKeepsItsPixelsAndHidesBehindIt) {
 
 TEST_F(Drawn, AnOutlineHasNoGapsInTheLightWay) {
   camera._Background = {0.5f, 0.5f, 0.5f, 1};
-  camera.object().Add<PostEffects>()._Grading.emplace();
+  camera.object().Add<PostEffects>()._Grading = PostEffects::Grading();
   MeshRenderer& box = Thing(Part::Shape::Box, {}, kOne, kFullWhite);
   DrawIn(true, 960, 540);
   for (float lean : {2.0f, 4.0f, 8.0f, 16.0f}) {

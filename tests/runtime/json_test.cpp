@@ -117,7 +117,7 @@ TEST(Records, KeepTheirStoredForm) {
   chest.spot = {.x = 0.1f, .w = 1};
   chest.top = chest.hat = std::make_shared<Hat>();
   chest.hat->colour = Colour::Blue;
-  chest.hat->feather.emplace();
+  chest.hat->feather = Hat::Feather();
   chest.items = {std::make_shared<Item>(), nullptr, std::make_shared<Hat>()};
   chest.items[0]->id = "apple \"é\"";
   chest.colours = {{Colour::Blue, 0}, {Colour(9), 3}};

@@ -1,6 +1,8 @@
 #include "game/events/event.h"
 
+#ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/asan_interface.h>
+#endif
 
 #include <stdexcept>
 #include <typeinfo>
@@ -17,6 +19,8 @@ namespace {
 constexpr std::size_t kRestingRecords = 32;
 #else
 constexpr std::size_t kRestingRecords = 0;
+#define ASAN_POISON_MEMORY_REGION(place, size)
+#define ASAN_UNPOISON_MEMORY_REGION(place, size)
 #endif
 
 // Memory of delivered events, for reuse: so a running game sends events without allocating.

@@ -310,7 +310,7 @@ class GraphWriter {
   Ends ParseConversation(ScriptLine& line, const Ends& ends, Node& start) {
     Lines lines = TakeBlock(line);
     Ends after = Step(ends, start);
-    m_talk.emplace();
+    m_talk = Talk();
     after = ParseBlock(std::move(lines), after);
     if (!after.empty()) after = Step(after, Add<DialogEndNode>(line.id + ".end"));
     m_talk.reset();

@@ -12,11 +12,19 @@
 
 namespace rt {
 
+// A member of an object. `Value` is always Json: a template can contain a class that isn't complete yet.
+template <class Value>
+struct JsonMember {
+  std::string name;
+  Value value;
+  bool operator==(const JsonMember&) const = default;
+};
+
 // A JSON text as a tree that can be read, changed and written back. Members keep their order. Numbers without fraction
 // or exponent are 64-bit integers, all others are doubles, and they are written back as such.
 class Json {
  public:
-  struct Member;
+  using Member = JsonMember<Json>;
   using Array = std::vector<Json>;
   using Object = std::vector<Member>;
 
@@ -29,7 +37,7 @@ class Json {
   Json(std::string value) : m_data(std::move(value)) {}
   Json(const char* value) : m_data(std::string(value)) {}
   Json(Array value) : m_data(std::move(value)) {}
-  Json(Object value);
+  Json(Object value) : m_data(std::move(value)) {}
 
   // Returns false for an invalid text; `error` then says what is wrong and where ("line 3, column 7: ...").
   static bool Parse(std::string_view text, Json& out, std::string* error = nullptr);
@@ -60,14 +68,6 @@ class Json {
  private:
   std::variant<std::monostate, bool, std::int64_t, double, std::string, Array, Object> m_data;
 };
-
-struct Json::Member {
-  std::string name;
-  Json value;
-  bool operator==(const Member&) const = default;
-};
-
-inline Json::Json(Object value) : m_data(std::move(value)) {}
 
 // Serialisation: how records become JSON and back, wherever something is stored.
 //

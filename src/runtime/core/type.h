@@ -304,7 +304,8 @@ struct TypeMaker<std::optional<T>> {
   using O = std::optional<T>;
   static constexpr OptionalAccess kAccess{
       [](void* o) -> void* { return *static_cast<O*>(o) ? &**static_cast<O*>(o) : nullptr; },
-      [](void* o) -> void* { return &static_cast<O*>(o)->emplace(); },
+      // with T(): clang believes that some nested classes have no default constructor
+      [](void* o) -> void* { return &static_cast<O*>(o)->emplace(T()); },
       [](void* o) { static_cast<O*>(o)->reset(); },
   };
   static Type Make() {

@@ -11,7 +11,7 @@ namespace rt::net {
 // The relay server: forwards events between the players of a room. It knows rooms, players, properties and bytes, and
 // nothing of the game. It trusts no client: it drops one that exceeds a limit, and ignores a request that its sender
 // has no right to make.
-class Relay : private Transport::Handler {
+class Relay final : private Transport::Handler {
  public:
   Relay(std::unique_ptr<Transport> transport, RelaySettings settings);
 

@@ -12,7 +12,7 @@ namespace rt::net {
 // A request that can't be made returns false, without a callback. The listener is called inside Service, and the
 // getters here match what it has been told so far. Only in offline mode, and in LeaveRoom and Disconnect, is it called
 // before the function returns.
-class RelayClient : private Transport::Handler {
+class RelayClient final : private Transport::Handler {
  public:
   enum class State { Disconnected, Connecting, Connected };
   enum class Mode { Offline, SelfHosted, Cloud };

@@ -29,12 +29,12 @@ std::string_view Shader::NameIn(std::string_view parameter) {
 
 const Shader::Properties& Shader::properties() const {
   if (m_properties) return *m_properties;
-  Properties& made = m_properties.emplace();
+  Properties made;
   for (const std::string& parameter : parameters) made.parameters.emplace_back(NameIn(parameter));
   for (const std::string& vector : perObject)
     if (made.perObject.size() < 2) made.perObject.emplace_back(vector);
   if (!opacity.empty()) made.opacity = opacity;
-  return made;
+  return m_properties.emplace(std::move(made));
 }
 
 namespace {

@@ -97,9 +97,9 @@ void HUD::PopRequests() {
 }
 
 void HUD::PopSurvivalRequests() {
-  auto banner = [this](Text show, Text hide, const Ref<SurvivalWaveWindow>& window) {
+  auto banner = [](Text show, Text hide, const Ref<SurvivalWaveWindow>& window) {
     if (!window) return;
-    Pop(show, [this, &window](const rt::Value& wave) {
+    Pop(show, [&window](const rt::Value& wave) {
       window->SetWaveNumber(wave.Or(0));
       window->OpenWindow();  // takes no input, so an open window keeps it
     });
