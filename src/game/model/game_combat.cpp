@@ -74,8 +74,8 @@ float ClampNonLethal(float damage, float health) {
   return damage < health ? damage : std::max(health - 1, 0.0f);
 }
 
-// A boss's health depends on the difficulty and the size of the party. This scales damage by the location, such as by a
-// keg, so that it always takes the same share of it.
+// Scales the damage that things of the location, such as kegs, do to a boss. A boss's health depends on the difficulty
+// and the size of the party, but a keg always takes the same share of it.
 float TrickScale(const ITarget& target, std::string_view attacker, const Game& game) {
   const auto* enemy = dynamic_cast<const location::Enemy*>(&target);
   if (!enemy || !enemy->enemy().isBoss() || game.GetHero(attacker) ||

@@ -357,8 +357,8 @@ class GraphWriter {
     return after;
   }
 
-  // Makes sure that a question always has something to offer, or its thread would end for good. The game offers the
-  // exit only after an answer, so one line gets two ports: "leave" also stands among the answers, or else the last
+  // Makes sure that a question always has something to offer: otherwise its thread would end for good. The game offers
+  // the exit only after an answer, so one line gets two ports: "leave" also stands among the answers, or else the last
   // answer also stands on the exit. Returns an error text if the question can't be asked as it is written, else null.
   static const char* KeepAWayOn(DialogBranchNode& question, bool comesAgain) {
     constexpr int kLast = DialogBranchNode::SPEECH_COUNT - 1;

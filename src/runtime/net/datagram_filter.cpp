@@ -137,9 +137,9 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, enet_uint32 cookie) const {
 }
 
 // If all places are taken, frees one whose peer has never acknowledged that its connection is opened, or closed: ENet
-// would wait for 30 s. Takes it from the address that holds the most places: else a few addresses that connect all the
-// time would interrupt everybody else who is just connecting. The peers of an address lose their places in turn, since
-// the latest may still answer.
+// would wait for 30 s. Takes it from the address that holds the most places: otherwise a few addresses that connect all
+// the time would interrupt everybody else who is just connecting. The peers of an address lose their places in turn,
+// since the latest may still answer.
 void DatagramFilter::FreePlace() {
   const std::span peers(m_host.peers, m_host.peerCount);
   std::unordered_map<enet_uint32, int> held;  // places, by address

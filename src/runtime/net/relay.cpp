@@ -100,7 +100,7 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
 }
 
 // How much a request counts against its sender's rate limit. The master's kicks are free, one for each player who has
-// joined: else strangers who keep coming would use up the limit.
+// joined: otherwise strangers who keep coming would use up the limit.
 double Relay::CostOf(const Request& request, const Client& sender) {
   if (std::holds_alternative<JoinLobby>(request)) return kCostOfAList;
   if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->freeKicks == 0) return 1;
@@ -291,9 +291,9 @@ void Relay::Handle(Client& client, ClosePlayer& request) {
     }
 }
 
-// Bans a kicked player for a while: else a few strangers without the password, who rejoin again and again, would keep
-// friends out. A player who had been accepted isn't banned. If others play from the same address, only this user id is
-// banned, else the whole address.
+// Bans a kicked player for a while: otherwise a few strangers without the password, who rejoin again and again, would
+// keep friends out. A player who had been accepted isn't banned. If others play from the same address, only this user
+// id is banned, else the whole address.
 void Relay::AddBan(const Client& client) {
   double now = m_transport->now();
   auto hasSettled = [&](const Client& member) { return now - member.enteredAt > kTimeToBeLetIn; };

@@ -45,8 +45,8 @@ class Relay final : private Transport::Handler {
     RateLimit guestBytes{2 << 20, 256 << 10, 512 << 10, cameAt};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
-    // Replaces Address::sentBytes while that is used up: else one client's flood would end its neighbours' games. It
-    // starts empty, so that a client gains nothing by reconnecting.
+    // Replaces Address::sentBytes while that is used up: otherwise one client's flood would end its neighbours' games.
+    // It starts empty, so that a client gains nothing by reconnecting.
     RateLimit reserve{12 << 20, 256 << 10, 0, cameAt};
   };
   // All clients of an IP address share a limit for what the relay sends because of them, counted for each receiver.
@@ -56,7 +56,7 @@ class Relay final : private Transport::Handler {
   // A temporary ban: the master has kicked this player from the room.
   struct Ban {
     std::string host;
-    std::optional<std::string> userID;  // nullopt: nobody from that host may join
+    std::optional<std::string> userID;  // nullopt: nobody from that IP address may join
     double until;
   };
   struct OpenRoom {
@@ -117,7 +117,7 @@ class Relay final : private Transport::Handler {
   std::unique_ptr<Transport> m_transport;
   RelaySettings m_settings;
   std::unordered_map<Link, Client> m_clients;
-  std::unordered_map<std::string, Address> m_addresses;  // by host; kept until its limit has refilled
+  std::unordered_map<std::string, Address> m_addresses;  // by IP address; kept until its limit has refilled
   std::map<Key, OpenRoom> m_rooms;
 
   // Changes of rooms are collected and sent at a limited rate, so that a room that keeps changing can't flood the

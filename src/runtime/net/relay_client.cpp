@@ -36,7 +36,7 @@ bool RelayClient::ConnectSelfHosted() {
   Address address = m_settings.server.value_or(m_settings.ownRelay);
   if (m_settings.needsOwnRelay()) {
     if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, RelaySettings::OfAGame(m_settings.applicationID));
-    if (m_ownRelay) address.port = m_ownRelay->port();  // else another relay already has the port
+    if (m_ownRelay) address.port = m_ownRelay->port();  // otherwise another relay already has the port
     if (address.host == "0.0.0.0") address.host = "127.0.0.1";
   }
   m_link = m_transport->Connect(address);

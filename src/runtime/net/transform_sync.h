@@ -8,7 +8,7 @@ namespace rt::net {
 struct Pose {
   Vec3 position;  // like the rotation, relative to the parent
   Quat rotation;
-  bool held = false;  // whether the parent or one of its ancestors has a View: then a hero carries the object, say
+  bool held = false;  // whether the parent or one of its ancestors has a View, as when a hero carries the object
   Vec3 velocity, angularVelocity;  // zero unless TransformSync::withBody is set
 };
 

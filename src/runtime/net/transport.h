@@ -19,7 +19,7 @@ using Link = std::uint64_t;
 // Carries whole messages between a relay and its clients: over sockets, or in memory. Used by one thread at a time.
 class Transport {
  public:
-  static constexpr std::size_t kLongestMessage = (16 << 20) + 4096;
+  static constexpr std::size_t kLongestMessage = (16 << 20) + 4096;  // bytes
   // Bytes that may wait in the send queue of one link. A link with more is dropped, with Cause::TooSlow.
   static constexpr std::size_t kMostWaiting = 2 * kLongestMessage;
   // Timeouts: after so many seconds of silence a relay drops a client, or a client its relay. Loading a game takes

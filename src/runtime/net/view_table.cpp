@@ -23,7 +23,7 @@ enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };
 
 constexpr std::size_t kPacket = 1100;  // bytes: a packet that exceeds this is sent, and still fits into one datagram
 constexpr float kLeastMove = 0.002f;   // metres
-constexpr float kFarthest = 1e6f;
+constexpr float kFarthest = 1e6f;      // metres
 constexpr float kOne16 = 32767;
 
 static_assert(std::endian::native == std::endian::little);

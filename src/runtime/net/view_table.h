@@ -24,8 +24,9 @@ class ViewTable : public Object, public Views {
   // granted at once.
   std::function<void(int viewID, int actorID)> onOwnershipRequest;
 
-  // Anti-cheat: whether a view may move to the pose that its owner has sent. May change `pose` to a nearer one; then it
-  // is asked again at each update, until the view has arrived. Unset: every move is allowed.
+  // Anti-cheat: whether a view may move to the pose that its owner has sent. It may also change `pose` to a nearer one.
+  // After that, or after a refusal, it is asked again at each update, until the view has arrived. Unset: every move is
+  // allowed.
   std::function<bool(const View& view, int ownerID, Pose& pose)> mayMove;
 
   explicit ViewTable(std::function<RelayClient*()> relay);  // the relay client must already be in its room

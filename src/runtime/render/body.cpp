@@ -34,7 +34,8 @@ namespace {
 // A regular polygon in place of a circle.
 struct Polygon {
   std::uint32_t sides;
-  // Factor of the radius: a coarse polygon lies half inside the circle and half outside, or it would look thinner.
+  // A factor on the radius: a polygon inside the circle would look thinner than the circle, so it lies half inside and
+  // half outside.
   float swell = 1;
 
   Polygon(float radius, float error, std::uint32_t most) : sides(most) {

@@ -138,7 +138,7 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
   if (shader.covered) add(Pass::Covered, FindLook(item, *shader.covered), nullptr);
   // Things that lie flat on the ground get no outline: half of it would be underground, and the rest show as dots.
-  constexpr float kFlat = 0.19f;
+  constexpr float kFlat = 0.19f;  // metres
   const bool flat = bounds.min().y > -kFlat && bounds.max().y < kFlat;
   if (shader.outline && !flat && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);
 }

@@ -34,7 +34,7 @@ class Lighting : public Asset {
 
   Color ambient{0.4f, 0.4f, 0.4f, 1};
   float brightest = 4;  // all lights together make nothing brighter than this
-  float outline = 0;    // its width, as a share of the picture's height
+  float outline = 0;    // width of outlines, as a share of the picture's height
   float shadow = 1;     // how dark the sun's shadows are, 0 to 1
   // The default sun, for scenes that have no sun and for which nobody has set an ambient colour. In scenes with an
   // ambient colour but no sun, faint shadows still fall away from `toSun`.

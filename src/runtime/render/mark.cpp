@@ -96,7 +96,7 @@ float Cloud(Vec2 at, int patches) {
 
 Color LayOver(Color top, Color under) {
   float alpha = top.a + under.a * (1 - top.a);
-  // Transparent pixels take the colour, too, or interpolation would show dark seams.
+  // Transparent pixels take the colour, too: otherwise interpolation would show dark seams.
   Color result = Mix(under, top, alpha > 0 ? top.a / alpha : 1);
   result.a = alpha;
   return result;

@@ -130,8 +130,8 @@ static float ErrorOf(int form) {  // each may deviate twice as far as the one be
   return std::ldexp(1.0f / 1024, form);
 }
 
-// Which form is drawn for this one: itself, or a finer one when this would save at most an eighth of its triangles:
-// that isn't worth draw calls of its own. -1: the mesh itself.
+// The index of the form that is drawn in place of this one; -1: the mesh itself. That is this form, or a finer one if
+// this form would save at most an eighth of its triangles: so few aren't worth draw calls of their own.
 int Mesh::DrawnFor(int number) const {
   Coarser& form = m_forms[number];
   if (std::exchange(form.known, true)) return form.drawn;

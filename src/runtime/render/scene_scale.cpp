@@ -7,8 +7,8 @@
 namespace rt {
 
 void SceneScale::Took(float milliseconds) {
-  constexpr float kHitch = 100;  // a frame this long was loading something: ignored
-  constexpr float kMost = 15, kTimeForMore = 13, kFarTooMuch = 20;
+  constexpr float kHitch = 100;                                     // a frame this long was loading something: ignored
+  constexpr float kMost = 15, kTimeForMore = 13, kFarTooMuch = 20;  // milliseconds
   constexpr float kMoreForSlow = 2;  // milliseconds that one frame in ten may take beyond those limits
   constexpr int kMostPatience = 96;
   if (milliseconds > kHitch) return;

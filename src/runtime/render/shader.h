@@ -29,9 +29,10 @@ class Shader : public Asset {
   bool shadow = true, outline = true;  // for solid ones
   bool depth = true;                   // whether nearer things hide it
   bool twoSided = false;
-  // Draws a silhouette of the parts that solid things hide, if those have neither `hidden` nor `covered`.
+  // Draws the parts that are hidden behind other objects, as a silhouette. Objects that have a `hidden` or a `covered`
+  // shader themselves don't count as being in front.
   Ref<Shader> hidden;
-  Ref<Shader> covered;  // draws a silhouette of the parts that solid things hide, if those have no `covered`
+  Ref<Shader> covered;  // the same, but objects with only a `hidden` shader count as being in front, too
 
   // GLSL lines. `vertex` may move `position`, in the world, and read `local`, `place` (local to world) and `time`.
   // `surface` may change `color` and `glow` or discard, and read `uv`, `world`, `normal`, `eye`, `time` and `image`.

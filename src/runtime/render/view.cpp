@@ -95,7 +95,7 @@ void View::AddSceneLights() {
 
 // The shadow map covers a sphere around the view, down to the floor: the smaller it is, the sharper the shadows.
 void View::AimShadows() {
-  constexpr float kFarthest = 45;
+  constexpr float kFarthest = 45;  // metres
   std::array<Vec3, 5> corners{frame.eye};
   for (std::size_t i = 0; i < 4; ++i) {
     Vec3 far = camera.ViewportToWorld({float(i % 2), float(i / 2), std::min(camera._Far, kFarthest)});
@@ -107,7 +107,7 @@ void View::AimShadows() {
   float radius = 1;
   for (Vec3 corner : corners) radius = std::max(radius, Distance(corner, middle));
 
-  // Size and position are rounded to steps, or the edges of shadows would shimmer while the camera moves.
+  // Rounds size and position to steps: otherwise the edges of shadows would shimmer while the camera moves.
   radius = std::pow(1.25f, std::ceil(std::log(radius) / std::log(1.25f)));
   frame.shadowPixel = radius * 2 / float(shadowPixels);
   Quat look = Quat::Look(-frame.toSun);
@@ -130,7 +130,7 @@ bool View::SeesShadowOf(const Bounds& thing) const {
 
 // The lamp map covers the area that the lamps reach.
 void View::AimLampMap() {
-  constexpr float kFarthest = 50;
+  constexpr float kFarthest = 50;  // metres
   Vec2 least{INFINITY, INFINITY}, most{-INFINITY, -INFINITY};
   for (Vec4 lamp : std::span(frame.lights).first(std::size_t(frame.lightCount))) {
     if (lamp.w <= 0) continue;

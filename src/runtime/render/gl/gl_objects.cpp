@@ -42,8 +42,8 @@ struct Corner {
   float glow;
   Vec2 uv;
   std::array<std::uint8_t, 4> color;
-  // The direction in which the outline moves this vertex. Vertices at the same place share it, or the outline would
-  // have cracks. It is longer at sharp edges, or the outline would be thinner there.
+  // The direction in which the outline moves this vertex. Vertices at the same place share it: otherwise the outline
+  // would have cracks. It is longer at sharp edges, where the outline would be too thin.
   Vec3 outwards;
 };
 constexpr GLuint kCornerAttributes = 5, kInstanceAttributes = sizeof(DrawList::Instance) / sizeof(Vec4);
@@ -236,7 +236,7 @@ Program::Program(const std::shared_ptr<Window>& window, std::string_view name, c
   }
   glLinkProgram(m_program);
   for (GLuint part : parts) {
-    glDetachShader(m_program, part);  // or the driver would keep the shader's source and parsed form
+    glDetachShader(m_program, part);  // otherwise the driver would keep the shader's source and parsed form
     glDeleteShader(part);
   }
   glGetProgramiv(m_program, GL_LINK_STATUS, &good);

@@ -73,7 +73,7 @@ void Presenter::Wait() {
 }
 
 void Presenter::Show(const Picture& picture) {
-  glFlush();  // or the presenter's thread could show an older state of the texture
+  glFlush();  // otherwise the presenter's thread could show an older state of the texture
   Wait();
   {
     std::lock_guard lock(m_mutex);

@@ -30,7 +30,8 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
     reason = why;
     return nullptr;
   };
-  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // or the program would quit before the game can ask the player
+  // Keeps the program running when the window is closed, so that the game can ask the player first.
+  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
   if (!StartVideo(display.offscreen)) return fail(SDL_GetError());
   std::shared_ptr<Window> window(new Window);
   // Without a screen, SDL offers a driver that shows nothing. It is accepted only for an offscreen display.
