@@ -117,8 +117,8 @@ class MainMenu : public rt::Component {
   rt::Signal<Window&> onWindowClosed;
 
   void Init();  // called in the scene's first frame; the menu is hidden until then
-  // Asked when the player closes the game: false if a game is still unsaved, because the disk is full. Then he is
-  // asked.
+  // Call it when the player closes the game. Returns false if a game is still unsaved, because the disk is full: then
+  // the player is asked first.
   bool MayClose();
   void SaveSettings();
   void InitWindow(Window& window, bool cancellable = true);

@@ -33,8 +33,8 @@ using rt::Vec3;
 
 namespace {
 
-constexpr float kGroundReach = 0.05f;                // metres
-constexpr float kLevelGround = 0.9f;                 // the least upward part of a ground's normal
+constexpr float kGroundReach = 0.05f;  // metres
+constexpr float kLevelGround = 0.9f;   // the least y of a ground's normal: steeper faces don't count as ground
 constexpr float kTopSpeed = 10, kTopFallSpeed = 20;  // metres a second
 
 // The shape that is cast down to find the ground below a collider. It ignores the object's scale; spheres and capsules

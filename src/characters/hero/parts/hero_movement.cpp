@@ -288,7 +288,7 @@ Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
   };
   const auto obstacle = meets({}, direction, kTouch);
   if (!obstacle || obstacle->normal.y > kWalkable) return direction;
-  // Without the height: the foot of a cliff leans back.
+  // Ignores the slope of the obstacle: the foot of a cliff leans back.
   const Vec3 face = Vec3{obstacle->normal.x, 0, obstacle->normal.z}.Normalized();
   if (-rt::Dot(face, direction) < kHeadOn) return direction;
   // Does nothing near another hero: two who are both steered around in a doorway would block each other.

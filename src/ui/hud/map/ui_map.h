@@ -57,8 +57,9 @@ class UIMap : public HudWindow {
   void ManualUpdate(float dt) override;
   void UpdateMarks();  // all except those of the heroes
 
-  rt::Vec2 GetMapPos(rt::Vec3 position) const;    // relative to the picture's centre
-  rt::Vec3 GetWorldPos(rt::Vec2 position) const;  // the reverse; at the level's lowest height
+  rt::Vec2 GetMapPos(rt::Vec3 position) const;  // relative to the picture's centre
+  // From a position on the map to one in the world, at the level's lowest height.
+  rt::Vec3 GetWorldPos(rt::Vec2 position) const;
 
  private:
   using Thing = const location::LocationObject;
