@@ -60,6 +60,21 @@ TEST_F(Drawn, WhatIsLaidOverThePictureKeepsItsPixelsAndHidesBehindIt) {
   }
 }
 
+TEST_F(Drawn, TheGlowOfTheLastViewEndsWithIt) {
+  constexpr Vec3 kBeside{1.3f, 0, 0};
+  camera.object().Add<PostEffects>()._Bloom = {.intensity = 3};
+  MeshRenderer& lamp = Square({}, kFullWhite);
+  DrawIn(true);
+  for (int frames = 1; frames <= 4; ++frames) {
+    for (int i = 0; i < frames; ++i) Step();
+    EXPECT_GT(At(kBeside).g, 0.1f);
+    camera.transform().SetPosition(camera.transform().position() + kRight);
+    lamp.SetEnabled(false);
+    EXPECT_COLOR(At(kBeside), kBlack);
+    lamp.SetEnabled(true);
+  }
+}
+
 TEST_F(Drawn, AnOutlineHasNoGapsInTheLightWay) {
   camera._Background = {0.5f, 0.5f, 0.5f, 1};
   camera.object().Add<PostEffects>()._Grading = PostEffects::Grading();

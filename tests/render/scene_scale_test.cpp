@@ -17,9 +17,11 @@ float AfterPlaying(rt::SceneScale& scale, float scene, float rest, int pictures,
 TEST(SceneScale, FollowsTheMachineAndComesToRest) {
   rt::SceneScale scale;
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 600), 1);
-  const float crowded = AfterPlaying(scale, 12, 5, 600);
-  EXPECT_LT(crowded, 1);
-  EXPECT_LE(5 + 12 * crowded * crowded, 15);
+  for (const auto& [scene, rest] : {std::pair{12.0f, 5.0f}, {24.0f, 6.0f}}) {  // a crowd; a slow machine
+    const float share = AfterPlaying(scale, scene, rest, 600);
+    EXPECT_LT(share, 1);
+    EXPECT_LE(rest + scene * share * share, 15);
+  }
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 3000), 1) << "there is time again";
 
   for (int i = 0; i < 300; ++i) scale.Took(i % 5 ? 11 : 22);

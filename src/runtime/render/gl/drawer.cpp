@@ -81,7 +81,7 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   auto& image = Kept<gl::Image>(texture->m_gpu);
   if (std::exchange(texture->m_gpu.m_current, true)) return image.texture;
   const bool onlyForThis = texture->m_unpainted;
-  image.Send(*texture, texture->bytes());
+  image.Send(*texture, texture->bytes(), !m_inSoftware);
   if (onlyForThis) texture->DropPainted();
   return image.texture;
 }
@@ -261,21 +261,27 @@ void Drawer::DrawLampMap() {
   glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
-// With lightWay, reuses the shadow and lamp maps of the last frame in every other frame: a delay of one frame isn't
-// visible.
-bool Drawer::ReuseShadowMaps(const View& view, View::Frame& frame) {
-  // Units: if the eye has moved farther, the view has jumped, and the maps are drawn anew.
+// With lightWay, draws the shadow and lamp maps in one frame and the bloom in the next, and reuses the other of the
+// last frame: a delay of one frame isn't visible.
+Drawer::Fresh Drawer::ReuseLastFrame(const View& view, View::Frame& frame) {
+  if (!view.lightWay) {
+    m_last.camera = nullptr;  // it draws over the maps
+    return {};
+  }
+  // Units: if the eye has moved farther, the view has jumped, and everything is drawn anew.
   constexpr float kStep = 0.5f;
-  const View::Frame& last = m_shadowed.frame;
-  const bool taken = view.lightWay && m_shadowed.camera == &view.camera && (frame.shadow > 0) == (last.shadow > 0) &&
-                     Distance(frame.eye, last.eye) < kStep && Distance(frame.toSun, last.toSun) < 0.01f;
-  if (taken) {
+  const View::Frame& last = m_last.frame;
+  const bool jumped = m_last.camera != &view.camera || m_last.width != view.width || m_last.height != view.height ||
+                      (frame.shadow > 0) != (last.shadow > 0) || Distance(frame.eye, last.eye) >= kStep ||
+                      Distance(frame.toSun, last.toSun) >= 0.01f;
+  const Fresh fresh{.maps = jumped || !m_last.freshMaps, .bloom = jumped || m_last.freshMaps};
+  if (!fresh.maps) {
     frame.sunCamera = last.sunCamera;
     frame.shadowPixel = last.shadowPixel;
     frame.lampArea = last.lampArea;
   }
-  m_shadowed = {taken || !view.lightWay ? nullptr : &view.camera, frame};
-  return taken;
+  m_last = {&view.camera, view.width, view.height, frame, fresh.maps};
+  return fresh;
 }
 
 int Drawer::Draw(const View& view, const DrawList& list) {
@@ -285,13 +291,13 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   auto seen = std::ranges::find_if(all, [](auto& batch) { return batch.pass != Pass::Shadow; });
   View::Frame frame = view.frame;
   if (seen == all.begin()) frame.shadow = 0;
-  const bool fresh = !ReuseShadowMaps(view, frame);
+  const Fresh fresh = ReuseLastFrame(view, frame);
   glBindBuffer(GL_UNIFORM_BUFFER, m_frame);
   glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_STREAM_DRAW);
 
-  if (view.lightWay && fresh) DrawLampMap();
+  if (view.lightWay && fresh.maps) DrawLampMap();
   int calls = 0;
-  if (frame.shadow > 0 && fresh) {
+  if (frame.shadow > 0 && fresh.maps) {
     Sized(m_shadows, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
     glClear(GL_DEPTH_BUFFER_BIT);
     calls += DrawBatches(list, {all.begin(), seen}, view.lightWay);
@@ -319,7 +325,7 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   glClear(GL_STENCIL_BUFFER_BIT | (camera._Clear != Camera::Clear::Nothing ? GL_DEPTH_BUFFER_BIT : 0) |
           (anew ? GL_COLOR_BUFFER_BIT : 0));
   calls += DrawBatches(list, {seen, all.end()}, view.lightWay);
-  Finish(view, canvas, target);
+  Finish(view, canvas, target, fresh.bloom);
   return calls;
 }
 
@@ -335,11 +341,12 @@ static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, c
 
 // Bloom: the bright parts of the picture, blurred. A software renderer pays for each pass, however small: with lightWay
 // there are only two, at half the resolution.
-const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay) {
+const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay, bool fresh) {
   const int parts = lightWay ? 8 : 4;
   int width = std::max(1, picture.width / parts), height = std::max(1, picture.height / parts);
   const Canvas& shine = Sized(target.shine[0], width, height);
   const Canvas& between = Sized(target.shine[1], width, height);
+  if (!fresh) return between;
   Run(ProgramOf(kBright), {threshold, float(parts / 2 - 1)}, picture, shine);
   if (lightWay) {
     Run(ProgramOf(kSoften), {1.45f / float(width), 1.45f / float(height)}, shine, between);
@@ -354,7 +361,7 @@ const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& 
 
 // Copies what was drawn into the target's canvas, applies the camera's post effects and scales up a picture of lower
 // resolution.
-void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
+void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target, bool freshBloom) {
   Canvas& canvas = *target.canvas;
   const PostEffects* effects = view.camera.Get<PostEffects>();
   if (effects && !effects->enabled()) effects = nullptr;
@@ -372,7 +379,7 @@ void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target) {
   if (plain) return from->CopyTo(Free(canvas));
 
   glBindVertexArray(m_noCorners);
-  const Canvas& shine = shines ? Shine(*from, effects->_Bloom->threshold, target, view.lightWay) : *from;
+  const Canvas& shine = shines ? Shine(*from, effects->_Bloom->threshold, target, view.lightWay, freshBloom) : *from;
   gl::BindTexture(gl::Program::kSecondUnit, shine.texture);
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   // With lightWay, applies the effects before scaling up: there are fewer pixels then, which leaves time for

@@ -44,10 +44,13 @@ class Drawer {
 
   void Prepare(const DrawList& list);
   void DrawLampMap();
-  bool ReuseShadowMaps(const View& view, View::Frame& frame);
+  struct Fresh {  // what to draw anew in this frame
+    bool maps = true, bloom = true;
+  };
+  Fresh ReuseLastFrame(const View& view, View::Frame& frame);
   int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay);
-  const gl::Canvas& Shine(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay);
-  void Finish(const View& view, const gl::Canvas& drawn, gl::Target& target);
+  const gl::Canvas& Shine(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay, bool fresh);
+  void Finish(const View& view, const gl::Canvas& drawn, gl::Target& target, bool freshBloom);
 
   std::shared_ptr<Window> m_window;
   std::vector<std::weak_ptr<GpuSlot::Kept>> m_kept;
@@ -59,9 +62,11 @@ class Drawer {
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // shader programs by their source text
   gl::Target m_screen;
   struct {
-    const Camera* camera = nullptr;  // only compared, never read; null: draw both maps anew
+    const Camera* camera = nullptr;  // only compared, never read
+    int width = 0, height = 0;
     View::Frame frame;
-  } m_shadowed;  // the view for which the shadow and lamp maps were last drawn
+    bool freshMaps = false;
+  } m_last;  // the last view with lightWay
   std::unique_ptr<gl::Canvas> m_shadows, m_lamps;
   Texture m_white{1, 1};
   int m_mostSamples = 0;

@@ -140,7 +140,7 @@ void SetSampling(unsigned texture, bool smooth, bool clamp) {
     glTexParameteri(GL_TEXTURE_2D, side, clamp ? GL_CLAMP_TO_EDGE : GL_REPEAT);
 }
 
-void Image::Send(const Texture& from, std::span<const std::uint8_t> pixels) {
+void Image::Send(const Texture& from, std::span<const std::uint8_t> pixels, bool trilinear) {
   bool alpha = from.format() == Texture::Format::Alpha8;
   SetSampling(texture, from.smooth, from.clamp);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
@@ -151,7 +151,7 @@ void Image::Send(const Texture& from, std::span<const std::uint8_t> pixels) {
   glTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_RGBA, alpha ? kWhiteWithAlpha : kPlain);
   if (!from.mipmaps) return;
   glGenerateMipmap(GL_TEXTURE_2D);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, trilinear ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR_MIPMAP_NEAREST);
 }
 
 Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, int sampleCount)

@@ -47,7 +47,8 @@ class Geometry {
 class Image {
  public:
   explicit Image(const std::shared_ptr<Window>& window) : texture(window, Handle::kTexture) {}
-  void Send(const Texture& from, std::span<const std::uint8_t> pixels);
+  // `trilinear`: blends two mipmaps in place of choosing one.
+  void Send(const Texture& from, std::span<const std::uint8_t> pixels, bool trilinear);
   Handle texture;
 };
 
