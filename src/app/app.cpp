@@ -90,8 +90,8 @@ bool LoadGameData() {
   const auto aliases = LoadParams<Aliases>(GlobalParams::ALIASES_PATH);
   if (aliases) data().aliases = *aliases;
   const auto hero = GameParamManager::GetHero("hero_incognito");
-  // A game needs the hero and the last three files, too. Loads them all, so that the log names every file with a
-  // mistake.
+  // The game can't start without all of these. Loads every file even if one fails, so that the log names each one with
+  // a mistake.
   const bool whole[] = {GameParamManager::loaded(),
                         GlobalParams::loaded(),
                         hero && hero->upgradeCount() > 0,

@@ -30,7 +30,7 @@ class JsonData {
   bool GetArray(std::string_view field, JsonData& value) const;
 
   bool GetArrayElement(int index, JsonValue& element) const;
-  // Called for the other kind, these log an error and return nothing.
+  // If this is no array, or no object, these log an error and return an empty list.
   std::vector<JsonValue> GetArrayEmumerator() const;
   std::vector<JsonValue> GetObjectEmumerator() const;  // pairs, in the order of the text
 

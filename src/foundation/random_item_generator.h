@@ -16,7 +16,8 @@ class IRandomItemGeneratorItem {
 };
 
 // Picks a random item by weight. Recalculate gives each item its share of [0, 1]. An item whose weight has fallen to 0
-// since then keeps its share, and a draw that lands there picks the next item that can be drawn.
+// since then keeps its share, and a draw that lands there picks the next item that can be drawn, or none if no later
+// one can.
 template <std::derived_from<IRandomItemGeneratorItem> IT>
 class RandomItemGenerator {
  public:

@@ -4,8 +4,9 @@
 
 namespace vald {
 
-// Converts described values to JSON text and back, by the rules of runtime/core/json.h. Nothing is thrown: a failure is
-// logged as one error, "ToJSON:" or "FromJSON:" with the reason, and the result is empty. Callable from any thread.
+// Converts values of any type that rt::TypeOf knows to JSON text and back, by the rules of runtime/core/json.h. Nothing
+// is thrown: a failure is logged as one error, "ToJSON:" or "FromJSON:" with the reason, and the result is empty.
+// Callable from any thread.
 
 // Refers to any described value, for the length of a call: a record, a std::shared_ptr to one, a container, or
 // rt::Value.

@@ -64,7 +64,8 @@ class DropManager : public rt::Record {
 
  private:
   struct Exclusion {
-    int least = 0, bound = 0;  // the item is left out of [least, bound) rolls
+    // After a drop, the item is left out of a random number of rolls: at least `least`, fewer than `bound`.
+    int least = 0, bound = 0;
   };
   void OnDropItem(std::string_view id);
 

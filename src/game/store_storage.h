@@ -15,7 +15,8 @@ class Game::StoreStorage final : public vald::store::IStoreStorage {
   std::shared_ptr<vald::store::IGoodInstance> GetGoodInstance(std::string_view instanceID) const override;
   bool AddGoodInstance(std::shared_ptr<vald::store::IGoodInstance> instance) override;
   bool TakeGoodInstance(std::string_view instanceID) override { return TakeGoods(instanceID, 1); }
-  bool HasLifetime(std::string_view) const override { return false; }  // heroes own nothing for life
+  // Heroes have no lifetime goods: those that can be bought only once and are kept for good.
+  bool HasLifetime(std::string_view) const override { return false; }
   void SetLifetime(std::string_view) override {}
 
  private:

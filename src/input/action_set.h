@@ -106,7 +106,8 @@ class GameInput::ActionSet : public IInputActions {
   bool HasController(const std::shared_ptr<IController>& controller) const override;
   std::shared_ptr<IController> GetFirstJoystic() const override;
   std::string GetBindingName(ControlType controlType, InputType inputType) const override;
-  void EnableRule(std::string_view ruleSetTag, bool enable);  // the player's layout rules with this tag
+  // Switches all rules with this tag. An enabled rule gives a category of actions another key layout.
+  void EnableRule(std::string_view ruleSetTag, bool enable);
 
   // Does nothing: the game has no vibration patterns.
   void PlayVibration(std::string_view) override {}

@@ -13,7 +13,8 @@ class InputModule_InputMap : public rt::Component {
   rt::Ref<rt::UiInputModule> _InputModule;
 
   void OnCreate() override;
-  void SetInputActions(const IInputActions* actions);  // null: nobody
+  // The player who controls the windows from now on; null: nobody does.
+  void SetInputActions(const IInputActions* actions);
   void Expect(rt::Answer answer) { _InputModule->Expect(answer); }
   void ClearInputState() { _InputModule->IgnoreHeldDirections(); }
   void SetAllowMouseInput(bool allow) { _InputModule->allowMouseInput = allow; }

@@ -244,8 +244,9 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
   buffer.LimitMemory(allowance.memory);
   std::uint8_t code = 0;
   bool hasRefused = false;
-  constexpr int kMostWaiting = 3000;   // events of one player: half a minute of wild play
-  constexpr int kMostOfMaster = 5000;  // events: most of a minute, in which four players go on while this peer loads
+  constexpr int kMostWaiting = 3000;  // events of one player: half a minute of wild play
+  // Events of the master: four players cause as many in most of a minute, and they wait here while this peer loads.
+  constexpr int kMostOfMaster = 5000;
   int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
   for (const Event& waiting : m_receivedEvents)
     if (waiting.senderID == senderID) left -= gate.WorkOf(waiting);

@@ -27,8 +27,8 @@
 
 namespace rpg::bt {
 
-// Each state's name and its hash: Melee is "melee", MeleeHash its hash. Hashes are 0 until Init, and all peers share
-// them.
+// Each state's name and its hash: Melee is "melee", MeleeHash its hash. Hashes are 0 until Init. They are
+// globals, the same for all peers in this process.
 namespace EnemyAnimationNames {
 #define NAME_AND_HASH(name, text)                \
   inline constexpr std::string_view name = text; \

@@ -4,7 +4,8 @@
 #include "runtime/anim/animator.h"
 #include "runtime/scene/actions.h"
 
-// Components with which animation clips, controllers and templates can reach the game without code of their own.
+// Ready-made components and state behaviours: content uses them to pass on clip events, set parameters and run
+// actions, without C++ of its own.
 namespace vald::engine {
 
 // On a model: passes the clip event "OnAnimationEvent" on to all objects above it.

@@ -9,7 +9,8 @@ namespace rpg::location {
 class LocationObject final : public rt::Object {
   RT_CLASS(LocationObject, rt::Object)
  public:
-  // In metres. An object that is nearer than this to its first position hasn't moved.
+  // Metres along x or z. An object that is farther than this from its first position has moved. For its height,
+  // SAME_HEIGHT_DELTA counts.
   static constexpr float SAME_POSITION_DELTA = 0.01f;
   static constexpr float SAME_HEIGHT_DELTA = 0.3f;  // metres
 

@@ -34,7 +34,8 @@ class Interactable_Trigger : public Interactable {
   void OnExit(const ev::M2A_OnTriggerExit& e);
 };
 
-// Things that are left on it stay there (location_repairs.h).
+// When a location is loaded, things that were carried away go back to their first place, but not those that lie on a
+// platform (location_repairs.h).
 class Interactable_Platform final : public Interactable_Trigger {
   RPG_BEHAVIOR(Interactable_Platform, Interactable_Trigger, iPlatform)
 };

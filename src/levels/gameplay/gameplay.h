@@ -77,9 +77,10 @@ class Gameplay : public GameplayBase {
   static TerrainAreas* terrainAreas();  // the swamp map of the running level; may be null
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
-  void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }  // null: back to the camera's
-  void PlayNextMusic();                                                              // the location's own
-  void Highlight(rt::Component* obj, rt::Color color, float duration);               // all renderers from `obj` down
+  // The lights nearest to this point are lit; null: those nearest to the camera's lightsPoint().
+  void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }
+  void PlayNextMusic();                                                 // the location's own
+  void Highlight(rt::Component* obj, rt::Color color, float duration);  // all renderers from `obj` down
   void RenderMap(rt::Texture& texture, const rt::Bounds& bounds);
   void SetOverloadBackpack(int overload) { m_backpackOverload = overload; }
   int GetAndClearBackpackOverload() { return std::exchange(m_backpackOverload, 0); }

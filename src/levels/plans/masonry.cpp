@@ -24,7 +24,8 @@ namespace {
 constexpr float kHalf = kCell / 2;
 constexpr float kRim = 0.55f;      // the width of a coping, and of the shade at a wall's foot
 constexpr float kTallWall = 1.5f;  // the height from which a wall is tall
-// Up to this height the shader never cuts a wall low, and the wall needs no finer pieces for that.
+// Metres. The shader lowers walls that hide a hero to about this height. It never changes lower ones, so they need no
+// finer pieces.
 constexpr float kLowWall = 0.4f;
 constexpr float kDeepest = -4;  // the depth of the deepest pit
 constexpr float kEdges[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};

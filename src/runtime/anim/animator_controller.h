@@ -69,8 +69,10 @@ class AnimatorController : public Asset {
     std::string trigger;   // a parameter that the transition resets; added to `parameters` if it is missing there
     std::vector<std::string> when;  // all must hold: "flag", "!flag", or a name, one of == != < > and a number
     bool atEnd = false;             // waits for the end of the clip, or of the current round of a loop
-    bool restarts = true;           // for a trigger from any state: it also restarts `to` itself
-    float duration = 0;             // length of the cross-fade, in seconds
+    // For a transition with a trigger and no `from`: whether it also fires while `to` is the current state, and
+    // restarts it.
+    bool restarts = true;
+    float duration = 0;  // length of the cross-fade, in seconds
 
     std::optional<std::size_t> fromState;
     std::size_t toState = 0;

@@ -20,7 +20,8 @@ class Limiter {
 
   void BeginBlock();
 
-  // Holds two blocks: while one is being played, the next is complete, and a third one takes the place of the first.
+  // A ring buffer of two blocks. While one is played, the other is complete, so its peak is known. New samples take the
+  // place of those just played.
   // The gain changes linearly between two values that are both low enough for the block being played, so all values
   // between them are, too.
   std::array<float, 4 * kBlock> m_line{};

@@ -19,7 +19,7 @@ class LogSink {
   static void Write(Severity severity, std::string_view text, std::string_view stack = {});
   static int Listen(Listener listener);  // returns the number that Unlisten takes
   static void Unlisten(int number);
-  static void SetQuiet(bool quiet);  // listeners only: for tests
+  static void SetQuiet(bool quiet);  // true: lines go only to the listeners, not to standard output or error; for tests
 };
 
 template <class... Args>

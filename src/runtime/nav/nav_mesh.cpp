@@ -28,7 +28,7 @@ struct NavMesh::Job {
   ~Job() { stop.request_stop(); }
 };
 
-// The meshes of a peer that have been baked, live or not.
+// All meshes of a peer for which Bake was called, whether or not Navigation uses them now.
 struct NavMesh::Bakes {
   static inline PerPeer<Bakes> s_current;
   std::vector<Ref<NavMesh>> meshes;

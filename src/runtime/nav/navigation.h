@@ -45,7 +45,7 @@ class NavPath {
     Complete,
   };
 
-  NavPath();  // reserves memory for nearly every path
+  NavPath();  // reserves enough memory for nearly any path
 
   Status status() const { return m_status; }
   const std::vector<Vec3>& corners() const { return m_corners; }  // from start to end; none when invalid

@@ -28,7 +28,7 @@ struct Convex {
   }
 };
 
-// The gap between two shapes; none if even their cores overlap.
+// The gap between two shapes: negative if only their collision margins overlap, none if they overlap more deeply.
 std::optional<Gap> GapOutside(const Convex& a, const Convex& b) {
   btVoronoiSimplexSolver simplex;
   btGjkPairDetector::ClosestPointInput input;

@@ -98,8 +98,9 @@ const Mesh& DrawList::FormFor(const DrawItem& item, Pass pass) const {
   const Bounds& bounds = item.mesh->bounds();
   float nearest = Distance(item.place.Point(bounds.center), frame.eye) - bounds.extents.Length() * scale;
   float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lightWay ? 1.0f : 0.5f;
+  // An outline may be off by a third of its width; more would leave gaps.
   if (pass == Pass::Outline)
-    pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);  // a coarser form's outline would have gaps
+    pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);
   return item.mesh->Form(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);
 }
 

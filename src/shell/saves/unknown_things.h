@@ -10,8 +10,8 @@ namespace App {
 
 std::set<std::string> UnknownIn(std::string_view slotPath);  // ids of items, and of locations that had quests
 
-// Notifies the player and makes a backup, but only once for the same things: `place` stores which ones the player
-// knows.
+// Notifies the player and makes a backup, unless he has been told of all these ids already. `place` stores the ids that
+// he was told of.
 void WarnOfUnknown(const std::set<std::string>& unknown, rpg::game::IDataProvider& place);
 
 }  // namespace App

@@ -60,8 +60,8 @@ class MapRoad : public rt::Component {
   int pointCount() const;
   bool arrived() const;
 
-  // Starts the cursor from one of the two markers towards the other; with an index, from that point of the curve. Any
-  // other marker stops the cursor.
+  // Puts the cursor at the marker `from` and starts it towards the road's other one. With a valid index it starts at
+  // that point of the curve instead. If `from` is neither marker, the cursor stands still.
   void Reset(const MapLevel* from, int pointIndex);
   void Stop();
 

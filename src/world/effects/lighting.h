@@ -35,7 +35,7 @@ class Lighting : public NetObject {
   void Hit(const SceneTarget& target, float share) const;
   void ShowLink(rt::Vec3 from, rt::Vec3 to) const;
 
-  std::string m_attackerLOID;  // empty on a copy
+  std::string m_attackerLOID;  // empty on the other peers, whose copies do no damage
   float m_damage = 0;
   game::DamageType m_damageType{};
   std::vector<Target> m_damagedTargets;

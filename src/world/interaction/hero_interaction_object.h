@@ -46,7 +46,8 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
 
   // --- Heroes who are using it
   bool onInteraction() const final { return !m_interactionProgresses.empty(); }
-  float interactionProgress() const final;  // 0 to 1: the first hero's, else that of the hero who began first
+  // 0 to 1: that of this peer's first hero if he is using it, else that of the hero who began first.
+  float interactionProgress() const final;
   rt::Vec3 promptPoint() const final;
   const Interaction* GetInteraction(std::string_view actorID) const;
   void SetInteractionProgress(std::string_view actorID, float progress);

@@ -34,7 +34,7 @@ class HIO_CarriedItem : public HeroInteractionObject {
   State state() const { return m_state; }
   bool SetState(State state);  // false: the thing was in that state already
 
-  // These do nothing until the thing's location object is bound.
+  // These do nothing until initialized(): until InitGameItemObject has found the thing's record in the game model.
   void OnTake();
   void OnDrop(rt::Vec3 force);
   void OnLay();

@@ -371,7 +371,7 @@ void HeroMovement::Fall_Update(float) {
   // Waits while the hero is still falling. Sinking into a swamp is slower than this.
   if (!m_hero.alive() || m_parts.body.rigidbody().velocity().y < -0.25f) return;
 
-  // Allows all transitions: the regular ones never leave this state, so that neither a window nor a hit can end a fall.
+  // The transition table has no way from Fall to Idle, so that neither an open window nor a hit can end a fall.
   m_parts.states.allowAllTransitions = true;
   m_parts.rest.Idle();
   m_parts.states.allowAllTransitions = false;

@@ -14,8 +14,9 @@ namespace rpg::ui {
 
 class CharactersChar;
 
-// The characters whom the heroes have met, each once, in the order of meeting: the template UI/Hud/Characters. A
-// character is listed if the substitution "<id>_desc" exists; its portrait is the template "UI/Icons/npc_<name>_full".
+// The characters whom the heroes have met, each once: by location, then in the order of the first talk there. A
+// character is listed only if the localization has a description, "<id>_desc". The template of the window is
+// UI/Hud/Characters, that of a portrait "UI/Icons/npc_<name>_full".
 class CharactersWindow : public HudWindow {
   RT_CLASS(CharactersWindow, HudWindow)
  public:

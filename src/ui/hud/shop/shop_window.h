@@ -85,7 +85,8 @@ class ShopWindow : public HudWindow {
   // --- rows and trade (shop_trade.cpp)
   void FillTabs();
   ShopSlot::Price GetPrice(const Item& item, Mode mode) const;
-  bool AddRow(Tab& tab, const Item& item);  // false for an item without a price that a row can show
+  // false: no row, since the item has no price that a row can show. A fully upgraded item gets a row without a price.
+  bool AddRow(Tab& tab, const Item& item);
   bool CanUpgrade(const Item& item) const;  // whether this trader can
   void UpdateRows();
   void OnRowPressed(ShopSlot& row);
