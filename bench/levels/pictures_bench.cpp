@@ -41,7 +41,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
   }
   if (foes > 0) game.Besiege(foes, 2);
   if (!game.OpenWindow()) return state.SkipWithError("no driver");
-  show(120);  // until the scene has found its size
+  show(300);  // until the scene has found its size
 
   std::vector<double> times;
   const SDL_Scancode ways[] = {SDL_SCANCODE_D, SDL_SCANCODE_S, SDL_SCANCODE_A, SDL_SCANCODE_W};
