@@ -315,7 +315,10 @@ bool Gate::MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 p
   if (IsMaster(player.playerID)) return true;
   const bool skill = effect.starts_with("Effects/HeroSkill_");
   if (!skill && !effect.starts_with("Effects/Hero/")) return false;
-  return MayShow(player, place) && m_effects[player.playerID][std::string(effect)].Allows(skill ? 2.5 : 0.3);
+  constexpr std::size_t kKinds = 100;  // more than there are: a guest can invent names without end
+  auto& limits = m_effects[player.playerID];
+  if (!MayShow(player, place) || (limits.size() >= kKinds && !limits.contains(effect))) return false;
+  return limits[std::string(effect)].Allows(skill ? 2.5 : 0.3);
 }
 
 bool Gate::MayShow(const CoopPlayer& player, rt::Vec3 place) const {

@@ -791,6 +791,26 @@ TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
   TakeErrors();
 }
 
+TEST_F(Rogues, EffectsThatAGuestInventsFillNoMemory) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  int number = 0;
+  auto invent = [&] {
+    const std::size_t before = BytesInUse();
+    for (int frame = 0; frame < 900; ++frame) {
+      guest.Do([&] {
+        for (int i = 0; i < 3; ++i)
+          App::coop()->SendCreateGameObject(fmt::format("Effects/Hero/{:0900}", ++number), guest.position(), {});
+      });
+      Frames();
+    }
+    return double(BytesInUse()) - double(before);
+  };
+  invent();
+  EXPECT_LT(invent(), 1e6);
+  TakeErrors();
+}
+
 // A dialogue pauses the game for everybody.
 TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
   Party party = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
