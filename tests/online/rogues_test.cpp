@@ -1232,27 +1232,35 @@ TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
   TakeErrors();
 }
 
-// He comes under another name each time, and leaves a little.
-TEST_F(Rogues, WhoComesUnderManyNamesPushesOutNothingOfOthers) {
+// He has come under a new name each time and left a little, or always under the friend's name.
+TEST_F(Rogues, WhoComesUnderFalseNamesPushesOutNothingOfAFriend) {
   Party party = PlayOnline(Yard(), 2);
-  Player& guest = *party[1];
+  Player& bob = *party[1];
   const game::Position beside(party[0]->PlaceOf("box") + rt::Vec3{0, 0, -3});
-  for (int visit = 0; visit < 20; ++visit) {
-    const std::string name = game::UniqueIDGenerator::GenerateID();
-    for (int i = 0; i < 10; ++i)
-      App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_apple"), 1, beside,
-                                P::DropItemParams::DropType::Other, false, 0, location::NameNewcomer(name));
-  }
-  Put(guest, Bag::Backpack, "item_gold", 4);
+  Put(bob, Bag::Backpack, "item_gold", 4);
   Wait(0.5f);
-  const std::vector<std::string> before = Belongings(guest);
-  const int slot = guest.Do([&] { return guest.hero().backpack().GetSlotIndex("item_gold"); });
-  guest.Do([&] { P::SendS2S_DropFromBackpack(guest.heroID(), {.type = Bag::Backpack, .slot = slot}); });
-  Wait(0.1f);
-  EXPECT_NE(Belongings(guest), before);
-  Wait(1);
-  EXPECT_EQ(Belongings(guest), before);
-  EXPECT_EQ(Drops(), 200);
+  const std::vector<std::string> before = Belongings(bob);
+  const int slot = bob.Do([&] { return bob.hero().backpack().GetSlotIndex("item_gold"); });
+  for (int names : {20, 1}) {
+    std::vector<std::string> lying;
+    for (int name = 0; name < names; ++name) {
+      const std::string heroID = name == 0 ? bob.heroID() : game::UniqueIDGenerator::GenerateID();
+      for (int i = 0; i < 200 / names; ++i) {
+        lying.push_back(location::NameNewcomer(heroID));
+        App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_apple"), 1, beside,
+                                  P::DropItemParams::DropType::Other, false, 0, lying.back());
+      }
+    }
+    bob.Do([&] { P::SendS2S_DropFromBackpack(bob.heroID(), {.type = Bag::Backpack, .slot = slot}); });
+    Wait(0.1f);
+    EXPECT_NE(Belongings(bob), before);
+    Wait(1);
+    EXPECT_EQ(Belongings(bob), before);
+    for (const std::string& loid : lying) {
+      ASSERT_TRUE(App::game()->location()->Exist(loid)) << names;
+      App::game()->RemoveFromLocation(loid);
+    }
+  }
 }
 
 // The chest gets what is left lying on a road.

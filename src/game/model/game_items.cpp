@@ -145,8 +145,9 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
 }
 
 // Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. The guest who
-// has left the most loses the oldest of his, so nobody's litter costs a friend what he has left here. A stranger can
-// leave litter under many names: then no guest has left much, and the newest drop goes back to its owner.
+// has left the most loses the newest of them. If that is the dropper, or nobody has left a lot, the new drop goes back
+// to its owner. So nobody's litter costs a friend what he has left here: not even that of a stranger who has come under
+// many names, or under the friend's.
 void Game::RemoveLitter(Text newest) {
   constexpr std::size_t kMost = 200, kFew = 20;  // drops; a full backpack has some 20
   std::size_t total = 0;
@@ -159,8 +160,9 @@ void Game::RemoveLitter(Text newest) {
   }
   if (total <= kMost) return;
   auto count = [](const auto& entry) { return entry.second.size(); };
-  if (const auto& most = *std::ranges::max_element(drops, {}, count); count(most) > kFew)
-    return RemoveFromLocation(most.second.front());
+  if (const auto& most = *std::ranges::max_element(drops, {}, count);
+      count(most) > kFew && most.first != location::MakerOf(newest))
+    return RemoveFromLocation(most.second.back());
   const auto* drop = m_currentLocation->GetBehavior<location::Drop>(newest);
   if (!drop) return;
   TQEvents::SendM2P_PutToBackpack(
