@@ -23,7 +23,6 @@
 namespace rpg {
 
 using game::TQEventType;
-using Group = NetServer::ReceiverGroup;
 
 Coop::Coop()
     : m_streamBuffer(NetServer::kLongestEvent),
@@ -46,8 +45,7 @@ void Coop::Init(NetServer& server, SharedHero hero) {
     out.WriteString(CoopPass::ProofOf(secret));
     Send(Events::ComeBack, Payload(), m_masterID);
   }
-  server.SendEvent(Events::Connect, vald::ToJSON(hero), Group::MasterClient);
-  SendPlayerPlatform(*m_player, m_masterID);
+  AskToPlay();
 }
 
 void Coop::Destroy() {
@@ -142,11 +140,10 @@ Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero,
 void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
-  if (Seat* seat = SeatOf(player->hero->instanceID()); seat && seat->provenOwner == playerID) {
+  if (Seat* seat = SeatOf(player->hero->instanceID())) {
     game::ITransformation* place = App::game()->GetHeroTransform(seat->heroID);
     seat->place = place && player->hero->alive() ? place->Clone() : nullptr;
     seat->locationID = App::game()->currentLocationID();
-    seat->played += rt::Clock::current().unscaledTime - player->since;
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnLetGo(player->hero->instanceID(), held);

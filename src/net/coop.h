@@ -70,8 +70,6 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool allPlayersReady() const;
   // On the master: for how many seconds the party has been waiting for a player who hasn't got ready in this location.
   double SecondsWaitedFor(const IPlayer& player) const;
-  // The master has refused this player's hero, whose id is in use; this peer has left the room.
-  bool heroInUse() const { return m_heroInUse; }
 
   // --- what this player sends to the others, whenever it has changed (coop.cpp)
   void OnReadyToPlay();
@@ -121,8 +119,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   struct Seat {  // on the master: a hero that has been admitted; kept for a reconnect after its player has left
     std::string heroID, secret, locationID;
     std::shared_ptr<game::Transformation> place;
-    int provenOwner = 0;  // actor id of the player who has proved that the hero is his
-    double played = 0;    // seconds for which its proven owner has played here, before his latest connection
+    int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
   };
   struct LetGo {
     rt::Vec3 from;  // where the hero stood
@@ -182,6 +179,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_joiner.cpp
   void UpdateNonMaster();
+  void AskToPlay();
   bool MayBeLedOn() const;
   void OnLoadGame(const NetEvent& e);
   void OnSetGameVariables(const NetEvent& e);
@@ -207,8 +205,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   double m_arrivalTime = 0, m_admissionTime = -1;
   // Since when a player has been in the room without sending Connect, by actor id.
   rt::OrderedMap<int, double> m_silentSince;
-  std::vector<Seat> m_seats;                                       // the latest is last
-  bool m_hasGame = false, m_hasPass = false, m_heroInUse = false;  // on a guest
+  std::vector<Seat> m_seats;                  // the latest is last
+  bool m_hasGame = false, m_hasPass = false;  // on a guest
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   vald::Repetition m_ledOn{4, 30};

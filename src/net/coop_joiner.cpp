@@ -83,6 +83,11 @@ bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std:
   return false;
 }
 
+void Coop::AskToPlay() {
+  m_server->SendEvent(Events::Connect, vald::ToJSON(m_player->hero), NetServer::ReceiverGroup::MasterClient);
+  SendPlayerPlatform(*m_player, m_masterID);
+}
+
 // --- The master's events. All but LoadGame are ignored until the game has been loaded: App::game() may still be an
 // earlier one.
 
@@ -193,10 +198,12 @@ void Coop::OnPass(const NetEvent& e) {
   if (secret != CoopPass::Find(room, hero)) CoopPass{room, hero, secret}.Keep();
 }
 
+// Somebody else plays a hero with this id there, or has played one: from a copy of the same save, or because he has
+// taken the id. This hero gets a new id, so both can play.
 void Coop::OnHeroInUse(const NetEvent&) {
   if (m_hasGame) return;
-  m_heroInUse = true;
-  m_server->relay().LeaveRoom();
+  App::GiveNewID(*m_player->hero);
+  AskToPlay();
 }
 
 }  // namespace rpg

@@ -184,14 +184,10 @@ void Coop::OnComeBack(const NetEvent& e) {
   if (!seat) return;
   if (proof != CoopPass::ProofOf(seat->secret)) throw std::runtime_error("the pass is another's");
   if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
-    // Two players claim the same hero: one may have stolen it in an earlier game. The one who has played here for the
-    // shorter time has to leave.
-    const double played = rt::Clock::current().unscaledTime - ghost->since;
-    if (ghost->playerID != seat->provenOwner && played > seat->played) return;
     m_server->CloseConnection(ghost->playerID);
     RemovePlayer(ghost->playerID);
   }
-  seat->provenOwner = e.senderID;
+  seat->playerID = e.senderID;
 }
 
 void Coop::OnConnect(const NetEvent& e) {
@@ -202,12 +198,11 @@ void Coop::OnConnect(const NetEvent& e) {
   if (!netPlayer || GetPlayerInt(e.senderID) || coopID >= GlobalParams::MAX_PLAYERS) return;
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
-  // This also refuses the second of two copies of one save, and a player whose old connection hasn't timed out yet.
-  if (const std::string& id = hero->instanceID();
-      !game::UniqueIDGenerator::IsID(id) || game.GetHero(id) || game.GetHeroTransform(id)) {
-    vald::LOG::ErrorF("Coop: refused player {0}, whose hero has an id that isn't free", e.senderID);
-    return Send(Events::HeroInUse, {}, e.senderID);  // the player leaves, and may rejoin at once with another hero
-  }
+  const std::string& id = hero->instanceID();
+  const Seat* seat = SeatOf(id);
+  if (!game::UniqueIDGenerator::IsID(id) || game.GetHero(id) || game.GetHeroTransform(id) ||
+      (seat && seat->playerID != e.senderID))
+    return Send(Events::HeroInUse, {}, e.senderID);  // his game gives the hero another id, and sends Connect again
 
   constexpr std::chrono::seconds kPause(10);  // a limit, since strangers can join and leave as often as they like
   if (App::AgeOfNewestCopy(App::currentSaveIndex()) > kPause) App::CopyRunningSlot();
@@ -215,16 +210,12 @@ void Coop::OnConnect(const NetEvent& e) {
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  // If somebody else has already played a hero with this id here, the newcomer may play it too, but gets no pass: it
-  // can't prove that the hero is its own.
   constexpr std::size_t kMostSeats = 1000;
-  const Seat* seat = SeatOf(hero->instanceID());
   if (!seat && m_seats.size() < kMostSeats)
-    seat = &m_seats.emplace_back(hero->instanceID(), CoopPass::NewSecret(), "", nullptr, newcomer.playerID);
-  const bool isHis = seat && seat->provenOwner == newcomer.playerID;
-  if (isHis) Send(Events::Pass, seat->secret, newcomer.playerID);
+    seat = &m_seats.emplace_back(id, CoopPass::NewSecret(), "", nullptr, newcomer.playerID);
+  if (seat) Send(Events::Pass, seat->secret, newcomer.playerID);
 
-  const bool wasHere = isHis && seat->place && seat->locationID == game.currentLocationID();
+  const bool wasHere = seat && seat->place && seat->locationID == game.currentLocationID();
   Transformation place = wasHere ? *seat->place : GameHelpers::FindAddHeroPoint();
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(hero));

@@ -76,11 +76,13 @@ TEST_F(ComingBack, OnlyWithThePassThatTheMasterGave) {
       CoopPass{"room", hero, secret}.Keep();
     });
     Rejoin(thief);
-    Until(
-        "its dismissal", [&] { return !thief.Do([] { return App::server().inGame(); }); }, 5);
-    thief.Do(&App::ReinitServer);
+    UntilPlaying(thief);
+    EXPECT_NE(thief.heroID(), hero);
+    EXPECT_EQ(party[1]->heroID(), hero);
+    thief.Do(&App::LoadMainMenu);
+    Until("its leaving", [] { return App::coop()->playerCount() == 2; });
   }
-  EXPECT_EQ(TakeErrors().size(), 3u);  // the wrong pass, and twice the id that isn't free
+  EXPECT_EQ(TakeErrors().size(), 1u);  // the wrong pass
   ExpectAllAlike(party);
 }
 

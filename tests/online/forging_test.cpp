@@ -290,7 +290,7 @@ TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
 }
 
 // A hero stands in the location under its id, and takes what has that id along when it leaves.
-TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
+TEST_F(Forging, AHeroUnderABorrowedIDGetsAnother) {
   const std::string honest = vald::ToJSON(party[1]->hero()), thing = Add("inter_block", ShownAt(*party[0], "box"));
   Wait(0.5f);
   before = Everything();
@@ -304,12 +304,13 @@ TEST_F(Forging, AHeroUnderABorrowedIDIsSentAway) {
       App::SaveHero(hero.get(), App::CreateSaveProvider(0).get(), false);
     });
     Rejoin(twin);
-    Until(
-        "its dismissal", [&] { return !twin.Do([] { return App::server().inGame(); }); }, 5);
-    twin.Do(&App::ReinitServer);
+    UntilPlaying(twin);
+    EXPECT_NE(twin.heroID(), heroID);
+    twin.Do(&App::LoadMainMenu);
+    Until("its leaving", [&] { return App::coop()->playerCount() == int(party.size()); });
+    Wait(1);
     EXPECT_EQ(Everything(), before);
   }
-  ExpectNothingChanged();
 }
 
 // 12,600 events fit into 34 KB. Whatever they are, the others' pictures go on, and little of it stays.

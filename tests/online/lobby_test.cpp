@@ -206,7 +206,7 @@ TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
 }
 
 // People hand on their saves.
-TEST_F(InTheLobby, WhoseHeroIsPlayingAlreadyIsToldAndTakesAnotherAtOnce) {
+TEST_F(InTheLobby, TwoCopiesOfAHeroPlayTogether) {
   Player& ann = Arrive();
   for (const char* button : {"_ButtonCreateCoopGame", "_CoopSelectSaveWindow/New", "Done", "Next"}) ann.Press(button);
   Type(ann, "CreateGame/_GameName", "Twins");
@@ -226,15 +226,14 @@ TEST_F(InTheLobby, WhoseHeroIsPlayingAlreadyIsToldAndTakesAnotherAtOnce) {
   bob.Until("the room", [&] { return bob.Sees("_Coop/Room"); });
   bob.Press("_Coop/Room");
   bob.Press("_SelectHeroWindow/Slot0");
-  bob.Until("the news", [&] { return bob.Sees("_ErrorWindow/Ok"); });
-  Look(bob, "twin");
-  EXPECT_TRUE(bob.Read("_ErrorWindow/_Text").starts_with("This hero is already playing there"));
-  bob.Press("_ErrorWindow/Ok");
-  bob.Until("the room again", [&] { return bob.Sees("_Coop/Room"); });
-  bob.Press("_Coop/Room");
-  for (const char* button : {"_SelectHeroWindow/New", "Done"}) bob.Press(button);
   UntilPlaying(bob);
-  EXPECT_EQ(TakeErrors().size(), 1u);
+  Look(bob, "twin");
+  const std::string own = bob.heroID();
+  EXPECT_NE(own, ann.heroID());
+  bob.Do(&App::SaveCoop);
+  bob.Do(&App::LoadMainMenu);
+  Wait(1);
+  EXPECT_EQ(bob.Do([] { return App::LoadHeroFromSave(0)->instanceID(); }), own);
 }
 
 TEST_F(InTheLobby, WhatStrangersDidCanBeUndoneAndThatToo) {

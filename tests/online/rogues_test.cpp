@@ -429,7 +429,7 @@ TEST_F(Rogues, WhatAGuestSaysCostsTheOthersLittle) {
   TakeErrors();
 }
 
-TEST_F(Rogues, APassGoesToWhoHasShownItOrToANewSeat) {
+TEST_F(Rogues, NobodyElsePlaysUnderTheIDOfAHeroWhoHasPlayedHere) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   const std::string record = vald::ToJSON(bob.hero()), hero = bob.heroID();
@@ -442,14 +442,12 @@ TEST_F(Rogues, APassGoesToWhoHasShownItOrToANewSeat) {
   thief.Say(Connect, record);
   Wait(1);
   const std::vector<CoopEvents> heard = thief.Heard();
-  EXPECT_TRUE(std::ranges::count(heard, LoadGame));
-  EXPECT_FALSE(std::ranges::count(heard, Pass));
+  EXPECT_TRUE(std::ranges::count(heard, HeroInUse));
+  EXPECT_FALSE(std::ranges::count(heard, LoadGame) || std::ranges::count(heard, Pass));
 
-  Rejoin(bob);  // and has his seat again
-  Until(
-      "his return", [&] { return bob.playing(); }, 8);
+  Rejoin(bob);
+  UntilPlaying(bob);
   EXPECT_EQ(bob.heroID(), hero);
-  EXPECT_FALSE(thief.player.Do([] { return App::server().relay().room(); }));
   TakeErrors();
 }
 
@@ -658,7 +656,7 @@ TEST_F(Rogues, GiftsAndFindsWeighWhatThingsCanWeigh) {
 }
 
 // Who knows a hero from another evening may come under its id before its player does.
-TEST_F(Rogues, APassTakenInAdvanceThrowsNobodyOut) {
+TEST_F(Rogues, WhoComesFirstUnderAFriendsIDNeitherThrowsHimOutNorKeepsHimOut) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   bob.Do(&App::LoadMainMenu);
@@ -676,21 +674,28 @@ TEST_F(Rogues, APassTakenInAdvanceThrowsNobodyOut) {
       if (e->eventCode == Pass) secret = e->obj.text();
   });
   EXPECT_EQ(secret.size(), 32u);
+  Wait(10);
   thief.Leave();
   Wait(1);
 
   Rejoin(bob);
   UntilPlaying(bob);
-  EXPECT_EQ(bob.heroID(), hero->instanceID());
-  Wait(5);
+  EXPECT_NE(bob.heroID(), hero->instanceID());
   thief.Enter();
   Wait(0.5f);
   ByteStreamBuffer pass(1000);
-  pass.WriteString(bob.heroID());
+  pass.WriteString(hero->instanceID());
   pass.WriteString(CoopPass::ProofOf(secret));
   thief.Say(ComeBack, rt::Value::Box(pass.CloneData()));
   Wait(1);
   EXPECT_TRUE(bob.Do([] { return App::server().inGame(); }));
+
+  GoHome(bob);
+  thief.Say(Connect, vald::ToJSON(*hero));
+  Until("his coming", [] { return App::coop()->playerCount() == 2; });
+  Rejoin(bob);
+  UntilPlaying(bob);
+  EXPECT_EQ(App::coop()->playerCount(), 3);
   TakeErrors();
 }
 
@@ -2156,7 +2161,7 @@ TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
   EXPECT_LT(rt::Distance(ShownAt(host(), "box"), landed), 0.01f);
 }
 
-TEST_F(Rogues, AHostWhoTurnsAJoinerAwayAndGoesOnTalkingEndsNoGame) {
+TEST_F(Rogues, AHostWhoFindsNoHerosIDFreeEndsNoGame) {
   PlayOnline(Yard(), 1);
   Player& joiner = Join();
   for (int i = 0; i < 30; ++i) {
@@ -2164,7 +2169,8 @@ TEST_F(Rogues, AHostWhoTurnsAJoinerAwayAndGoesOnTalkingEndsNoGame) {
     App::server().SendEvent(Pass, "secret", Group::Others);
     Frames();
   }
-  joiner.Until("the main menu", &App::isInMainMenu);
+  UntilPlaying(joiner);
+  TakeErrors();
 }
 
 }  // namespace online_test

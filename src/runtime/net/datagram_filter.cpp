@@ -8,9 +8,9 @@
 
 namespace rt::net {
 
-// ENet searches its lists entry by entry. Each search may pass kShortSearch entries; all that are longer may pass
-// kMostSteps more, together and within 100 ms.
-constexpr int kShortSearch = 200, kMostSteps = 100'000;
+// ENet searches its lists entry by entry. It may pass so many entries in each search, and beyond that so many in all
+// searches of 100 ms together.
+constexpr int kShortSearch = 200, kLongSearches = 100'000;
 
 // The relay's answer to a CONNECT without the right cookie: the number of the client's peer, the connection's id, and
 // the cookie. ENet itself sends no datagram of this size.
@@ -29,7 +29,7 @@ static std::size_t IDPosition(const std::uint8_t* datagram) {
 }
 
 DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
-    : m_host(host), m_listens(listens), m_stepsLeft(kMostSteps) {
+    : m_host(host), m_listens(listens), m_stepsLeft(kLongSearches) {
   std::random_device chance;
   std::ranges::generate(m_secret, std::ref(chance));
   host.randomSeed = chance();  // ENet counts the ids of its connections from here
@@ -46,8 +46,8 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
   };
 }
 
-void DatagramFilter::Renew() {
-  m_stepsLeft = kMostSteps;
+void DatagramFilter::AllowLongSearches() {
+  m_stepsLeft = kLongSearches;
 }
 
 bool DatagramFilter::Accepts(ByteView datagram) {
@@ -196,14 +196,13 @@ static int StepsToPlace(const ENetProtocol& command, const ENetPeer& peer, int m
   return steps;
 }
 
-// Limits what all long searches take together: some peers that hold one packet back on purpose, and send thousands of
-// later ones, could keep a relay busy for seconds. Short searches are always allowed, and are all that an honest player
-// needs, except after an interruption.
+// Limits all long searches together: some peers that hold one packet back on purpose, and send thousands of later ones,
+// could keep a relay busy for seconds. An honest player needs long searches only after an interruption.
 bool DatagramFilter::IsFoundSoon(const ENetProtocol& command, const ENetPeer& sender) {
   const bool acknowledges = (command.header.command & ENET_PROTOCOL_COMMAND_MASK) == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE;
   const int most = kShortSearch + m_stepsLeft;
   const int steps = acknowledges ? StepsToSent(command.acknowledge, sender, most) : StepsToPlace(command, sender, most);
-  m_stepsLeft = std::min(m_stepsLeft, most - steps);
+  if (steps > kShortSearch) m_stepsLeft -= steps - kShortSearch;
   return steps < most;
 }
 

@@ -28,7 +28,7 @@ class DatagramFilter {
  public:
   DatagramFilter(ENetHost& host, bool listens);  // must live as long as the host
 
-  void Renew();  // call it every 100 ms: it allows ENet to search long lists again
+  void AllowLongSearches();  // call it every 100 ms
 
  private:
   bool Accepts(ByteView datagram);
@@ -45,7 +45,7 @@ class DatagramFilter {
   const bool m_listens;
   std::array<std::uint32_t, 4> m_secret;  // for the cookies
   std::size_t m_lastFreed = 0;            // the place that FreePlace has freed last
-  int m_stepsLeft;                        // list entries that ENet may still pass in long searches
+  int m_stepsLeft;                        // entries that ENet may still pass in long searches
 };
 
 }  // namespace rt::net

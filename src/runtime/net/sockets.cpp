@@ -187,7 +187,7 @@ class SocketTransport final : public Transport {
   void Inspect() {
     enet_uint32 before = std::exchange(m_inspectedAt, enet_time_get());
     double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
-    m_filter.Renew();
+    m_filter.AllowLongSearches();
     std::vector<std::pair<std::size_t, Slot*>> holders;
     std::size_t heldByAll = 0;
     for (Slot& slot : m_slots) {

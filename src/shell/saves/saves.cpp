@@ -4,6 +4,7 @@
 #include "foundation/log.h"
 #include "game/game.h"
 #include "game/hero/new_heroes.h"
+#include "game/identifiers.h"
 #include "shell/app_data.h"
 #include "shell/assets.h"
 #include "shell/saves/patches/save_patcher.h"
@@ -55,6 +56,12 @@ std::shared_ptr<IDataProviderExt> currentSave() {
 int GetHeroSaveIndex(std::string_view heroID) {
   const int* index = data().hero2SaveIndex.Get(heroID);
   return index ? *index : -1;
+}
+
+void GiveNewID(Hero& hero) {
+  const int index = GetHeroSaveIndex(hero.instanceID());
+  hero.ReplaseInstanceID(UniqueIDGenerator::GenerateID());
+  data().hero2SaveIndex[hero.instanceID()] = index;
 }
 
 // A copy of the hero with the wall or tower that he is about to build put back into his backpack: saves don't know what

@@ -39,6 +39,7 @@ using IGameSaveInfo = GameSaveInfo;
 int currentSaveIndex();  // -1 without a slot
 std::string currentSavePath();
 int GetHeroSaveIndex(std::string_view heroID);  // -1 without a slot
+void GiveNewID(rpg::gameitem::Hero& hero);      // to a local hero; his slot gets it with the next save
 bool Save();                                    // the local heroes and the master's game: all of them, or none
 void SaveRunningGame();                         // like Save, but only in memory, and without the achievements
 double secondsSinceSave();                      // in game time

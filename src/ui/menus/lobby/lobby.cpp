@@ -73,7 +73,7 @@ bool Lobby::shown() const {
 void Lobby::OnUpdate() {
   if (!m_connectionStarted || server().connecting() || !App::isInMainMenu()) return;
   if (App::coop() && server().connected() && !server().inGame()) {  // refused, or the host left before the game began
-    m_newsOnceConnected = Localization::GetUIText(App::coop()->heroInUse() ? "hero_in_use" : "hud_host_left");
+    m_newsOnceConnected = Localization::GetUIText("hud_host_left");
     return StartOver();
   }
   if (server().connected()) {
