@@ -202,7 +202,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   rt::OrderedMap<std::string, LetGo> m_letGo;  // on the master: what heroes have dropped or thrown lately, by loid
   std::vector<NetEvent> m_arrivals;  // on the master, from players who wait to be admitted: Connect, and all after it
-  double m_arrivalTime = 0, m_admissionTime = -1;
+  double m_joinersWaitSince = 0, m_lastAdmission = -1;
   // Since when a player has been in the room without sending Connect, by actor id.
   rt::OrderedMap<int, double> m_silentSince;
   std::vector<Seat> m_seats;                  // the latest is last

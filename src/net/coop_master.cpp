@@ -71,9 +71,9 @@ void Coop::UpdateMaster() {
     if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
     else if (waiting < kMostThatWait) m_arrivals.push_back(*std::move(e));
   }
-  if (m_arrivals.empty()) m_arrivalTime = rt::Clock::current().unscaledTime;
+  if (m_arrivals.empty()) m_joinersWaitSince = rt::Clock::current().unscaledTime;
   else if (MayAdmit()) {
-    m_admissionTime = rt::Clock::current().unscaledTime;
+    m_lastAdmission = rt::Clock::current().unscaledTime;
     for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
   }
   KickSilentJoiners();
@@ -164,9 +164,9 @@ void Coop::KickSilentJoiners() {
 bool Coop::MayAdmit() const {
   constexpr double kLongestWait = 1, kPause = 1;  // seconds
   // Admits somebody at most once a second: each joiner briefly delays all others, and some keep coming and going.
-  if (!App::game() || rt::Clock::current().unscaledTime - m_admissionTime < kPause) return false;
+  if (!App::game() || rt::Clock::current().unscaledTime - m_lastAdmission < kPause) return false;
   bool settled = game::GameEvents::idle() && m_server->idle();
-  return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_arrivalTime > kLongestWait;
+  return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_joinersWaitSince > kLongestWait;
 }
 
 // --- Admitting
@@ -348,7 +348,7 @@ void Coop::OnLocationLoaded() {
   m_player->ready = true;
   // MayAdmit counts its second from here. The quests begin in this frame: a joiner who was admitted before their first
   // events have been handled would have no tasks.
-  m_arrivalTime = rt::Clock::current().unscaledTime;
+  m_joinersWaitSince = rt::Clock::current().unscaledTime;
   if (!m_isMaster || playerCount() < 2) return;
   // Sends all view ids again: the other players have dropped those that came before a generated dungeon was announced.
   m_views->SendAllViewIDs(kOthers);

@@ -148,7 +148,8 @@ static bool IsAboutAPlace(const game::IEvent& e) {
 void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
   using enum game::TQEventType;
   namespace TQEvents = game::TQEvents;
-  if (!m_isMaster || !MaySend(request, m_masterID, m_server->actorOfHero)) return;  // no mistake, but a forgery
+  if (!m_isMaster) return;
+  if (!MaySend(request, m_masterID, m_server->actorOfHero)) return;  // a forgery: no honest guest's game sends it
   const std::string &heroID = guest.hero->instanceID(), &loid = request.receiver();
   switch (request.eventType()) {
     case A2M_PickItem: return TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());

@@ -13,8 +13,10 @@ namespace rt::net {
 constexpr int kShortSearch = 200, kLongSearches = 100'000;
 
 // The relay's answer to a CONNECT without the right cookie: the number of the client's peer, the connection's id, and
-// the cookie. ENet itself sends no datagram of this size.
+// the cookie. It begins like one of ENet's datagrams, so FindSender finds the client's peer. ENet itself sends no
+// datagram of this size.
 constexpr std::size_t kAnswerSize = sizeof(enet_uint16) + 2 * sizeof(enet_uint32);
+constexpr std::size_t kLongestHeader = sizeof(ENetProtocolHeader) + sizeof(enet_uint32);  // with the connection's id
 
 static enet_uint32 Read32(const std::uint8_t* bytes) {
   enet_uint32 number;
@@ -32,14 +34,14 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
     : m_host(host), m_listens(listens), m_stepsLeft(kLongSearches) {
   std::random_device chance;
   std::ranges::generate(m_secret, std::ref(chance));
-  host.randomSeed = chance();  // ENet counts the ids of its connections from here
-  host.peers[0].data = this;
+  host.randomSeed = chance();  // ENet gives its connections ids that begin at this number
+  host.peers[0].data = this;   // an ENetHost has no field for our own data, but each of its peers has
   host.intercept = [](ENetHost* host, ENetEvent*) {
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
   };
-  // ENet can add a checksum to each datagram. It writes the connection's id in that place, and then replaces it by what
-  // this function returns: the id again.
+  // Turns the checksum, which ENet can add to each datagram, into the connection's id: ENet writes the id there, calls
+  // this function, and replaces the id by the result. This returns the id unchanged.
   host.checksum = [](const ENetBuffer* parts, std::size_t) {
     const auto* datagram = static_cast<const std::uint8_t*>(parts[0].data);
     return Read32(datagram + IDPosition(datagram));
@@ -51,7 +53,7 @@ void DatagramFilter::AllowLongSearches() {
 }
 
 bool DatagramFilter::Accepts(ByteView datagram) {
-  if (datagram.size() < kAnswerSize) return false;
+  if (datagram.size() < kLongestHeader) return false;
   ByteView commands = datagram.subspan(IDPosition(datagram.data()) + sizeof(enet_uint32));
   ENetPeer* sender = FindSender(datagram);
   if (!sender) return m_listens && MayConnect(commands);
@@ -136,8 +138,8 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, enet_uint32 cookie) const {
   peer.nextTimeout = m_host.serviceTime;
 }
 
-// If all places are taken, frees one whose peer has never acknowledged that its connection is opened, or closed: ENet
-// would wait for 30 s. Takes it from the address that holds the most places: otherwise a few addresses that connect all
+// If all places are taken, frees one whose connection is being opened or closed: ENet would wait up to 30 s for a peer
+// that never answers. Takes it from the address that holds the most places: otherwise a few addresses that connect all
 // the time would interrupt everybody else who is just connecting. The peers of an address lose their places in turn,
 // since the latest may still answer.
 void DatagramFilter::FreePlace() {

@@ -17,10 +17,12 @@ namespace rt::net {
 // ones have arrived.
 //
 // What strangers could do with that, and what the filter does against it:
-// - They write another's address on a CONNECT, and the relay floods that address with what it resends. So a relay
-//   accepts a CONNECT only with the cookie that it has sent to this address before. A client accepts no CONNECT.
-// - They write another's address on a DISCONNECT, and end his game. So each datagram contains the id of its connection,
-//   a random number that only the two ends know. ENet's other numbers can be guessed.
+// - They forge the sender's address on a CONNECT, and the relay floods that address with what it resends. So only who
+//   can read the relay's answers may connect:
+//       client: CONNECT  ->  relay: a cookie  ->  client: CONNECT with the cookie  ->  relay: hands it to ENet
+//   A client accepts no CONNECT at all.
+// - They forge the sender's address on a DISCONNECT, and end somebody's game. So each datagram contains the id of its
+//   connection, which only the two ends know. ENet's other numbers can be guessed.
 // - They open connections, never acknowledge them, and so fill the relay. Such connections make room for newcomers.
 // - They make ENet allocate much memory for a short datagram, or search long lists all the time. Such datagrams are
 //   dropped. If an honest peer has sent one, it resends what is reliable.

@@ -192,8 +192,8 @@ class SocketTransport final : public Transport {
     std::size_t heldByAll = 0;
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
-      KeepResending(peer);
-      // ENet ends a link that never opened at once, and the filter may have given the place to a newcomer.
+      KeepResending(peer);  // also for a connection that is being opened, and so has no link yet
+      // Some links end without an event: those that never opened, and those whose place the filter has freed.
       if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) slot.link = 0;
       if (!slot.link) continue;
       bool heard = std::exchange(slot.heardAt, peer.lastReceiveTime) != peer.lastReceiveTime;

@@ -210,9 +210,10 @@ std::vector<GameSaveInfo> GetSlotCopies(int saveIndex) {
 
 void TakeSlotBack(int saveIndex, const GameSaveInfo& copy) {
   const std::string slot = SlotOf(saveIndex);
-  Parts texts = PartsOf(saveIndex, Ticks(copy.timeTics));
-  if (texts.empty()) return;
-  for (auto& [entry, text] : texts) text = zipProvider().LoadString(In(kTexts, text));
+  const Parts parts = PartsOf(saveIndex, Ticks(copy.timeTics));
+  if (parts.empty()) return;
+  Parts texts;  // read before CopySlot, since its new backup may make this one unneeded
+  for (const auto& [entry, text] : parts) texts[entry] = zipProvider().LoadString(In(kTexts, text));
   CopySlot(saveIndex);
   const Steps stepsBefore = StepsIn(slot);
   const bool whole = zipProvider().SaveTogether([&] {
