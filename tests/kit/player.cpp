@@ -138,6 +138,7 @@ void Player::StandUp() {
   m_order = nullptr;
   m_held.clear();
   m_gamepad.reset();
+  m_lastPress = -1;  // the next start's clock begins at 0
 }
 
 // Pads are plugged in in the order of their players.

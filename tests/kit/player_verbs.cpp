@@ -365,9 +365,10 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
       Listen();
       continue;
     }
-    if (playing() && clicks() && App::onUI() != OnUIType::None) {
+    // A click may have led to an exit or to a shop, and any way may lead past an exit.
+    if (playing() && (clicks() ? App::onUI() != OnUIType::None : App::onUI() == OnUIType::OnExit)) {
       m_test.Frames(3);  // one that has just closed still counts for a moment, and a second press would open the pause
-      if (App::onUI() != OnUIType::None) Tap(ControlType::Cancel);  // a click has led to an exit, or to a shop
+      if (App::onUI() != OnUIType::None) Tap(ControlType::Cancel);
       continue;
     }
     if (playing() && DrinkWhenHurt()) continue;  // a click on the potion takes a while

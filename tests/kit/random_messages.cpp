@@ -33,9 +33,9 @@ std::uint32_t Mix(std::uint32_t number, std::string_view name = {}) {
 // --- The dice
 
 void RandomMessages::Begin(int number) {
-  m_chance.seed(Mix(m_seed * 7919u + std::uint32_t(number)));
+  m_chance.seed(Mix(seed * 7919u + std::uint32_t(number)));
   constexpr int kShort = 60, kLong = 500;  // messages that have to do with one thing: take it, carry it, drop it
-  m_focus = Mix(m_seed * 104729u + std::uint32_t(number / (Dice(2) ? kShort : kLong)));
+  m_focus = Mix(seed * 104729u + std::uint32_t(number / (Dice(2) ? kShort : kLong)));
 }
 
 // Chooses by name, since ids differ from run to run.

@@ -23,9 +23,9 @@ class RandomMessages {
     std::string meaning;  // with names in place of ids
   };
 
-  explicit RandomMessages(std::uint32_t seed) : m_seed(seed) {}
-
   void LookAround();  // adds the ids and places of whatever is in the running peer's location
+
+  std::uint32_t seed = 1;
 
   // --- the cheating player, and what he knows
   int actorID = 0;
@@ -57,7 +57,6 @@ class RandomMessages {
   Message CoopEvent();
   Message ViewEvent();
 
-  const std::uint32_t m_seed;
   std::vector<Word> m_itemIDs;
   std::mt19937 m_chance;
   std::uint32_t m_focus = 0;

@@ -4,10 +4,10 @@
 //
 //   EVENINGS=40 SEED=1 build/release/test_online --gtest_filter='RandomRogue.LongAsAGuest'     and LongAsAHost
 //
-// With SHORTEN=1 it finds the few messages that suffice for the first loss of an evening, which takes some minutes.
+// An evening ends with its first loss. SHORTEN=1 also finds the few messages that this loss takes, in some minutes;
+// DEEDS=10 makes the evenings shorter.
 
 #include <fmt/ranges.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -82,7 +82,7 @@ toll:
       answer: Here you are.
         pay item_apple 1
       leave: Never.
-  set toll = paid
+  goto toll
 )";
 
 // A hero, and all that he carries or wears and that has an id of its own.
@@ -112,11 +112,12 @@ class RandomRogue : public OnlineTest {
   // --- The cheating player
 
   void OnFrame() {
-    ++m_frame;
+    ++m_frames;
+    const int first = std::exchange(m_next, m_next + 3);
     if (!m_honest[0]->Do([] { return App::coop() && App::game(); }) || !IsIn()) return;
-    if (m_frame % 10 == 0) LookAround();
-    for (int number = 3 * m_frame; number < 3 * m_frame + 3; ++number)
-      if (!m_chosen || m_chosen->contains(number)) Act(number);
+    if (first % 30 == 0) LookAround();
+    for (int number = first; number < m_next; ++number)
+      if (!m_choice || m_choice->contains(number)) Act(number);
   }
 
   // As a guest he is only a connection, with no game behind it: he enters, greets and gets ready as a game would.
@@ -124,43 +125,43 @@ class RandomRogue : public OnlineTest {
     if (m_isHost) return m_rogue->Do([] { return App::server().inGame(); });
     const Stranger line{*m_rogue};
     line.Heard();
-    const int actorID = m_messages->actorID = line.ActorID();
-    const auto* known = App::coop()->GetPlayer(m_messages->heroID);
+    const int actorID = m_messages.actorID = line.ActorID();
+    const auto* known = App::coop()->GetPlayer(m_messages.heroID);
     const bool isKnown = actorID && known && known->playerID == actorID;
-    if (m_frame % 40 == 0) {
+    if (m_frames % 40 == 0) {
       if (!actorID) line.Enter();
       else if (!isKnown) Greet(line);
       else if (!known->ready) line.Say(CoopEvents::ReadyToPlay, actorID);
     }
-    if (isKnown && !known->hero->alive() && m_frame % 300 == 0) line.Leave();
-    if (const rt::net::View* view = ViewOf(m_messages->heroID); view && m_frame % 3 == 0)
-      Raise(m_rogue->Do([&] { return kit::RandomMessages::Pose(view->id(), m_messages->places[0]); }));
+    if (isKnown && !known->hero->alive() && m_frames % 300 == 0) line.Leave();
+    if (const rt::net::View* view = ViewOf(m_messages.heroID); view && m_frames % 3 == 0)
+      Raise(m_rogue->Do([&] { return kit::RandomMessages::Pose(view->id(), m_messages.places[0]); }));
     return isKnown;
   }
   void Greet(const Stranger& line) {
     const auto hero = m_nextHero ? std::exchange(m_nextHero, nullptr) : NewHero(true);
-    m_messages->heroID = hero->instanceID();
+    m_messages.heroID = hero->instanceID();
     line.Say(CoopEvents::Connect, vald::ToJSON(*hero));
   }
   // Half of the ids of a dishonest one and of his things are somebody else's.
   std::shared_ptr<gameitem::Hero> NewHero(bool isHonest) {
     auto hero = vald::FromJSON<gameitem::Hero>(m_poorHero);
     for (gameitem::GameItemInstance* own : WithHisThings(*hero)) {
-      const std::string id = isHonest || m_messages->Dice(2) ? "" : m_messages->AnyWord(m_messages->ids);
+      const std::string id = isHonest || m_messages.Dice(2) ? "" : m_messages.AnyWord(m_messages.ids);
       own->ReplaseInstanceID(game::UniqueIDGenerator::IsID(id) ? id : game::UniqueIDGenerator::GenerateID());
     }
     return hero;
   }
 
   void Act(int number) {
-    m_messages->Begin(-number);
-    if (!m_isHost && m_messages->Dice(500) == 0) {
+    m_messages.Begin(-number);
+    if (!m_isHost && m_messages.Dice(500) == 0) {
       m_nextHero = NewHero(false);
       std::string ids;
-      for (auto* own : WithHisThings(*m_nextHero)) ids += " " + m_messages->WithNames(own->instanceID());
+      for (auto* own : WithHisThings(*m_nextHero)) ids += " " + m_messages.WithNames(own->instanceID());
       Note(number, "leaves, and comes back as" + ids);
       Stranger{*m_rogue}.Leave();
-    } else if (const auto message = m_honest[0]->Do([&] { return m_messages->Next(number); }); message.code) {
+    } else if (const auto message = m_honest[0]->Do([&] { return m_messages.Next(number); }); message.code) {
       Note(number, message.meaning.substr(0, 300));
       Raise(message);
     }
@@ -172,11 +173,11 @@ class RandomRogue : public OnlineTest {
 
   // Finds the ids and places that his messages are about, and goes to one of these.
   void LookAround() {
-    std::vector<kit::RandomMessages::Word>& ids = m_messages->ids;
-    std::vector<rt::Vec3>& places = m_messages->places;
-    m_messages->Begin(-m_frame);
-    places = {m_messages->Any(places)};
-    ids = {{"nothing", ""}, {"himself", m_messages->heroID}};
+    std::vector<kit::RandomMessages::Word>& ids = m_messages.ids;
+    std::vector<rt::Vec3>& places = m_messages.places;
+    m_messages.Begin(-m_next);
+    places = {m_messages.Any(places)};
+    ids = {{"nothing", ""}, {"himself", m_messages.heroID}};
     for (std::size_t i = 0; i < m_honest.size(); ++i)
       m_honest[i]->Do([&] {
         if (!App::game() || !App::game()->firstHero()) return;
@@ -185,7 +186,7 @@ class RandomRogue : public OnlineTest {
         if (m_honest[i]->playing()) places.push_back(m_honest[i]->position());
       });
     for (auto& [name, id] : m_theirIDs) ids.push_back({name, id});  // also of who isn't there
-    if (m_honest[0]->playing()) m_honest[0]->Do([&] { m_messages->LookAround(); });
+    if (m_honest[0]->playing()) m_honest[0]->Do([&] { m_messages.LookAround(); });
   }
 
   // --- What the honest players do
@@ -200,7 +201,7 @@ class RandomRogue : public OnlineTest {
   }
   void UntilHere(Player& player) {
     player.Until(
-        "the game", [&] { return player.playing() && player.hero().alive(); }, 90);
+        "the game", [&] { return player.playing() && player.hero().alive(); }, 30);
   }
   void GoHome(Player& player) {
     player.Do([] { App::SaveGame(), App::LoadMainMenu(); });
@@ -251,7 +252,7 @@ class RandomRogue : public OnlineTest {
     Wait(0.5f);
   }
   void Travel(std::string_view goal) {
-    Player& leader = m_rogue && m_rogue->playing() ? *m_rogue : *m_honest[0];
+    Player& leader = m_isHost && !m_rogue->Do(&App::isInMainMenu) ? *m_rogue : *m_honest[0];
     leader.Do([&] { App::LoadLevel(std::string(goal)); });
     for (Player* player : m_honest)
       player->Until(
@@ -263,8 +264,13 @@ class RandomRogue : public OnlineTest {
       std::erase_if(m_laidDown, [&](const std::string& item) { return player->playing() && player->Has(item) > 0; });
     const std::size_t who = chance() % m_honest.size();
     Player &player = *m_honest[who], &friendly = *m_honest[(who + 1) % m_honest.size()];
-    if (player.Do(&App::isInMainMenu)) Rejoin(player);  // somebody has kept him out
-    UntilHere(player);
+    try {
+      if (player.Do(&App::isInMainMenu)) Rejoin(player);  // somebody has kept him out
+      UntilHere(player);
+    } catch (const std::exception&) {  // a dishonest host lets nobody get up
+      if (m_isHost) GoHome(player);
+      throw;
+    }
     switch (chance() % 12) {
       case 0: Travel(kCave), Travel(kPlace); break;
       case 1: player.Do([] { App::isMaster() ? App::SaveGame() : App::SaveCoop(); }); break;
@@ -285,20 +291,26 @@ class RandomRogue : public OnlineTest {
 
   // --- What they find in the end
 
-  void Note(int number, std::string text) {  // a message of the cheating player's, or with 0 a loss
+  void Note(int number, std::string text) {  // a message of the cheating player's, or with 0 the evening's loss
     std::ranges::replace(text, '\n', ' ');
     m_report << number << " " << text.substr(0, 600) << std::endl;
   }
-  void Lose(const std::string& what, const std::string& details) { Note(0, what + ": " + details); }
+  // Ends the evening with the first loss, or when it is clear that it hasn't the one that is looked for.
+  void Check(const std::string& what, const std::string& trouble) {
+    if (!trouble.empty()) Note(0, what + ": " + trouble);
+    if (!trouble.empty() || what == m_soughtLoss) _exit(0);
+  }
   void Expect(const std::string& what, int atLeast, int found) {
-    if (found < atLeast) Lose(what, fmt::format("{} instead of {}", found, atLeast));
+    Check(what, found < atLeast ? fmt::format("{} instead of {}", found, atLeast) : "");
   }
   void Try(const std::string& what, const std::function<void()>& deed) {
+    std::string trouble;
     try {
       deed();
     } catch (const std::exception& error) {
-      Lose(what, error.what());
+      trouble = error.what();
     }
+    Check(what, trouble);
   }
   void TryAll(const std::string& when) {
     Player &ann = *m_honest[0], &bob = *m_honest[1], &cy = *m_honest[2];
@@ -364,9 +376,10 @@ class RandomRogue : public OnlineTest {
     return costs;
   }
   void ExpectTheUsual(const std::string& when, const Costs& costs) {
-    for (auto& [what, now] : costs)
-      if (now > 3 * m_usual[what] + (what == kWork ? 10 : 300))
-        Lose(fmt::format("{} {}", what, when), fmt::format("{:.1f}, usually {:.1f}", now, m_usual[what]));
+    for (auto& [what, now] : costs) {
+      const bool isUsual = now <= 3 * m_usual[what] + (what == kWork ? 10 : 300);
+      Check(fmt::format("{} {}", what, when), isUsual ? "" : fmt::format("{:.1f}, usually {:.1f}", now, m_usual[what]));
+    }
   }
 
   // --- The evening
@@ -393,38 +406,47 @@ class RandomRogue : public OnlineTest {
                               game::Position(m_honest[0]->PlaceOf("box") + rt::Vec3{6, 0, 0}),
                               TQEvents::DropItemParams::DropType::Other);
 
-    m_messages.emplace(seed);
-    m_messages->places = {m_honest[0]->position()};
-    m_messages->sparesItem = IsTheirs;
-    m_messages->spares = [this](const game::IEvent& e) {  // anybody may take what was laid down for anybody
+    m_messages.places = {m_honest[0]->position()};
+    m_messages.sparesItem = IsTheirs;
+    m_messages.spares = [this](const game::IEvent& e) {  // anybody may take what was laid down for anybody
       if (e.eventType() != TQEventType::A2M_PickItem || !App::game()->onLocation()) return false;
       auto* drop = App::game()->location()->GetBehavior<location::Drop>(e.data().text());
       return drop && drop->dropItem && m_laidDown.contains(drop->dropItem->itemID());
     };
     if (m_isHost) {
-      m_messages->isMaster = true;
-      m_messages->heroID = m_rogue->heroID();
-      m_messages->actorID = ActorOf(*m_rogue);
+      m_messages.isMaster = true;
+      m_messages.heroID = m_rogue->heroID();
+      m_messages.actorID = ActorOf(*m_rogue);
     } else {
       auto hero = vald::FromJSON<gameitem::Hero>(m_poorHero);
       for (const char* item : {"hat_hood", "weapon_club"})
         hero->PutToBackpack(Bag::Backpack, GameItemManager::CreateGameItem(item), 1);
       m_poorHero = vald::ToJSON(*hero);
       m_rogue = &Come().player;
+      Until("his greeting", [&] { return ++m_frames, IsIn(); });
     }
+    m_usual = Measure();
+    TakeErrors();  // a line without a game understands little
   }
 
   void Play() {
-    Meet();
-    m_usual = Measure();
     afterFrame = [&] { OnFrame(); };
-    std::mt19937 chance(seed);
     const std::clock_t start = std::clock();
-    for (int i = 0; i < m_deeds; ++i) try {
+    // Each deed begins at a round number, so that a message still comes with the same deed if others are left out. The
+    // evening goes on until his last message.
+    constexpr int kMostOfADeed = 100'000;
+    const int last = !m_choice ? INT_MAX : m_choice->empty() ? 0 : *m_choice->rbegin();
+    for (int deed = 1; deed <= m_deeds && deed * kMostOfADeed <= last; ++deed) {
+      m_next = deed * kMostOfADeed;
+      std::mt19937 chance(seed * 1000 + std::uint32_t(deed));
+      try {
         Deed(chance);
       } catch (const std::exception&) {  // he was disturbed, and does something else
       }
-    ExpectTheUsual("with him", {{kWork, MillisecondsSince(start) / m_frame}});
+      if (m_choice)
+        while (m_choice->lower_bound(m_next) != m_choice->lower_bound((deed + 1) * kMostOfADeed)) Frames();
+    }
+    ExpectTheUsual("with him", {{kWork, MillisecondsSince(start) / m_frames}});
     if (m_isHost)
       for (std::size_t i = 0; i < m_honest.size(); ++i)
         Try(fmt::format("{} can leave", kNames[i]), [&] { m_honest[i]->LeaveGame(); });
@@ -439,6 +461,7 @@ class RandomRogue : public OnlineTest {
       TryAll("afterwards");
       Try("they can save and go home", allGoHome);
     }
+    CountTheirs("at home", !m_isHost);
     // Things that the cheating player has left behind may be a trap.
     Try("they can meet again", [&] {
       for (Player* player : m_honest) Restart(player->machine()), ComeBack(*player);
@@ -454,81 +477,103 @@ class RandomRogue : public OnlineTest {
       });
     CountTheirs("after an undo", false);
     for (const std::string& line : log.errors())
-      if (line.find("xception") != line.npos) Lose("an exception", line);
+      if (line.find("> App\n") != line.npos) Check("no frame breaks off", line);
   }
 
   // --- Many evenings
 
+  using Choice = std::optional<std::set<int>>;  // of the cheating player's messages, by number; none: all
   struct Evening {
-    std::vector<std::string> losses;
-    std::map<int, std::string> sent;  // the cheating player's messages, by number
+    std::string loss;  // "what: details"; empty: none
+    std::map<int, std::string> sent;
   };
-  // In a process of its own: so each evening begins alike, and a crash ends only one.
-  Evening PlayAlone(const std::set<int>* chosen = nullptr) {
-    const kit::TemporaryFolder folder;
-    const std::string report = folder.path() + "/report";
+  // Plays each in a copy of the process: so all begin alike, and a crash ends only one. They run at the same time.
+  std::vector<Evening> PlayEach(const std::vector<Choice>& choices) {
+    struct Copy {
+      kit::TemporaryFolder folder;
+      pid_t process = 0;
+    };
     std::fflush(nullptr);
-    const pid_t child = fork();
-    if (child == 0) {
-      constexpr rlimit kLongest{600, 600};  // seconds of the processor
-      setrlimit(RLIMIT_CPU, &kLongest);
-      setenv("TEST_TMPDIR", (folder.path() + "/").c_str(), 1);  // so the parent removes the saves
-      if (!std::freopen("/dev/null", "w", stdout)) _exit(1);    // the failures of a disturbed player are no losses
-      m_report.open(report);
-      m_chosen = chosen;
-      Try("the evening goes on", [&] { Play(); });
-      _exit(0);
+    std::list<Copy> copies;
+    for (const Choice& choice : choices) {
+      Copy& copy = copies.emplace_back();
+      copy.process = fork();
+      if (copy.process == 0) PlayAlone(choice, copy.folder.path());
     }
-    int status = 0;
-    waitpid(child, &status, 0);
-    Evening evening;
-    std::ifstream in(report);
-    int number = 0;
-    for (std::string text; in >> number && std::getline(in, text);)
-      if (number) evening.sent[number] = text;
-      else evening.losses.push_back(text);
-    if (status) evening.losses.push_back(fmt::format("the game ends with the signal {}", WTERMSIG(status)));
-    return evening;
+    std::vector<Evening> evenings;
+    for (Copy& copy : copies) {
+      Evening& evening = evenings.emplace_back();
+      int status = 0, number = 0;
+      waitpid(copy.process, &status, 0);
+      std::ifstream in(copy.folder.path() + "/report");
+      for (std::string text; in >> number && std::getline(in, text);)
+        (number ? evening.sent[number] : evening.loss) = text;
+      if (status) evening.loss = fmt::format("the game goes on: it ends with the signal {}", WTERMSIG(status));
+    }
+    return evenings;
+  }
+  [[noreturn]] void PlayAlone(const Choice& choice, const std::string& folder) {
+    alarm(1200);                                            // seconds, for an evening without end
+    setenv("TEST_TMPDIR", (folder + "/").c_str(), 1);       // so the parent removes the saves
+    if (!std::freopen("/dev/null", "w", stdout)) _exit(1);  // the failures of a disturbed player are no losses
+    m_report.open(folder + "/report");
+    m_choice = choice;
+    m_messages.seed = seed;
+    m_rogue->machine().MoveToACopy();
+    for (std::size_t i = 0; i < m_honest.size(); ++i) {
+      m_honest[i]->machine().MoveToACopy();
+      m_honest[i]->Do([&] { rt::SeedRandom(seed * 10 + std::uint32_t(i)); });
+    }
+    Try("the evening goes on", [&] { Play(); });
+    _exit(0);
   }
 
-  // Leaves out whatever the first loss doesn't take: halves of the messages, then quarters, and so on.
-  Evening Shorten(Evening found) {
-    auto firstLoss = [](const Evening& evening) {
-      return evening.losses.empty() ? "" : evening.losses[0].substr(0, evening.losses[0].find(": "));
-    };
-    for (std::size_t size = found.sent.size(); size > 0; size = std::min(size, found.sent.size()) / 2)
-      for (std::size_t at = 0; at < found.sent.size();) {
-        std::set<int> rest;
-        for (std::size_t i = 0; auto& [number, text] : found.sent)
-          if (i++ < at || i > at + size) rest.insert(number);
-        Evening evening = PlayAlone(&rest);
-        if (firstLoss(evening) == firstLoss(found)) found = std::move(evening);
-        else at += size;
+  // Finds the messages that a loss takes, from the last to the first.
+  std::set<int> Shorten(const Evening& found) {
+    constexpr std::size_t kAtOnce = 8;
+    auto what = [](const Evening& evening) { return evening.loss.substr(0, evening.loss.find(": ")); };
+    m_soughtLoss = what(found);
+    std::set<int> needed;
+    std::vector<int> earlier;  // those that may be needed, too
+    for (auto& [number, text] : found.sent) earlier.push_back(number);
+    for (;;) {
+      std::size_t least = 0, most = earlier.size();  // how many of the earlier ones it takes, from the first on
+      while (least < most) {
+        const std::size_t step = (most - least + kAtOnce - 1) / kAtOnce;
+        std::vector<Choice> choices;
+        for (std::size_t count = least; count < most; count += step)
+          choices.emplace_back(needed)->insert(earlier.begin(), earlier.begin() + std::ptrdiff_t(count));
+        const std::vector<Evening> evenings = PlayEach(choices);
+        const auto shortest = std::size_t(std::ranges::find(evenings, m_soughtLoss, what) - evenings.begin());
+        if (shortest < evenings.size()) most = least + shortest * step;
+        if (shortest > 0) least += (shortest - 1) * step + 1;
       }
-    return found;
+      if (most == 0) return needed;
+      needed.insert(earlier[most - 1]);
+      earlier.resize(most - 1);
+    }
   }
 
   void PlayEvenings(bool asHost, int evenings, int deeds) {
     m_isHost = asHost;
-    m_deeds = deeds;
-    for (int i = 0; i < evenings; ++i) {
-      seed = std::uint32_t(Setting("SEED", 1) + i);
-      Evening evening = PlayAlone();
+    m_deeds = Setting("DEEDS", deeds);
+    Meet();
+    const int first = Setting("SEED", 1);
+    for (seed = std::uint32_t(first); seed < std::uint32_t(first + evenings); ++seed) {
+      const Evening evening = PlayEach({Choice()})[0];
       EXPECT_FALSE(evening.sent.empty()) << "SEED=" << seed << ": he never got in";
-      std::cout << fmt::format("seed {}: {} messages, {} losses", seed, evening.sent.size(), evening.losses.size())
-                << std::endl;
-      if (evening.losses.empty()) continue;
-      const bool shortens = Setting("SHORTEN", 0);
-      if (shortens) evening = Shorten(std::move(evening));
-      ADD_FAILURE() << fmt::format("SEED={}\n{}\n", seed, fmt::join(evening.losses, "\n"));
-      if (shortens)
-        for (auto& [number, text] : evening.sent) std::cout << number << text << std::endl;
+      fmt::print("seed {}: {} messages {}\n", seed, evening.sent.size(), evening.loss);
+      if (evening.loss.empty()) continue;
+      ADD_FAILURE() << "SEED=" << seed << " " << evening.loss;
+      if (Setting("SHORTEN", 0))
+        for (int number : Shorten(evening)) fmt::print("{}{}\n", number, evening.sent.at(number));
     }
   }
 
   bool m_isHost = false;
-  int m_deeds = 0;                          // of the honest players, on an evening
-  const std::set<int>* m_chosen = nullptr;  // of the cheating player's messages; null: all
+  int m_deeds = 0;  // of the honest players, on an evening
+  Choice m_choice;
+  std::string m_soughtLoss;  // what it is that he loses; empty: anything
   std::ofstream m_report;
 
   Party m_honest;
@@ -538,8 +583,9 @@ class RandomRogue : public OnlineTest {
   Costs m_usual;
 
   Player* m_rogue = nullptr;
-  std::optional<kit::RandomMessages> m_messages;
-  int m_frame = 0;
+  kit::RandomMessages m_messages;
+  int m_next = 1;                                 // number of his next message
+  int m_frames = 0;                               // since he came
   std::string m_poorHero;                         // as a record
   std::shared_ptr<gameitem::Hero> m_nextHero;     // with whom he comes back
   std::map<std::string, std::string> m_theirIDs;  // by name: what the honest players have had

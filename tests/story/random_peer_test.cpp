@@ -157,7 +157,7 @@ class RandomPeer : public Party {
 
   bool m_isHost = false;
   int m_frame = 0;
-  kit::RandomMessages m_messages{seed};
+  kit::RandomMessages m_messages;
   rt::Vec3 m_honestAt;
   std::ofstream m_tape{Setting("TAPE", "/dev/null")};
   std::set<std::string> m_found;
@@ -173,6 +173,7 @@ void RandomPeer::Begin(const Visit& visit) {
     Equip(*player, visit.outfit);
     player->Do([] { App::SaveCurrentLocationState(); });  // who falls loses only what he has found since
   }
+  m_messages.seed = seed;
   m_messages.isMaster = m_isHost;
   m_messages.heroID = rogue().heroID();
   m_messages.actorID = rogue().Do([] { return App::server().netPlayerID(); });
