@@ -48,6 +48,7 @@ class ScriptsTest : public kit::PeerTest {
     std::string_view locationID = rt::LastName(path);
     rt::Resources::Read(file, text);
     Script script = Script::Translate(locationID, rt::WithoutByteOrderMark(text));
+    if (!script.mistakes.empty()) return {};
     auto place = assets.Load<location::Location>(path + ".location");
     auto german = assets.Load<Localization::Texts>(path + ".text.de");
 
@@ -113,6 +114,8 @@ TEST_F(ScriptsTest, WhatIsNotThereIsFound) {
                    "Locations/t.script:11: expected somebody who can talk, found \"stall\"",
                    "Locations/t.script: a.2 embeds an unknown [name]",
                    "Locations/t.texts.csv: expected German for\ntext_id, en, de\na.2, \"Hello, \"\"[heron]\"\".\","}));
+  AddFile("Locations/t.script", "a:\n  xp\n  say smith: Hello.");
+  EXPECT_EQ(Mistakes("Locations/t.script"), Texts()) << "a script with a mistake of its own lacks no German";
 }
 
 }  // namespace

@@ -196,7 +196,6 @@ TEST_F(DialogTest, ASingleLineIsHeardOnceAndALoopedOneUntilThereIsNews) {
   EXPECT_EQ(Speakers(Next("a.4")), Texts{"a.5"});
 }
 
-// The end drops nodes below the walk, above it, and the one that it stands on.
 TEST_F(DialogTest, ADialogueThatEndsAnothersThreadIsLogged) {
   Play(
       "a:\n  talk odo\n    npc: A.\nb:\n  mutter pim: B.\n  sleep 1\n  talk odo\n    npc: B.\n  talk pim\n    npc: B.");
@@ -210,6 +209,7 @@ TEST_F(DialogTest, ADialogueThatEndsAnothersThreadIsLogged) {
   EXPECT_EQ(log.lines(), Texts()) << "nothing waited for the line that pim repeated";
 }
 
+// The end drops nodes below the walk, above it, and the one that it stands on.
 TEST_F(DialogTest, AnEndThatDropsItsOptionsMakesTheWalkSkipAndRepeatNothing) {
   int asked = 0;
   callbacks->getItemAmount = [&](auto) { return ++asked, 0; };
