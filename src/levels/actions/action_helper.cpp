@@ -119,7 +119,7 @@ void ActionHelper::PlayMusic(const rt::Ref<rt::AudioClip>& clip) {
 }
 
 void ActionHelper::OverrideLightsPoint(const rt::Ref<rt::Transform>& point) {
-  for (Gameplay* gameplay : rt::World::current().All<Gameplay>()) gameplay->OverrideLightsPoint(point.get());
+  for (Gameplay* gameplay : rt::World::current().All<Gameplay>()) gameplay->OverrideLightsPoint(point);
 }
 
 void ActionHelper::Path_MoveToPoint(const rt::Ref<rt::Transform>& t) {

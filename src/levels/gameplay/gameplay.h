@@ -78,7 +78,7 @@ class Gameplay : public GameplayBase {
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
   // The lights nearest to this point are lit; null: those nearest to the camera's lightsPoint().
-  void OverrideLightsPoint(rt::Transform* point) { m_overrideLightsPoint = point; }
+  void OverrideLightsPoint(const rt::Ref<rt::Transform>& point) { m_overrideLightsPoint = point; }
   void PlayNextMusic();                                                 // the location's own
   void Highlight(rt::Component* obj, rt::Color color, float duration);  // all renderers from `obj` down
   void RenderMap(rt::Texture& texture, const rt::Bounds& bounds);
