@@ -57,8 +57,8 @@ void Coop::UpdateNonMaster() {
     if (m_server->FindPlayer(playerID)) continue;
     const std::string heroID = m_players[i]->hero->instanceID();
     RemovePlayer(playerID);
-    // Removes his hero from the location: the master's event about that may have arrived while this peer was loading.
-    // If a thing has the hero's id, it stays.
+    // Removes his figure, too: the master's event about that may have arrived while this peer was loading. But not if a
+    // thing has his hero's id: the event would remove that.
     if (!App::game()->GetHeroTransform(heroID))
       game::GameEvents::SendEvent(heroID, game::TQEventType::M2A_GameItemDeleted);
   }

@@ -26,7 +26,7 @@ using vald::LOG;
 
 struct Coop::Rule {
   enum From { Master, Admitted, Anybody };  // Admitted: has a CoopPlayer here
-  enum At { AtMaster, AtJoiner, AtAll };
+  enum At { AtMaster, AtGuest, AtAll };
   enum Then { GoOn, Stop };  // Stop: the events after it wait for the next update
 
   Events code;
@@ -62,12 +62,12 @@ const Coop::Rule* Coop::Rule::For(Events code) {
   // clang-format off
   static const Rule rules[] = {
       {Connect,             Anybody,  AtMaster, &Coop::OnConnect},
-      {LoadGame,            Master,   AtJoiner, &Coop::OnLoadGame, Stop},
-      {SetGameVariables,    Master,   AtJoiner, &Coop::OnSetGameVariables},
-      {LoadLevel,           Master,   AtJoiner, &Coop::OnLoadLevelEvent, Stop},
-      {LoadScene,           Master,   AtJoiner, &Coop::OnLoadSceneEvent, Stop},
-      {AddHero,             Master,   AtJoiner, &Coop::OnAddHero},
-      {SetNetViewIDs,       Master,   AtJoiner, viewIDs},
+      {LoadGame,            Master,   AtGuest,  &Coop::OnLoadGame, Stop},
+      {SetGameVariables,    Master,   AtGuest,  &Coop::OnSetGameVariables},
+      {LoadLevel,           Master,   AtGuest,  &Coop::OnLoadLevelEvent, Stop},
+      {LoadScene,           Master,   AtGuest,  &Coop::OnLoadSceneEvent, Stop},
+      {AddHero,             Master,   AtGuest,  &Coop::OnAddHero},
+      {SetNetViewIDs,       Master,   AtGuest,  viewIDs},
       {ReadyToPlay,         Admitted, AtAll,    &Coop::OnReadyToPlayEvent},
       {AgreeToExit,         Admitted, AtAll,    &Coop::OnAgreeToExit},
       {PlayerParams,        Admitted, AtAll,    &Coop::OnPlayerParams},
@@ -75,21 +75,21 @@ const Coop::Rule* Coop::Rule::For(Events code) {
       {DestroyGameObject,   Admitted, AtAll,    effects(&CoopObjects::OnDestroyGameObject)},
       {GameObjectMessage,   Admitted, AtAll,    effects(&CoopObjects::OnGameObjectMessage)},
       {Map_GetHeroPos,      Admitted, AtMaster, &Coop::OnMapEvent},
-      {Map_SetHeroPos,      Master,   AtJoiner, &Coop::OnMapEvent},
-      {Map_SetFocusedLevel, Master,   AtJoiner, &Coop::OnMapEvent},
-      {Map_OpenTreasure,    Master,   AtJoiner, &Coop::OnMapEvent},
-      {Map_LoadEncounter,   Master,   AtJoiner, &Coop::OnMapEvent},
+      {Map_SetHeroPos,      Master,   AtGuest,  &Coop::OnMapEvent},
+      {Map_SetFocusedLevel, Master,   AtGuest,  &Coop::OnMapEvent},
+      {Map_OpenTreasure,    Master,   AtGuest,  &Coop::OnMapEvent},
+      {Map_LoadEncounter,   Master,   AtGuest,  &Coop::OnMapEvent},
       {AnimatorState,       Admitted, AtAll,    animator},
       {OnUI,                Admitted, AtAll,    &Coop::OnOnUI},
       {PlayerPlatform,      Admitted, AtAll,    &Coop::OnPlayerPlatform},
-      {Restart,             Master,   AtJoiner, &Coop::OnRestart, Stop},
-      {Tasks,               Master,   AtJoiner, tasks},
-      {Pass,                Master,   AtJoiner, &Coop::OnPass},
+      {Restart,             Master,   AtGuest,  &Coop::OnRestart, Stop},
+      {Tasks,               Master,   AtGuest,  tasks},
+      {Pass,                Master,   AtGuest,  &Coop::OnPass},
       {ComeBack,            Anybody,  AtMaster, &Coop::OnComeBack},
-      {SeenMap,             Master,   AtJoiner, seenMap},
-      {HeroInUse,           Master,   AtJoiner, &Coop::OnHeroInUse, Stop},
-      {Difficulty,          Master,   AtJoiner, &Coop::OnDifficulty},
-      {Wounds,              Master,   AtJoiner, &Coop::OnWounds},
+      {SeenMap,             Master,   AtGuest,  seenMap},
+      {HeroInUse,           Master,   AtGuest,  &Coop::OnHeroInUse, Stop},
+      {Difficulty,          Master,   AtGuest,  &Coop::OnDifficulty},
+      {Wounds,              Master,   AtGuest,  &Coop::OnWounds},
   };
   // clang-format on
   auto* found = std::ranges::find(rules, code, &Rule::code);
@@ -106,7 +106,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
   // An unknown sender has left, or has sent the event before this peer was admitted.
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
   const Rule* rule = Rule::For(e.eventCode);
-  if (!rule || rule->at == (m_isMaster ? Rule::AtJoiner : Rule::AtMaster)) return true;
+  if (!rule || rule->at == (m_isMaster ? Rule::AtGuest : Rule::AtMaster)) return true;
   if (rule->from == Rule::Admitted && !admitted) {
     if (e.eventCode == Events::PlayerParams) PostponeIfEarly(e);
     return true;
@@ -120,7 +120,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
   try {
     rule->handle(*this, e);
   } catch (...) {
-    bool loads = e.eventCode == Events::Restart || (rule->at == Rule::AtJoiner && e.eventCode < Events::ReadyToPlay);
+    bool loads = e.eventCode == Events::Restart || (rule->at == Rule::AtGuest && e.eventCode < Events::ReadyToPlay);
     LOG::ExceptionF(std::current_exception(), "Coop.{0}: event={1}", loads ? "UpdateNonMaster" : "ProcessEvent",
                     e.eventCode);
   }
@@ -143,6 +143,18 @@ static bool IsAboutAPlace(const game::IEvent& e) {
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }
 
+static void GiveDropBack(const game::IEvent& drop, const std::string& heroID) {
+  namespace TQEvents = game::TQEvents;
+  const std::string& loid = drop.receiver();
+  if (App::game()->GetHeroTransform(loid)) return;  // the same drop was accepted before, and is in the location
+  const auto& dropped = *drop.As<TQEvents::ItemDroppedParams>();
+  TQEvents::SendM2A_GameItemDeleted(loid);  // the other guests may have accepted the drop
+  TQEvents::SendM2P_PutToBackpack(heroID, {.type = gameitem::Hero::BackpackType::Backpack,
+                                           .gameItem = dropped.gameItem,
+                                           .itemID = dropped.itemID,
+                                           .amount = dropped.amount});
+}
+
 // Answers a guest's refused request, so that it costs him nothing. Otherwise what he has dropped or built would be
 // lost, what he has tried to pick up would stay invisible to him, and his hero would work on for nothing.
 void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
@@ -150,21 +162,14 @@ void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
   namespace TQEvents = game::TQEvents;
   if (!m_isMaster) return;
   if (!MaySend(request, m_masterID, m_server->actorOfHero)) return;  // a forgery: no honest guest's game sends it
-  const std::string &heroID = guest.hero->instanceID(), &loid = request.receiver();
+  const std::string& heroID = guest.hero->instanceID();
   switch (request.eventType()) {
     case A2M_PickItem: return TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
     case A2M_Interact: return TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
     case A2M_PlaceFromHand: return TQEvents::SendA2M_DropFromHand(heroID, App::game()->InHand(heroID));
-    case A2O_ItemDropped: break;
+    case A2O_ItemDropped: return GiveDropBack(request, heroID);
     default: return;
   }
-  if (App::game()->GetHeroTransform(loid)) return;  // the same drop was accepted before, and is in the location
-  const auto& dropped = *request.As<TQEvents::ItemDroppedParams>();
-  TQEvents::SendM2A_GameItemDeleted(loid);  // the other guests may have accepted the drop
-  TQEvents::SendM2P_PutToBackpack(heroID, {.type = gameitem::Hero::BackpackType::Backpack,
-                                           .gameItem = dropped.gameItem,
-                                           .itemID = dropped.itemID,
-                                           .amount = dropped.amount});
 }
 
 void Coop::ProcessGameEvent(NetEvent& e) {
@@ -184,8 +189,8 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
-  // Ignores the death of something that isn't here, without an error: an honest player may report a death whose hit is
-  // still on its way.
+  // Ignores a creature's death without an error if it still lives here, and the sender is too far away to have killed
+  // it: another player's hit may still be on its way.
   if (e.gameEvent.eventType() == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
   // After a connection has stalled, a hero's event may arrive just before the position from which it was sent: tries
   // again for a moment.

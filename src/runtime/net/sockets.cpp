@@ -192,7 +192,7 @@ class SocketTransport final : public Transport {
     std::size_t heldByAll = 0;
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
-      KeepResending(peer);  // also for a connection that is being opened, and so has no link yet
+      SetResendTimes(peer);  // also for a connection that is being opened, and so has no link yet
       // Some links end without an event: those that never opened, and those whose place the filter has freed.
       if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) slot.link = 0;
       if (!slot.link) continue;
@@ -232,7 +232,7 @@ class SocketTransport final : public Transport {
   // ENet resends a packet that isn't acknowledged in time, and doubles that time with every loss: on a bad connection,
   // one fragment could delay a long message by a minute. So this limits the time. To a peer that has fallen silent, it
   // resends only one packet a second: the player may have left, and somebody else may have his address by now.
-  void KeepResending(ENetPeer& peer) {
+  void SetResendTimes(ENetPeer& peer) {
     ENetList* sent = &peer.sentReliableCommands;  // in the order of sending
     if (enet_list_empty(sent)) return;
     auto& first = *static_cast<ENetOutgoingCommand*>(enet_list_front(sent));
@@ -244,6 +244,8 @@ class SocketTransport final : public Transport {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
       wait = silent ? kNever : std::min(wait, longest);
     }
+    // Due a second after the latest packet was sent. Resending moves it to the end of the list, so the next one follows
+    // a second later.
     if (silent) first.roundTripTimeout = last.sentTime + 1000 - first.sentTime;
     peer.nextTimeout = first.sentTime + first.roundTripTimeout;  // ENet looks for packets to resend from then on
   }

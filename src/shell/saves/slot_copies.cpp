@@ -37,7 +37,8 @@ namespace {
 // The entry account/copies/<slot>/<time> is one backup: it names the text of each of the slot's entries. The texts are
 // in account/copies/texts. Backups share the texts that are the same in them, such as the locations that nobody has
 // visited in between. The time is the save's GameSaveInfo::timeTics.
-using Parts = rt::OrderedMap<std::string, std::string>;  // by the slot's entry
+using Parts = rt::OrderedMap<std::string, std::string>;  // ids of texts, by the slot's entry
+using Texts = rt::OrderedMap<std::string, std::string>;
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
 constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 32;  // bytes of text: guests can fill a slot with rubbish
 
@@ -97,7 +98,7 @@ void DropUnusedTexts() {
   for (const std::string& copy : NamesIn(kCopies)) {
     if (copy.starts_with("texts/")) continue;
     const Parts parts = dataProvider().Load<Parts>(In(kCopies, copy)).value_or(Parts());
-    for (const auto& [entry, text] : parts) used.insert(text);
+    for (const auto& [entry, textID] : parts) used.insert(textID);
   }
   for (const std::string& text : NamesIn(kTexts))
     if (!used.contains(text)) zipProvider().Delete(In(kTexts, text));
@@ -105,15 +106,16 @@ void DropUnusedTexts() {
 
 // Makes a backup from what would be in the folder after `update`.
 void Copy(int saveIndex, const std::string& folder, const std::function<void()>& update = {}) {
-  Parts parts, newTexts;
+  Parts parts;
+  Texts newTexts;  // by id
   std::size_t size = 0;
   std::optional<GameSaveInfo> info;
   zipProvider().TryOut([&] {
     if (update) zipProvider().SaveTogether(update);
     for (const std::string& name : NamesIn(folder)) {
       const rt::Archive::Fingerprint mark = zipProvider().FingerprintOf(In(folder, name));
-      const std::string& text = parts[name] = fmt::format("{:08x}-{}", mark.crc, mark.size);
-      if (!zipProvider().Exist(In(kTexts, text))) newTexts[text] = zipProvider().LoadString(In(folder, name));
+      const std::string& textID = parts[name] = fmt::format("{:08x}-{}", mark.crc, mark.size);
+      if (!zipProvider().Exist(In(kTexts, textID))) newTexts[textID] = zipProvider().LoadString(In(folder, name));
       size += mark.size;
     }
     info = dataProvider().Load<GameSaveInfo>(In(folder, SAVE_INFO_SUBPATH));
@@ -121,7 +123,7 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
   if (!info || !parts.contains(HERO_SUBPATH)) return;
   if (size > kLargestSlot) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
   zipProvider().SaveTogether([&] {
-    for (const auto& [name, text] : newTexts) zipProvider().SaveString(In(kTexts, name), text);
+    for (const auto& [id, text] : newTexts) zipProvider().SaveString(In(kTexts, id), text);
     dataProvider().Save(NameOf(saveIndex, Ticks(info->timeTics)), parts);
     const std::vector<Ticks> unneeded = UnneededCopies(TimesOf(saveIndex), Now());
     for (Ticks time : unneeded) zipProvider().Delete(NameOf(saveIndex, time));
@@ -151,7 +153,7 @@ Steps StepsIn(const std::string& slot) {
 
 // Replaces the entries of a slot. The trophies of the stories belong to the account: a trophy that this slot had won is
 // taken away, unless the new entries or another slot have won it, too.
-void Replace(const std::string& slot, const Parts& texts) {
+void Replace(const std::string& slot, const Texts& texts) {
   constexpr std::string_view kStories[] = {STORY_COMPLETE_DATA_NAME, GF_STORY_COMPLETE_DATA_NAME};
   auto trophy = [](std::string_view story) { return std::string(CUSTOM_DATA_SUBPATH).append(story); };
   for (std::string_view story : kStories)
@@ -212,8 +214,8 @@ void TakeSlotBack(int saveIndex, const GameSaveInfo& copy) {
   const std::string slot = SlotOf(saveIndex);
   const Parts parts = PartsOf(saveIndex, Ticks(copy.timeTics));
   if (parts.empty()) return;
-  Parts texts;  // read before CopySlot, since its new backup may make this one unneeded
-  for (const auto& [entry, text] : parts) texts[entry] = zipProvider().LoadString(In(kTexts, text));
+  Texts texts;  // by entry; read before CopySlot, since its new backup may make this one unneeded
+  for (const auto& [entry, textID] : parts) texts[entry] = zipProvider().LoadString(In(kTexts, textID));
   CopySlot(saveIndex);
   const Steps stepsBefore = StepsIn(slot);
   const bool whole = zipProvider().SaveTogether([&] {
