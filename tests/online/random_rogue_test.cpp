@@ -429,22 +429,24 @@ class RandomRogue : public OnlineTest {
     TakeErrors();  // a line without a game understands little
   }
 
+  bool HasMore(int end) const {  // whether a chosen message is still to come, before this number
+    const auto next = m_choice->lower_bound(m_next);
+    return next != m_choice->end() && *next < end;
+  }
   void Play() {
     afterFrame = [&] { OnFrame(); };
     const std::clock_t start = std::clock();
-    // Each deed begins at a round number, so that a message still comes with the same deed if others are left out. The
-    // evening goes on until his last message.
-    constexpr int kMostOfADeed = 100'000;
-    const int last = !m_choice ? INT_MAX : m_choice->empty() ? 0 : *m_choice->rbegin();
-    for (int deed = 1; deed <= m_deeds && deed * kMostOfADeed <= last; ++deed) {
+    for (int deed = 1; deed <= m_deeds; ++deed) {
+      // Begins at a round number, so that a message still comes with the same deed if others are left out.
+      constexpr int kMostOfADeed = 100'000;
       m_next = deed * kMostOfADeed;
+      if (m_choice && !HasMore(INT_MAX)) break;
       std::mt19937 chance(seed * 1000 + std::uint32_t(deed));
       try {
         Deed(chance);
       } catch (const std::exception&) {  // he was disturbed, and does something else
       }
-      if (m_choice)
-        while (m_choice->lower_bound(m_next) != m_choice->lower_bound((deed + 1) * kMostOfADeed)) Frames();
+      while (m_choice && HasMore((deed + 1) * kMostOfADeed)) Frames();
     }
     ExpectTheUsual("with him", {{kWork, MillisecondsSince(start) / m_frames}});
     if (m_isHost)
@@ -528,7 +530,8 @@ class RandomRogue : public OnlineTest {
     _exit(0);
   }
 
-  // Finds the messages that a loss takes, from the last to the first.
+  // Finds the messages that a loss takes, from the last to the first. The last may only keep the evening going, since
+  // an evening with chosen messages ends soon after them.
   std::set<int> Shorten(const Evening& found) {
     constexpr std::size_t kAtOnce = 8;
     auto what = [](const Evening& evening) { return evening.loss.substr(0, evening.loss.find(": ")); };
