@@ -533,7 +533,7 @@ class RandomRogue : public OnlineTest {
   // Finds the messages that a loss takes, from the last to the first. The last may only keep the evening going, since
   // an evening with chosen messages ends soon after them.
   std::set<int> Shorten(const Evening& found) {
-    constexpr std::size_t kAtOnce = 8;
+    constexpr std::size_t kAtOnce = 4;
     auto what = [](const Evening& evening) { return evening.loss.substr(0, evening.loss.find(": ")); };
     m_soughtLoss = what(found);
     std::set<int> needed;
