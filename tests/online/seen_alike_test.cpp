@@ -453,6 +453,7 @@ chat:
                            2);
   Player& bob = *party[1];
   bob.Do([] { App::server().SetPlayerName("Bob"); });
+  Give(bob, "item_wood", 7, 5);
   bob.Tap(ControlType::Inventory);
   Frames(5);
   EXPECT_TRUE(bob.Sees("_Inventory/Veil"));
@@ -461,6 +462,11 @@ chat:
   EXPECT_TRUE(bob.Sees("_Inventory/Veil") && bob.Sees("PartyLine/Label"));
   bob.machine().Picture("talk");
   EXPECT_FALSE(party[0]->Sees("PartyLine/Label"));
+  bob.Do([&] {
+    TQEvents::SendS2S_DropFromBackpack(bob.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 5});
+  });
+  Wait(0.5f);
+  EXPECT_EQ(Drops(), 1) << "what he throws away is lost if he leaves before the end of the talk";
 }
 
 TEST_F(SeenAlike, ADoorThatAFriendHasGoneThroughLooksAsItIs) {

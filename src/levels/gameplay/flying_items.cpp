@@ -115,10 +115,13 @@ void SyncLandingPlace(const GameItemObject& item, const FlyingItems::DropParams&
 
 }  // namespace
 
-void FlyingItems::Update(const Gameplay& gameplay, float dt) {
+void FlyingItems::TakeNewDrops(const Gameplay& gameplay) {
   for (const auto& [loid, params] : m_dropEvents) DropGameItem(gameplay, loid, params);
   m_dropEvents.clear();
   m_dropEvents.swap(m_dropEvents2);
+}
+
+void FlyingItems::Update(float dt) {
   ProcessBonuses(dt);
   ProcessLooses(dt);
 }

@@ -31,7 +31,8 @@ class FlyingItems {
 
   void OnDropEvent(const std::string& loid, const DropParams& p);
   void OnLooseItem(rt::Vec3 heroPos, const game::TQEvents::ItemLoosedParams& p);
-  void Update(const Gameplay& gameplay, float dt);
+  void TakeNewDrops(const Gameplay& gameplay);  // chooses their landing places, and tells the others
+  void Update(float dt);
 
  private:
   // An object in flight. It is hidden until `startDelay` is over.

@@ -90,6 +90,8 @@ void Gameplay::Pause(bool pause) {
 void Gameplay::ManualUpdate(float dt) {
   if (std::exchange(m_onUI, App::onUI()) != m_onUI && m_onUI == OnUIType::None) m_heroCamera->UpdateEffects();
   if (App::lockHeroControl()) m_currentHeroTouchID = -1;  // the end of that touch goes to the window that has opened
+  // Also during a dialogue: a guest may throw something out of his backpack meanwhile, and leave before its end.
+  m_flyingItems.TakeNewDrops(*this);
   if (m_paused) {
     UpdateCamera(vald::GameTime::realDeltaTime());
     UpdateLights();
@@ -98,7 +100,7 @@ void Gameplay::ManualUpdate(float dt) {
   }
 
   ProcessGameActions();
-  m_flyingItems.Update(*this, dt);
+  m_flyingItems.Update(dt);
   ProcessUpdatables(dt);
   for (ObjectHighlighter& highlighter : m_highlighters) highlighter.Update();
   std::erase_if(m_highlighters, [](const ObjectHighlighter& highlighter) { return highlighter.complete(); });
