@@ -365,8 +365,10 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
       Listen();
       continue;
     }
-    // A click may have led to an exit or to a shop, and any way may lead past an exit.
-    if (playing() && (clicks() ? App::onUI() != OnUIType::None : App::onUI() == OnUIType::OnExit)) {
+    // A click may have led to an exit or to a shop, and any way may lead past an exit. On a couch, the exit's window may
+    // be a friend's to answer.
+    const bool asked = !App::isCouch() && App::onUI() == OnUIType::OnExit;
+    if (playing() && (clicks() ? App::onUI() != OnUIType::None : asked)) {
       m_test.Frames(3);  // one that has just closed still counts for a moment, and a second press would open the pause
       if (App::onUI() != OnUIType::None) Tap(ControlType::Cancel);
       continue;
