@@ -159,6 +159,7 @@ void Machine::Picture(std::string_view name) {
 }
 
 std::string Machine::PictureOfFailure() {
+  if (!drawsFailures) return "no picture";
   rt::Peer::Scope scope(peer());
   const bool draws = Graphics::drawer();
   const std::string folder = Setting("PICTURES");

@@ -55,6 +55,7 @@ class Machine {
 
   void Picture(std::string_view name);    // writes "<PICTURES>/<test>_<name>.png"; does nothing without that setting
   std::string PictureOfFailure();         // always writes a picture, and returns its path
+  bool drawsFailures = true;              // a picture takes seconds on a busy machine
   void OpenScreen();                      // for tests that read what is drawn
   void SetScreen(int width, int height);  // the size of the picture
 

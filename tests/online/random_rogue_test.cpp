@@ -524,6 +524,7 @@ class RandomRogue : public OnlineTest {
     m_rogue->machine().MoveToACopy();
     for (std::size_t i = 0; i < m_honest.size(); ++i) {
       m_honest[i]->machine().MoveToACopy();
+      m_honest[i]->machine().drawsFailures = false;  // he is often disturbed
       m_honest[i]->Do([&] { rt::SeedRandom(seed * 10 + std::uint32_t(i)); });
     }
     Try("the evening goes on", [&] { Play(); });
