@@ -141,8 +141,9 @@ void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
   if (Seat* seat = SeatOf(player->hero->instanceID())) {
-    game::ITransformation* place = App::game()->GetHeroTransform(seat->heroID);
-    seat->place = place && player->hero->alive() ? place->Clone() : nullptr;
+    game::ITransformation* shown = App::game()->GetHeroTransform(seat->heroID);
+    seat->place = shown && player->hero->alive() ? shown->Clone() : nullptr;
+    if (seat->place) seat->place->position = game::Position(*m_server->gate.TruePlaceOf(*player));
     seat->locationID = App::game()->currentLocationID();
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())

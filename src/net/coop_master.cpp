@@ -101,13 +101,12 @@ void Coop::SendWounds() {
 }
 
 void Coop::OnLetGo(std::string_view heroID, std::string_view loid) {
-  const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
-  if (!hero) return;  // the hero has left, and RemovePlayer has called this function before
-  // Starts from the ground beside the hero: his game can say that he stands inside a wall.
-  rt::Vec3 from = hero->position.asVector();
+  const Player* player = GetPlayerInt(heroID);
+  const std::optional<rt::Vec3> from = player ? m_server->gate.TruePlaceOf(*player) : std::nullopt;
+  if (!from) return;  // the hero has left, and RemovePlayer has called this function before
   rt::NavHit ground;
-  if (rt::Navigation::Sample(from, INFINITY, NavMeshAreas::heroWalkableMask(), ground)) from = ground.position;
-  m_letGo[loid] = {from, rt::Clock::current().unscaledTime};
+  const bool found = rt::Navigation::Sample(*from, INFINITY, NavMeshAreas::heroWalkableMask(), ground);
+  m_letGo[loid] = {found ? ground.position : *from, rt::Clock::current().unscaledTime};
 }
 
 // The peer that has thrown an object simulates its flight. Five seconds later the master takes back the ownership, and

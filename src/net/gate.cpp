@@ -251,7 +251,12 @@ void Gate::OnArrival() {
 }
 
 void Gate::OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place) {
-  m_walks[player.playerID].places.push_back({place, Now()});
+  if (!IsMaster(player.playerID)) m_walks[player.playerID].places.push_back({place, Now()});
+}
+
+std::optional<rt::Vec3> Gate::TruePlaceOf(const CoopPlayer& player) const {
+  const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
+  return shown ? PlaceOf(player, shown->position.asVector()) : std::nullopt;
 }
 
 bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero) {

@@ -58,6 +58,9 @@ class Gate {
   void OnArrival();                                             // call it when this peer has entered a location
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
+  // Where a player's hero has really got to. His game can say that he stands a step further, in a shut gate or over a
+  // pit, so that the nearest ground is the one beyond it. Null if he isn't in the location.
+  std::optional<rt::Vec3> TruePlaceOf(const CoopPlayer& player) const;
   // If the view can't have got as far as `pose` yet, moves `pose` back to the furthest point that it can have reached.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
   // Anti-cheat: whether a player may create an effect, or show one, at this place. Right in front of another player's

@@ -2150,6 +2150,39 @@ TEST_F(Thrown, WhoLeavesWithHisHandsThroughAGateLeavesItBeforeTheGate) {
   ExpectInReach("box");
 }
 
+// The ground that is nearest to him is then the one behind the gate.
+TEST_F(Thrown, WhoStandsInAShutGateGetsNothingBehindItNorHimself) {
+  const rt::Vec3 gate = guest().PlaceOf("gate");
+  auto standInIt = [&](std::string_view thrown) {
+    for (int frame = 0; frame < 60; ++frame) {
+      guest().Do([&] {
+        Object(guest().heroID())->transform().SetPosition(gate);
+        if (!thrown.empty()) Object(thrown)->transform().SetPosition(gate + rt::Vec3{3, 0, 0});
+      });
+      Frames();
+    }
+    EXPECT_GT(ShownAt(host(), guest().heroID()).x, gate.x) << "or the rest proves nothing";
+  };
+  guest().Use("box");
+  guest().WalkTo(gate + rt::Vec3{-1.2f, 0, 0}, 0.3f);
+  standInIt("");
+  guest().Do([&] { P::SendA2M_DropFromHand(guest().heroID(), "box"); });
+  standInIt("box");
+  EXPECT_GT(ShownAt(host(), "box").x, gate.x + 2) << "or the rest proves nothing";
+  Wait(6);
+  EXPECT_LT(ShownAt(host(), "box").x, gate.x);
+
+  guest().Do(&App::SaveCoop);
+  standInIt("");
+  guest().Do(&App::LoadMainMenu);
+  Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+  UntilShown();
+  Rejoin(guest());
+  UntilPlaying(guest());
+  EXPECT_LT(ShownAt(host(), guest().heroID()).x, gate.x);
+  ExpectInReach("box");
+}
+
 TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
   guest().Use("box");
   guest().WalkTo(guest().PlaceOf("gate") + rt::Vec3{-1.2f, 0, 0}, 0.2f);
