@@ -204,6 +204,8 @@ class Player {
   // For noticing that it doesn't get on
   rt::Vec3 m_lastPlace;
   int m_stalledFrames = 0, m_sidestepFrames = 0, m_vainFrames = 0;
+  int m_sidesteps = 0;  // around m_obstacle
+  rt::Vec3 m_obstacle;
   float m_sidestep = 1;
 };
 

@@ -9,6 +9,7 @@
 #include "data/plain_items.h"
 #include "engine/animation/animator_state.h"
 #include "engine/effects/auto_effect.h"
+#include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
@@ -23,6 +24,7 @@
 #include "levels/terrain_areas.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/navigation.h"
+#include "runtime/physics/physics.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/control.h"
@@ -65,6 +67,12 @@ const rt::NavPath& WayBetween(Vec3 from, Vec3 to, float costOfSwamp = 1) {
     if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, filter, hit)) *end = hit.position;
   rt::Navigation::FindPath(from, to, filter, path);
   return path;
+}
+
+bool HasGround(Vec3 point) {
+  return rt::Physics::Cast(rt::Shape::Point(point + rt::kUp), -rt::kUp, 2.5f,
+                           rpg::Layers::groundMask() | rpg::Layers::gameItemMask(), rt::Triggers::Ignore)
+      .has_value();
 }
 
 float RadiusOf(std::string_view loid) {
@@ -140,14 +148,20 @@ void Player::StepTo(Vec3 goal) {
     }
   Vec2 ahead = Flat(next - here);
 
-  // The way knows nothing of people and of what has been put down: go round, now to the left and now to the right.
+  // The way knows nothing of people and of what has been put down: go round, now to the left and now to the right, and
+  // further each time.
   m_stalledFrames = Flat(here - m_lastPlace).Length() < 0.25f ? m_stalledFrames + 1 : 0;
   if (m_stalledFrames == 0) m_lastPlace = here;
-  if (m_stalledFrames % 30 == 29) m_sidestepFrames = 10, m_sidestep = -m_sidestep;
+  if (m_stalledFrames % 30 == 29) {
+    if (Flat(here - m_obstacle).Length() > 3) m_obstacle = here, m_sidesteps = 0;
+    m_sidestepFrames = std::min(10 + 3 * m_sidesteps++, 25), m_sidestep = -m_sidestep;
+  }
   if (m_sidestepFrames > 0) {
     --m_sidestepFrames;
-    const bool wedged = m_stalledFrames > 80;  // neither side gave way: back out first
-    ahead = (wedged ? ahead * -1 : Vec2{ahead.y, -ahead.x} * m_sidestep).Normalized() * 1.5f;
+    float turn = 90 * m_sidestep;
+    if (const int tries = (m_stalledFrames + 1) / 30; tries > 2) turn = 135 * float(tries + 1);  // back, then anywhere
+    ahead = Flat(rt::Quat::Euler(0, turn, 0) * Vec3{ahead.x, 0, ahead.y}).Normalized() * 1.5f;
+    if (!HasGround(here + Vec3{ahead.x, 0, ahead.y} * 0.5f)) ahead = {}, m_sidestepFrames = 0;  // a pit
   }
 
   if (!clicks()) return Steer(ahead);
@@ -473,7 +487,7 @@ void Player::PickUpAll(float radius, const std::function<bool(std::string_view i
     const auto* drop = object.template behaviorAs<rpg::location::Drop>();
     if (!drop || (wants && !(drop->dropItem && wants(drop->dropItem->itemID())))) return false;
     Vec3 place = PlaceOf(object.loid());
-    return Distance(place, centre) < radius && CanReach(place, 0.8f) && !std::ranges::count(tried, object.loid());
+    return Distance(place, centre) < radius && CanReach(place, 1) && !std::ranges::count(tried, object.loid());
   };
   for (std::string drop; !(drop = NearestOf(isLoot, INFINITY)).empty(); tried.push_back(drop)) {
     int framesBeside = 0;
