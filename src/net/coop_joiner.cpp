@@ -117,6 +117,8 @@ void Coop::OnAddHero(const NetEvent& e) {
 
   Player* player = GetPlayerInt(hero->instanceID());
   if (player != m_player) {
+    // RemovePlayer keeps this peer's own player, so with his id a dishonest master could add heroes without end.
+    if (playerID == m_player->playerID) throw std::runtime_error("this player has a hero");
     // Removes players who have left while this peer was loading, and whose hero, co-op index or actor id is used again.
     for (std::size_t i = m_players.size(); i-- > 0;)
       if (Player& old = *m_players[i]; &old == player || old.coopID == coopID || old.playerID == playerID)

@@ -1394,6 +1394,23 @@ TEST_F(Rogues, AHostPutsNoMoreCreaturesIntoAPlaceThanCanLiveThere) {
 }
 
 // Objects of no kind, whose behaviour is that of another kind, or all on one spot; and a map of the tiniest cells.
+TEST_F(Rogues, AHostAddsNoHeroesWithoutPlayers) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  for (int i = 0; i < 10; ++i) {
+    ByteStreamBuffer hero(NetServer::kLongestEvent);
+    hero.WriteString(vald::ToJSON(Twin(*party[0])));
+    hero.WriteInt(i % 2 ? ActorOf(guest) : 100 + i);
+    hero.WriteInt(2);
+    hero.WriteTransformation(game::Transformation().Clone().get());
+    hero.WriteInt(0);
+    App::server().SendEvent(AddHero, rt::Value::Box(hero.CloneData()), Group::Others);
+    Wait(0.5f);
+  }
+  EXPECT_EQ(guest.Do([] { return App::game()->heroCount(); }), 2);
+  TakeErrors();
+}
+
 TEST_F(Rogues, AHostsPlaceHasOnlyWhatAPlaceCanHave) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
