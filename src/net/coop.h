@@ -207,6 +207,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   rt::OrderedMap<int, double> m_silentSince;
   std::vector<Seat> m_seats;                  // the latest is last
   bool m_hasGame = false, m_hasPass = false;  // on a guest
+  int m_newIDs = 0;                           // on a joiner: how many ids the master has refused
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   vald::Repetition m_ledOn{4, 30};

@@ -203,7 +203,9 @@ void Coop::OnPass(const NetEvent& e) {
 // Somebody else plays a hero with this id there, or has played one: from a copy of the same save, or because he has
 // taken the id. This hero gets a new id, so both can play.
 void Coop::OnHeroInUse(const NetEvent&) {
+  constexpr int kMostIDs = 20;  // a new id is free at once, unless the master doesn't want to let this player in
   if (m_hasGame) return;
+  if (++m_newIDs > kMostIDs) return m_server->relay().LeaveRoom();
   App::GiveNewID(*m_player->hero);
   AskToPlay();
 }

@@ -144,6 +144,23 @@ TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterOrIsLeftAloneIsBackInTheList) {
   EXPECT_TRUE(!App::coop() && App::server().connected() && Rooms().empty());
 }
 
+TEST_F(InTheLobby, WhoIsNeverLetInWhateverHisHerosIDIsToldSo) {
+  Player &ann = Arrive(), &bob = Arrive();
+  OpenRoom(bob, "Unfriendly");
+  for (const char* button : {"_Coop/Room", "_SelectHeroWindow/New", "Done"}) ann.Press(button);
+  afterFrame = [&] {
+    if (bob.Do([] { return App::server().relay().otherPlayerCount(); }) == 0) return;
+    ByteStreamBuffer refusal(100);
+    refusal.WriteByte(std::uint8_t(CoopEvents::HeroInUse));
+    refusal.WriteObject({});
+    bob.Do([&] { App::server().relay().RaiseEvent(1, refusal.data(), rt::net::Group::Others); });
+  };
+  ann.Until("the news", [&] { return ann.Sees("_ErrorWindow/Ok"); });
+  EXPECT_TRUE(ann.Read("_ErrorWindow/_Text").starts_with("Your host has left"));
+  EXPECT_TRUE(!App::coop() && App::server().connected());
+  TakeErrors();
+}
+
 TEST_F(InTheLobby, WhoseHostLeavesBeforeHeHasJoinedIsToldSoAndIsBackInTheList) {
   Player &ann = Arrive(Hands::Mouse, false), &bob = Arrive();
   for (const char* password : {"quill", ""}) {
