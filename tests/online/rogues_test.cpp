@@ -100,6 +100,17 @@ class Rogues : public OnlineTest {
     TakeErrors();
   }
 
+  // Tells the guests that this player has joined, with this hero.
+  static void SendHero(const std::shared_ptr<gameitem::Hero>& hero, int playerID, int coopID) {
+    ByteStreamBuffer joined(NetServer::kLongestEvent);
+    joined.WriteString(vald::ToJSON(hero));
+    joined.WriteInt(playerID);
+    joined.WriteInt(coopID);
+    joined.WriteTransformation(game::Transformation().Clone().get());
+    joined.WriteInt(0);
+    App::server().SendEvent(AddHero, rt::Value::Box(joined.CloneData()), Group::Others);
+  }
+
   static void Take(Player& from, Bag bag, std::string_view entityID, int amount) {
     P::SendM2P_TakeFromBackpack(from.heroID(), {.type = bag, .entityID = std::string(entityID), .amount = amount});
   }
@@ -575,6 +586,27 @@ TEST_F(Rogues, InCompanyBothSidesKeepACopyOfEveryTenMinutes) {
       EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
     });
   }
+}
+
+// Otherwise the host could take everything of an evening in its last second.
+TEST_F(Rogues, AGuestHasHisCopiesAlsoIfTheHostSeemsToBeGoneNowAndThen) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  const auto host = App::game()->firstHero();
+  for (int minute = 0; minute < 12; ++minute) {
+    SendHero(Twin(*party[0]), 100, 0);  // takes the host's place, and is gone in the same frame
+    Wait(1);
+    SendHero(host, ActorOf(*party[0]), 0);
+    Wait(59);
+    if (minute == 8) Give(guest, "item_gold", 9);
+  }
+  guest.Do([&] {
+    guest.hero().TakeFromBackpack(Bag::Backpack, "item_gold", 9);
+    App::SaveGame();
+    App::TakeSlotBack(0, App::GetSlotCopies(0).at(0));
+    EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
+  });
+  TakeErrors();
 }
 
 TEST_F(Rogues, AGuestCanTakeHisHeroBackToBeforeAHostWhoStartsHisGameAnew) {
@@ -1398,13 +1430,7 @@ TEST_F(Rogues, AHostAddsNoHeroesWithoutPlayers) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   for (int i = 0; i < 10; ++i) {
-    ByteStreamBuffer hero(NetServer::kLongestEvent);
-    hero.WriteString(vald::ToJSON(Twin(*party[0])));
-    hero.WriteInt(i % 2 ? ActorOf(guest) : 100 + i);
-    hero.WriteInt(2);
-    hero.WriteTransformation(game::Transformation().Clone().get());
-    hero.WriteInt(0);
-    App::server().SendEvent(AddHero, rt::Value::Box(hero.CloneData()), Group::Others);
+    SendHero(Twin(*party[0]), i % 2 ? ActorOf(guest) : 100, 2);
     Wait(0.5f);
   }
   EXPECT_EQ(guest.Do([] { return App::game()->heroCount(); }), 2);
