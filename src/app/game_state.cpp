@@ -108,8 +108,8 @@ void CopySlotInCompany() {
   constexpr double kPause = 600;  // seconds between two backups
   static rt::PerPeer<double> last;
   const double now = rt::Clock::current().unscaledTime;
-  // The first guest who joins doesn't need this: Coop::OnConnect makes a backup then. A guest is always in company, also
-  // if a dishonest host says that nobody else is there.
+  // The first guest who joins doesn't need this: Coop::OnConnect makes a backup then. A guest is always in company,
+  // also if a dishonest host says that nobody else is there.
   if (isMaster() && coop()->playerCount() < 2) *last = now;
   if (now < *last + kPause) return;
   *last = now;

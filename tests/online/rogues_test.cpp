@@ -25,6 +25,7 @@
 #include "shell/saves/slot_copies.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "world/effects/net_object.h"
+#include "world/interaction/hero_interaction_object.h"
 
 namespace online_test {
 
@@ -1434,6 +1435,25 @@ TEST_F(Rogues, AHostAddsNoHeroesWithoutPlayers) {
     Wait(0.5f);
   }
   EXPECT_EQ(guest.Do([] { return App::game()->heroCount(); }), 2);
+  TakeErrors();
+}
+
+// Each of these would stay until the guest leaves the place, and cost him a little of every frame.
+TEST_F(Rogues, WhatAHostInventsDoesNotPileUpInAGuestsGame) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& guest = *party[1];
+  for (int i = 0; i < 100; ++i) {
+    const std::string invented = std::to_string(i);
+    P::SendM2A_InteractionProgress("lever", {invented, 50});
+    P::SendA2A_PowerUpArea(guest.heroID(), {game::PowerUpType::Armor, invented, 1, true});
+    Frames(3);
+  }
+  for (int i = 0; i < GlobalParams::MAX_PLAYERS; ++i) P::SendM2A_InteractionStopped("lever", std::to_string(i));
+  Wait(1);
+  guest.Do([&] {
+    EXPECT_FALSE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("lever")->onInteraction());
+    EXPECT_LE(guest.hero().GetArmorPowerUpValue(), 50);
+  });
   TakeErrors();
 }
 

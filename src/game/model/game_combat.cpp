@@ -181,8 +181,7 @@ void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
   // The id contains the sender's number, so that a guest can only end power-ups that it has given.
   std::string id = IsFromJoiner(e, m_initData) ? fmt::format("{}/{}", e.senderID(), e->id) : e->id;
   if (e->enter) {
-    if (IsFromJoiner(e, m_initData) &&
-        std::ranges::count(m_areaGrants, e.senderID(), &AreaGrant::senderID) >= kMostGrants)
+    if (e.senderID() != 0 && std::ranges::count(m_areaGrants, e.senderID(), &AreaGrant::senderID) >= kMostGrants)
       return Refuse(e, "too many areas");
     hero->AddPowerUp(e->type, id, e->value);
     if (e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), id, e->type});

@@ -1,5 +1,6 @@
 #include "world/interaction/hero_interaction_object.h"
 
+#include "data/global_params.h"
 #include "data/plain_items.h"
 #include "foundation/log.h"
 #include "game/events/game_events.h"
@@ -104,8 +105,9 @@ const Self::Interaction* HeroInteractionObject::GetInteraction(std::string_view 
 
 void HeroInteractionObject::SetInteractionProgress(std::string_view actorID, float progress) {
   auto found = std::ranges::find(m_interactionProgresses, actorID, &Interaction::actorID);
-  if (found == m_interactionProgresses.end()) m_interactionProgresses.push_back({std::string(actorID), progress});
-  else found->progress = progress;
+  if (found != m_interactionProgresses.end()) found->progress = progress;
+  else if (m_interactionProgresses.size() < GlobalParams::MAX_PLAYERS)  // a dishonest master can invent others
+    m_interactionProgresses.push_back({std::string(actorID), progress});
 }
 
 void HeroInteractionObject::RemoveInteraction(std::string_view actorID) {
