@@ -268,7 +268,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // goes into the hero's camp chest if no location is loaded.
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
-  void NotePotion(Text heroID, Text itemID);  // call it when a local hero has drunk one
+  void NotePotion(Text heroID, Text itemID);        // call it when a local hero has drunk one
+  void GiveDropBack(const ev::A2O_ItemDropped& e);  // to the guest who has dropped it
   // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
   // notified.
   location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
@@ -367,7 +368,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_items.cpp
   void OnM2M_Drop(const ev::M2M_Drop& e);
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
-  void RemoveLitter(Text newest);
+  void RemoveLitter(const ev::A2O_ItemDropped& newest);
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);

@@ -143,18 +143,6 @@ static bool IsAboutAPlace(const game::IEvent& e) {
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }
 
-static void GiveDropBack(const game::IEvent& drop, const std::string& heroID) {
-  namespace TQEvents = game::TQEvents;
-  const std::string& loid = drop.receiver();
-  if (App::game()->GetHeroTransform(loid)) return;  // the same drop was accepted before, and is in the location
-  const auto& dropped = *drop.As<TQEvents::ItemDroppedParams>();
-  TQEvents::SendM2A_GameItemDeleted(loid);  // the other guests may have accepted the drop
-  TQEvents::SendM2P_PutToBackpack(heroID, {.type = gameitem::Hero::BackpackType::Backpack,
-                                           .gameItem = dropped.gameItem,
-                                           .itemID = dropped.itemID,
-                                           .amount = dropped.amount});
-}
-
 // Answers a guest's refused request, so that it costs him nothing. Otherwise what he has dropped or built would be
 // lost, what he has tried to pick up would stay invisible to him, and his hero would work on for nothing.
 void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
@@ -167,7 +155,10 @@ void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
     case A2M_PickItem: return TQEvents::SendM2P_PickItemFailed(heroID, request.data().text());
     case A2M_Interact: return TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
     case A2M_PlaceFromHand: return TQEvents::SendA2M_DropFromHand(heroID, App::game()->InHand(heroID));
-    case A2O_ItemDropped: return GiveDropBack(request, heroID);
+    case A2O_ItemDropped:
+      // Otherwise the same drop was accepted before.
+      if (!App::game()->GetHeroTransform(request.receiver())) App::game()->GiveDropBack(ev::A2O_ItemDropped(request));
+      return;
     default: return;
   }
 }

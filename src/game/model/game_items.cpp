@@ -141,14 +141,14 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   if (drop && e->flags & Gift && m_initData.actorOfHero)
     if (auto dropper = std::ranges::find_if(m_heroes, isSenders); dropper != m_heroes.end())
       drop->meantFor = (*dropper)->instanceID();
-  if (decidesOnLocation()) RemoveLitter(loid);
+  if (decidesOnLocation()) RemoveLitter(e);
 }
 
 // Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. The guest who
 // has left the most loses the newest of them. If that is the dropper, or nobody has left a lot, the new drop goes back
 // to its owner. So nobody's litter costs a friend what he has left here: not even that of a stranger who has come under
 // many names, or under the friend's.
-void Game::RemoveLitter(Text newest) {
+void Game::RemoveLitter(const ev::A2O_ItemDropped& newest) {
   constexpr std::size_t kMost = 200, kFew = 20;  // drops; a full backpack has some 20
   std::size_t total = 0;
   std::map<std::string_view, std::vector<std::string>> drops;  // by guest, the oldest first
@@ -161,14 +161,16 @@ void Game::RemoveLitter(Text newest) {
   if (total <= kMost) return;
   auto count = [](const auto& entry) { return entry.second.size(); };
   if (const auto& most = *std::ranges::max_element(drops, {}, count);
-      count(most) > kFew && most.first != location::MakerOf(newest))
+      count(most) > kFew && most.first != location::MakerOf(newest.receiver()))
     return RemoveFromLocation(most.second.back());
-  const auto* drop = m_currentLocation->GetBehavior<location::Drop>(newest);
-  if (!drop) return;
+  GiveDropBack(newest);
+}
+
+void Game::GiveDropBack(const ev::A2O_ItemDropped& e) {
   TQEvents::SendM2P_PutToBackpack(
-      location::MakerOf(newest),
-      TQEvents::PutToBackpackParams::Create(Hero::BackpackType::Backpack, drop->dropItem, drop->dropAmount, false));
-  RemoveFromLocation(newest);
+      location::MakerOf(e.receiver()),
+      {.type = Hero::BackpackType::Backpack, .gameItem = e->gameItem, .itemID = e->itemID, .amount = e->amount});
+  RemoveFromLocation(e.receiver());  // also on the other guests, who may have accepted a drop that the master refuses
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
@@ -189,7 +191,9 @@ void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
   const std::string &heroID = e.receiver(), &loid = e.data();
   if (!decidesOnLocation()) return;
   auto* drop = m_currentLocation->GetBehavior<location::Drop>(loid);
-  const bool isAnothers = drop && drop->meantFor != heroID && GetHero(drop->meantFor);
+  // While its owner is away, only the host can take it: a friend who has lost the connection comes back for it.
+  const bool isAnothers =
+      drop && !drop->meantFor.empty() && drop->meantFor != heroID && (GetHero(drop->meantFor) || !IsLocalHero(heroID));
   if (!m_currentLocation->GetGameItem<Hero>(heroID) || !drop || !drop->dropItem || drop->dropAmount < 1 || isAnothers)
     return TQEvents::SendM2P_PickItemFailed(heroID, loid);
 
