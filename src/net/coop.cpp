@@ -144,7 +144,6 @@ void Coop::RemovePlayer(int playerID) {
     game::ITransformation* shown = App::game()->GetHeroTransform(seat->heroID);
     seat->place = shown && player->hero->alive() ? shown->Clone() : nullptr;
     if (seat->place) seat->place->position = game::Position(*m_server->gate.TruePlaceOf(*player));
-    seat->locationID = App::game()->currentLocationID();
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnLetGo(player->hero->instanceID(), held);

@@ -117,8 +117,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   friend class CoopViews;
   struct Rule;
   struct Seat {  // on the master: a hero that has been admitted; kept for a reconnect after its player has left
-    std::string heroID, secret, locationID;
-    std::shared_ptr<game::Transformation> place;
+    std::string heroID, secret;
+    std::shared_ptr<game::Transformation> place;  // where he was when he left; null once the party has moved on
     int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
   };
   struct LetGo {

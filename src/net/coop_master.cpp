@@ -211,11 +211,10 @@ void Coop::OnConnect(const NetEvent& e) {
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
   constexpr std::size_t kMostSeats = 1000;
   if (!seat && m_seats.size() < kMostSeats)
-    seat = &m_seats.emplace_back(id, CoopPass::NewSecret(), "", nullptr, newcomer.playerID);
+    seat = &m_seats.emplace_back(id, CoopPass::NewSecret(), nullptr, newcomer.playerID);
   if (seat) Send(Events::Pass, seat->secret, newcomer.playerID);
 
-  const bool wasHere = seat && seat->place && seat->locationID == game.currentLocationID();
-  Transformation place = wasHere ? *seat->place : GameHelpers::FindAddHeroPoint();
+  Transformation place = seat && seat->place ? *seat->place : GameHelpers::FindAddHeroPoint();
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(hero));
   out.WriteString(ToJSON(game));
@@ -297,6 +296,7 @@ void Coop::OnLoadLevel(std::string_view locationID, std::string_view enterID) {
   if (!m_isMaster) return;
   m_state = State::LevelLoading;
   m_playsSince = INFINITY;
+  for (Seat& seat : m_seats) seat.place = nullptr;  // a generated dungeon is a different one on the next visit
   AnnounceGameVariables();
   if (playerCount() > 1) SendLoadLevel(locationID, enterID, false, kOthers);
   ResetPlayersStates();

@@ -65,6 +65,25 @@ TEST_F(ComingBack, WhileTheOthersTravel) {
   ExpectAllAlike(party);
 }
 
+// The next visit's dungeon may have no ground at his old place.
+TEST_F(ComingBack, BesideTheHostInAnotherDungeon) {
+  Cave();
+  Party party = PlayOnline("level_random_dungeon", 2);
+  Player &ann = *party[0], &bob = *party[1];
+  bob.Do(&App::SaveCoop);
+  TQEvents::SendM2A_Transform(bob.heroID(), {bob.position() + rt::Vec3{60, 0, 0}, {}});
+  Wait(0.5f);
+  bob.Do(&App::LoadMainMenu);
+  for (std::string_view place : {kCave, std::string_view("level_random_dungeon")}) {
+    App::LoadLevel(std::string(place));
+    Until("arrival", [&] { return ann.playing() && ann.locationID() == place; });
+    UntilShown();
+  }
+  Rejoin(bob);
+  UntilPlaying(bob);
+  EXPECT_LT(rt::Distance(bob.position(), ann.position()), 3);
+}
+
 TEST_F(ComingBack, OnlyWithThePassThatTheMasterGave) {
   Party party = PlayOnline(Yard(), 2);
   const std::string hero = party[1]->heroID(),
