@@ -31,7 +31,10 @@ void DigUpTheMap(Party& party) {
   party.Dig("treasure");
   EXPECT_EQ(party.Secrets(kCartRoad.place), 1);
   party.WorstMoment();
-  EXPECT_TRUE(std::ranges::any_of(party.players, [](Player* player) { return player->Has("item_map_lost"); }));
+  party.Until("the map", [&] {
+    return std::ranges::any_of(party.players,
+                               [](Player* player) { return player->playing() && player->Has("item_map_lost"); });
+  });
   party.GoThrough("exit");
   EXPECT_TRUE(party.leader().onMap());
 }
