@@ -353,6 +353,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2A_Dig(const ev::A2A_Dig&) {}  // the treasures have handlers for it
 
   // --- model/game_combat.cpp
+  void RewardFor(Text victim);
   void LoseRecentGains(const HeroData& data);
   void EndAreasOf(Text heroID);
   void OnA2A_Hit(const ev::A2A_Hit& e);

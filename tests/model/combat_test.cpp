@@ -36,6 +36,19 @@ TEST_F(ThreeTest, EveryPeerSeesTheBlowAndWhoeverHurtTheCreatureGetsItsExperience
   });
 }
 
+TEST_F(ThreeTest, WhoeverOnlyReportsADeathCostsTheOthersNoExperience) {
+  On(1);
+  Hit("bob", "wolf", 5);
+  On(2);
+  TQEvents::SendA2A_Die("wolf", DamageType::Hit);
+  Settle();
+  OnEach([&] {
+    EXPECT_FALSE(location().Exist("wolf"));
+    EXPECT_GT(hero("bob").levelExperience(), 0);
+    EXPECT_EQ(hero("cat").levelExperience(), 0);
+  });
+}
+
 TEST_F(CouchTest, WhatAPlaceDoesToABossAlwaysTakesTheSameShareOfHim) {
   rules.difficulties[2].enemyHealthMultiplier = 2;
   rules.difficulties[2].coopEnemyHealthMultiplier = {1, 1.6f};

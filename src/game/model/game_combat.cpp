@@ -133,10 +133,16 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
 
   TQEvents::SendA2A_Die(e->target, e->damageType);
   Die(e->target, e->damageType);
+  RewardFor(e->target);
+}
+
+// Gives its full experience to each hero who has hurt it.
+void Game::RewardFor(Text victim) {
+  const int experience = master() ? ExperienceFor(location()->GetObject(victim)->gameItem().get()) : 0;
   if (experience < 1) return;
   auto award = int(std::ceil(difficultyParams().enemyXPMultiplier * float(experience)));
   for (auto& data : m_heroesData)
-    if (data->GetDamage(e->target) > 0) TQEvents::SendM2A_AddExperience(data->heroID, award);
+    if (data->GetDamage(victim) > 0) TQEvents::SendM2A_AddExperience(data->heroID, award);
 }
 
 void Game::OnA2AFreeze(const ev::A2A_Freeze& e) {
@@ -211,6 +217,8 @@ void Game::OnA2A_Die(const ev::A2A_Die& e) {
   }
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
+  // Otherwise a guest who only reports deaths would cost the others the experience of their fights.
+  if (IsFromJoiner(e, m_initData)) RewardFor(e.receiver());
 }
 
 void Game::Die(Text loid, DamageType deathCause) {
