@@ -28,7 +28,7 @@ namespace TQEvents = game::TQEvents;
 namespace {
 
 // Metres that hands and attacks reach, with tolerance for lag and large objects.
-constexpr float kHands = 10, kSpade = 2, kBlow = 35;
+constexpr float kHands = 10, kBlow = 35;
 // Metres above the ground for all that a guest moves, makes or puts somewhere: higher up, it could hide the scene from
 // another player's camera. Ghosts fly up to 1.7 m high, and a hero on a crate stands 1.3 m high.
 constexpr float kHighest = 2.5f;
@@ -270,8 +270,8 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   };
   auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
   auto isLow = [&](game::Position place) { return IsLow(sender, place.asVector()); };
-  auto handsReachTo = [&](game::Position place, float reach = kHands) {
-    return isLow(place) && (wasLoading() || IsNear(sender, place.asVector(), reach));
+  auto handsReachTo = [&](game::Position place) {
+    return isLow(place) && (wasLoading() || IsNear(sender, place.asVector(), kHands));
   };
   auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
   switch (event.eventType()) {

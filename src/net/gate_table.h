@@ -24,7 +24,7 @@ GATE_GAME(M2A_EnemySetImmune, 30)
 GATE_GAME(M2O_EnemyPlaySound, 100)
 GATE_GAME(A2A_PowerUpArea, 30)
 
-GATE_GAME(A2A_Dig, 3, handsReachTo(e.data(), kSpade))
+GATE_GAME(A2A_Dig, 3, handsReachTo(e.data()))
 GATE_GAME(A2A_HeroSkillUsed, 3)
 GATE_GAME(A2A_Social, 2)
 GATE_GAME(M2A_AddExperience, 30)

@@ -323,7 +323,7 @@ void Forging::Flood(Player& flooder) {
   const std::tuple<TQEventType, std::string, rt::Value> floods[] = {
       {A2A_Hit, me, Pack(P::HitParams{wolf, game::DamageType::Hit, 0.001f})},
       {A2A_Heal, me, Pack(P::HealParam{0.001f, "item_potion_heal"})},
-      {A2A_Dig, me, game::Position(flooder.position())},
+      {A2A_Dig, me, there},
       {A2A_PowerUpArea, victim, Pack(P::PowerUpAreaParams{game::PowerUpType::Armor, "area", 1, true})},
       {A2A_ItemLoosed, me, Pack(P::ItemLoosedParams{"item_wood", 1})},
       {A2A_Social, me, Pack(P::SocialParam{.itemID = "item_wood"})},

@@ -2275,20 +2275,19 @@ TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
   EXPECT_LT(rt::Distance(ShownAt(host(), "box"), landed), 0.01f);
 }
 
-// What is in a treasure falls where it is dug up.
-TEST_F(Rogues, NobodyDigsUpATreasureInsideTheRock) {
+TEST_F(Rogues, NobodyDigsATreasureIntoTheRock) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#@..#", "#..t#", "#####"],
                                     "legend": {"t": {"id": "hoard", "item": "inter_treasure", "drop": "drop_chest"}})"),
                            2);
   Player& guest = *party[1];
   const rt::Vec3 hoard = guest.PlaceOf("hoard");
   guest.WalkTo(hoard);
-  for (const auto& [off, drops] : {std::pair(rt::Vec3{4, -6, 0}, false), std::pair(rt::Vec3{0.5f, 0, 0}, true)}) {
-    guest.Do([&] { P::SendA2A_Dig(guest.heroID(), game::Position(hoard + off)); });
-    Wait(1);
-    EXPECT_EQ(Drops() > 0, drops);
-  }
-  TakeErrors();
+  guest.Do([&] { P::SendA2A_Dig(guest.heroID(), game::Position(hoard + rt::Vec3{4, -6, 0})); });
+  Wait(1);
+  EXPECT_GT(Drops(), 0);
+  for (const auto* object : App::game()->location()->GetAllLocationObjects())
+    if (object->behaviorAs<location::Drop>())
+      EXPECT_LT(rt::Distance(object->transform().position.asVector(), hoard), 3);
 }
 
 TEST_F(Rogues, AHostWhoFindsNoHerosIDFreeEndsNoGame) {

@@ -60,7 +60,7 @@ void Interactable_Treasure::OnDig(const ev::A2A_Dig& e) {
   if (digged() || !InTrigger(e.receiver())) return;
   m_interacted = true;
   TQEvents::SendM2A_Interacted(loid(), e.receiver());
-  SendDrop(drop, e.data());
+  SendDrop(drop, e.senderID() == 0 ? e.data() : position());  // a guest's game can say that he digs inside the rock
 }
 
 // --- Interactable_Exit
