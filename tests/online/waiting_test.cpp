@@ -58,17 +58,21 @@ TEST_F(Waiting, AtAnExitEverybodyReadsWhoIsMissing) {
 
 TEST_F(Waiting, WhatAFallenFriendHasLostSaysWhoseItIs) {
   Party party = PlayOnline(Yard(), 3);
-  for (std::size_t owner : {0, 1}) {
-    party[owner]->Do([&] {
+  auto lose = [&](Player& owner) {
+    owner.Do([&] {
       auto* drop = App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1,
-                                             game::Position(party[owner]->position() + rt::Vec3{0, 0, -3}),
+                                             game::Position(owner.position() + rt::Vec3{0, 0, -3}),
                                              TQEvents::DropItemParams::DropType::Other);
-      drop->meantFor = party[owner]->heroID();
+      drop->meantFor = owner.heroID();
     });
     Wait(2);
     rt::Vec3 place;
     for (const auto* object : App::game()->location()->GetAllLocationObjects())
       if (object->behaviorAs<location::Drop>()) place = ShownAt(*party[0], object->loid());
+    return place;
+  };
+  for (std::size_t owner : {0, 1}) {
+    const rt::Vec3 place = lose(*party[owner]);
     const std::string notice = fmt::format("This belongs to {}.", owner == 0 ? "Ann" : "Bob");
     for (std::size_t friendOfHis : {1 - owner, std::size_t{2}}) {
       party[friendOfHis]->WalkTo(place);
@@ -79,6 +83,14 @@ TEST_F(Waiting, WhatAFallenFriendHasLostSaysWhoseItIs) {
     party[owner]->WalkTo(place);
     Until("his own", [] { return Drops() == 0; });
   }
+
+  const rt::Vec3 place = lose(*party[1]);
+  Close(party[1]->machine());
+  party[2]->WalkTo(place);
+  UntilRead(*party[2], kNews, "This belongs to a hero who has left");
+  EXPECT_EQ(party[2]->Do(&Drops), 1);
+  party[0]->WalkTo(place);
+  Until("the host keeps it for him", [] { return Drops() == 0; });
 }
 
 TEST_F(Waiting, AGuestWhoseHostNeverGetsReadyReadsItAndCanGoHome) {

@@ -18,7 +18,8 @@ class Drop final : public Behavior {
   int dropAmount = 0;
   bool showPickedItem = false;
   bool untold = false;  // a guest has just dropped it, and hasn't notified the other peers yet
-  // Online: the hero who was given it but had no room, or who lost it in dying. Nobody else gets it while he plays.
+  // Online: the hero who was given it but had no room, or who lost it in dying. Nobody else gets it while he plays, and
+  // only the host while he is away.
   std::string meantFor;
   std::string formerGuest;  // in saves of earlier versions: the hero of the guest who has dropped it
 

@@ -33,6 +33,8 @@ void HeroPicks::OnPickTriggerEnter(rt::Collider& other) {
   if (owner && drop->meantFor != loid())
     return ClientEvents::SendEvent("notification",
                                    ui::FormatText(Localization::GetUIText("notif_not_yours"), owner->name));
+  if (!drop->meantFor.empty() && !owner && !App::isMaster())
+    return ClientEvents::SendEvent("notification", Localization::GetUIText("notif_left_behind"));
   if (!game::Game::IsQuestItem(drop->dropItem) && !m_hero.backpack().CanPut(drop->dropItem, drop->dropAmount))
     return TQEvents::SendS2S_BackpackFull(loid());
 
