@@ -140,10 +140,10 @@ TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
       Pass(pause);
     }
   };
-  raise(guest, 100 << 10, 0.5);
+  raise(guest, 10 << 10, 0.5);
   raise(master, 1 << 20, 0.5);
   EXPECT_FALSE(guest.end || master.end);
-  raise(guest, 100 << 10, 0.02);
+  raise(guest, 10 << 10, 0.1);  // three such guests fill a master's line of 1 Mbit/s
   EXPECT_EQ(guest.end, Cause::BrokenRule);
   EXPECT_FALSE(master.end);
   raise(master, 1 << 20, 0.02);
@@ -361,7 +361,7 @@ TEST_F(RelayTest, SixteenPlayersBehindOneAddressFeelNoLimit) {
   for (int location = 0; location < 3; ++location) {
     for (int i = 0; i < 16; i += 4) players[i].client.RaiseEvent(1, Bytes(4 << 20), Group::Others);
     for (int i = 0; i < 100; ++i) {
-      for (Guest& player : players) player.client.RaiseEvent(1, Bytes(5000), Group::Others);
+      for (Guest& player : players) player.client.RaiseEvent(1, Bytes(2000), Group::Others);
       pass(0.1);
     }
   }
@@ -391,7 +391,7 @@ TEST_F(RelayTest, AnAddressMakesTheRelaySendOnlySoMuchAndItsHonestPlayersStay) {
     std::array<std::optional<Forger>, 45> strangers;
     auto play = [&](double seconds) {
       for (; seconds > 0.001; seconds -= 0.1) {
-        for (int i = 0; i < 2; ++i) players[i].client.RaiseEvent(1, Bytes(5000), Group::Others);
+        for (int i = 0; i < 2; ++i) players[i].client.RaiseEvent(1, Bytes(2000), Group::Others);
         Pass(0.1);
         for (Guest& player : players) player.client.Service(), player.events.clear();
       }
@@ -688,23 +688,33 @@ TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
   EXPECT_FALSE(pair.master.end);
 }
 
-// Resending them would keep the sender busy.
-TEST_F(SocketTest, WhoAcknowledgesNoneOfThousandsOfShortMessagesIsDropped) {
-  Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
-  Sockets sockets;
-  Forger sender(sockets, relay.port());
-  sender.Ask(Hello());
-  for (int step = 0; step < 300 && sender.heard.empty(); ++step) {
-    sender.Poll();
-    relay.Serve(1);
-    if (step % 10 == 9) sender.Ask(Hello());
+// The relay would drop the master as too slow.
+TEST_F(SocketTest, ThousandsOfShortEventsEndNobodysGameAndAllArriveInOrder) {
+  constexpr int kEvents = 1900;  // of each guest: nearly as many as the relay takes at once
+  Pair pair(0, 50);
+  std::deque<Guest> strangers;
+  while (strangers.size() < 2) {
+    Guest& stranger = strangers.emplace_back(std::make_shared<Sockets>(), pair.relay.port());
+    ASSERT_TRUE(pair.Until([&] {
+      stranger.client.Service();
+      stranger.client.JoinRoom("room");
+      return stranger.client.room();
+    }));
   }
-  for (int i = 0; i < 3000; ++i) sender.Ask(Raise());
-  sender.Poll();
-  EXPECT_FALSE(sender.end);
-  for (int i = 0; i < 1100; ++i) sender.Ask(Raise());
-  sender.Poll();
-  EXPECT_EQ(sender.end, Cause::TooSlow);
+  for (Guest* guest : {&pair.guest, &strangers[0], &strangers[1]}) {
+    for (int i = 0; i < kEvents; ++i) guest->client.RaiseEvent(1, Numbered(i), Group::MasterClient);
+    guest->client.Flush();
+  }
+  ASSERT_TRUE(pair.Until(
+      [&] {
+        for (Guest& stranger : strangers) stranger.client.Service();
+        return pair.master.end || pair.master.events.size() == 3 * kEvents;
+      },
+      10));
+  EXPECT_FALSE(pair.master.end);
+  std::ranges::stable_sort(pair.master.events, {}, &Guest::Event::sender);
+  for (int i = 0; i < 3 * kEvents; ++i)
+    ASSERT_EQ(pair.master.events[std::size_t(i)].content, Numbered(i % kEvents)) << i;
 }
 
 // Sixteen in one room.
@@ -775,7 +785,9 @@ class RawLine {
     enet_address_set_host_ip(&address, "127.0.0.1");
     m_peer = enet_host_connect(m_host.get(), &address, 2, number);
   }
-  explicit RawLine(Relay& relay) : RawLine(relay.port(), [&] { relay.Serve(1); }) {
+  explicit RawLine(Relay& relay, const char* from = "127.0.0.1")
+      : RawLine(
+            relay.port(), [&] { relay.Serve(1); }, 0, from) {
     for (int step = 0; step < 1000 && !connected(); ++step) Step();
     Step();  // acknowledges it
   }
@@ -920,6 +932,25 @@ TEST_F(FewPlaces, AFewAddressesThatKnockAllTheTimeInterruptNobodyWhoIsConnecting
     for (int step = 0; step < 2; ++step) knocks.Step();
   }
   EXPECT_TRUE(HasPlaceFor(guest));
+}
+
+// When its memory is full, the relay drops who holds the most.
+TEST_F(FewPlaces, ManyWhoEachHoldALittleEndNobodysGame) {
+  Start({.memory = 8 << 20});
+  Guest master(std::make_shared<Sockets>(), relay->port());
+  ASSERT_TRUE(HasPlaceFor(master));
+  std::deque<RawLine> strangers;
+  while (strangers.size() < 25) {
+    const RawLine& stranger = strangers.emplace_back(*relay, "127.0.0.2");
+    stranger.Send({RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, 1500)});  // announces some 300 KB before it
+  }
+  master.client.RaiseEvent(1, Bytes(1 << 20), Group::All);
+  for (int step = 0; step < 1000 && master.events.empty() && !master.end; ++step) {
+    master.client.Service();
+    serve();
+  }
+  EXPECT_FALSE(master.end);
+  EXPECT_EQ(master.events.size(), 1u);
 }
 
 TEST_F(SocketTest, AGameAcceptsNoConnectionAndAfterPlayingNoDatagram) {

@@ -40,9 +40,10 @@ class Relay final : private Transport::Handler {
     double enteredAt = 0;
     RateLimit requests{200, 20};  // all requests except events
     RateLimit eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
-    // Applies as long as the client isn't the master, which alone sends whole games. More would fill the queue to the
-    // master, and the relay would drop the master as too slow.
-    RateLimit guestBytes{2 << 20, 256 << 10, 512 << 10, cameAt};
+    // Applies as long as the client isn't the master, which alone sends whole games. A game's guest sends some 2 KB a
+    // second. Three guests together must leave room on the master's line, which may take only 1 Mbit/s: otherwise the
+    // relay would lose the master.
+    RateLimit guestBytes{512 << 10, 32 << 10};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
     // Replaces Address::sentBytes while that is used up: otherwise one client's flood would end its neighbours' games.
@@ -68,7 +69,7 @@ class Relay final : private Transport::Handler {
     std::int32_t lastActorID = 0;
     // A limit that all players who have just joined share, besides their own limits. Otherwise strangers could flood
     // the master by joining in turn, each with a new connection.
-    RateLimit newcomersBytes{4 << 20, 256 << 10};
+    RateLimit newcomersBytes{1 << 20, 32 << 10};
     int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
     std::vector<Ban> bans;
 

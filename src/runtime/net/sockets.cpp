@@ -1,7 +1,9 @@
 #include "runtime/net/sockets.h"
 
 #include <chrono>
+#include <deque>
 #include <thread>
+#include <unordered_map>
 
 #include "runtime/core/log.h"
 #include "runtime/net/datagram_filter.h"
@@ -16,9 +18,9 @@ constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at o
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kPacketCost = 100;     // bytes of overhead for each waiting packet
 constexpr std::size_t kPieceCost = 130;      // bytes of overhead for each datagram that a packet is split into
-// Packets that may wait in the send queue of one link: resending many short ones takes a relay long. In 7 s, three
-// friends send some 1300.
-constexpr std::size_t kMostPackets = 4000;
+// Reliable packets of one link that ENet may have at a time, because it resends each of them: many short ones would
+// keep a relay busy. Later ones wait in Slot::queue.
+constexpr std::size_t kMostPackets = 1000;
 constexpr enet_uint32 kInspection = 100;   // milliseconds between two calls of Inspect
 constexpr enet_uint32 kNever = 3'600'000;  // milliseconds
 
@@ -64,35 +66,34 @@ class SocketTransport final : public Transport {
   void Send(Link link, ByteView message, Delivery delivery) override {
     Slot* slot = Find(link);
     if (!slot) return;
-    if (slot->waiting + message.size() > kMostWaiting || slot->packets >= kMostPackets)
-      return Lose(*slot, Cause::TooSlow);
+    if (slot->waiting + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
     std::size_t cost = CostOf(message.size());
-    while (m_waiting > 0 && m_waiting + cost > m_mostHeld) {
-      Slot& greatest = *std::ranges::max_element(m_slots, {}, &Slot::waiting);
-      Lose(greatest, Cause::TooSlow);
-      if (&greatest == slot) return;
-    }
+    MakeRoom(cost);
+    if (!slot->link) return;
     ENetPacket* packet = enet_packet_create(
         message.data(), message.size(),
         delivery == Delivery::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
     if (!packet) return Lose(*slot, Cause::TooSlow);
     slot->waiting += cost;
     ++slot->packets;
-    m_waiting += cost;
+    m_held += cost;
     packet->userData = slot;
     packet->freeCallback = [](ENetPacket* sent) {
       auto* slot = static_cast<Slot*>(sent->userData);
       slot->waiting -= CostOf(sent->dataLength);
       --slot->packets;
-      slot->transport->m_waiting -= CostOf(sent->dataLength);
+      slot->transport->m_held -= CostOf(sent->dataLength);
     };
-    if (enet_peer_send(&PeerOf(*slot), enet_uint8(delivery), packet) < 0) enet_packet_destroy(packet);
+    if (delivery == Delivery::Unreliable) return HandOver(*slot, packet, delivery);
+    slot->queue.emplace_back(packet);
+    HandOverQueue(*slot, kMostPackets);
   }
 
   void Close(Link link, Cause cause) override {
     std::erase_if(m_lost, [&](const auto& lost) { return lost.first == link; });
     Slot* slot = Find(link);
     if (!slot) return;
+    HandOverQueue(*slot, slot->packets);
     slot->closing = true;
     slot->silence = 0;
     enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
@@ -103,6 +104,7 @@ class SocketTransport final : public Transport {
     for (int got = enet_host_service(m_host, &event, enet_uint32(waitMilliseconds)); got > 0;
          got = enet_host_check_events(m_host, &event))
       Dispatch(event, handler);
+    for (Slot& slot : m_slots) HandOverQueue(slot, kMostPackets);
     if (enet_time_get() - m_inspectedAt >= kInspection) Inspect();
     ReportLost(handler);
   }
@@ -126,14 +128,19 @@ class SocketTransport final : public Transport {
   std::uint16_t port() const override { return m_host->address.port; }
 
  private:
+  using Packet = std::unique_ptr<ENetPacket, decltype([](ENetPacket* packet) { enet_packet_destroy(packet); })>;
   // Our own data for each ENet peer. A link is a serial number, with the slot's index in its lowest 16 bits.
   struct Slot {
     SocketTransport* transport = nullptr;
     Link link = 0;
     bool closing = false;
     std::size_t waiting = 0, packets = 0;  // bytes and packets that the other end has yet to acknowledge
+    std::size_t unfinished = 0;            // bytes from the other end that wait for a missing fragment or packet
     enet_uint32 heardAt = 0, lostPackets = 0;
     double silence = 0;
+    std::deque<Packet> queue;  // reliable packets that ENet doesn't have yet
+
+    std::size_t held() const { return waiting + unfinished; }
   };
 
   static std::size_t PlaceOf(Link link) { return link & 0xFFFF; }
@@ -147,11 +154,28 @@ class SocketTransport final : public Transport {
     // Disables ENet's timeout in favour of the one in Inspect: ENet's also counts the time in which this game itself
     // was blocked.
     enet_peer_timeout(&peer, 0, kNever, kNever);
-    return m_slots[peer.incomingPeerID] = {.transport = this, .link = ++m_lastNumber << 16 | peer.incomingPeerID};
+    Slot& slot = m_slots[peer.incomingPeerID];
+    End(slot);
+    return slot = {.transport = this, .link = ++m_lastNumber << 16 | peer.incomingPeerID};
+  }
+
+  // Frees what the slot holds. Returns its link, which has ended.
+  Link End(Slot& slot) {
+    slot.queue.clear();
+    m_held -= std::exchange(slot.unfinished, 0);
+    return std::exchange(slot.link, 0);
+  }
+
+  void HandOver(Slot& slot, ENetPacket* packet, Delivery delivery) {
+    if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet) < 0) enet_packet_destroy(packet);
+  }
+  void HandOverQueue(Slot& slot, std::size_t most) {
+    for (; !slot.queue.empty() && slot.packets - slot.queue.size() < most; slot.queue.pop_front())
+      HandOver(slot, slot.queue.front().release(), Delivery::Reliable);
   }
 
   void Dispatch(const ENetEvent& event, Handler& handler) {
-    std::unique_ptr<ENetPacket, void (*)(ENetPacket*)> packet(event.packet, enet_packet_destroy);
+    const Packet packet(event.packet);
     Slot& slot = m_slots[event.peer->incomingPeerID];
     // Disables ENet's throttle, which would take uneven frame times for congestion and drop unreliable messages. Not
     // earlier: the handshake checks the value.
@@ -162,7 +186,7 @@ class SocketTransport final : public Transport {
       Adopt(*event.peer);
     }
     if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
-      Link link = std::exchange(slot.link, 0);
+      Link link = End(slot);
       if (link && !slot.closing) handler.OnLost(link, event.data ? Cause(event.data) : Cause::Timeout);
     } else if (Find(slot.link)) {
       if (!packet) handler.OnOpened(slot.link);
@@ -172,8 +196,20 @@ class SocketTransport final : public Transport {
 
   void Lose(Slot& slot, Cause cause) {
     if (!slot.closing) m_lost.emplace_back(slot.link, cause);
-    slot.link = 0;
+    End(slot);
     enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
+  }
+
+  // Drops links until there is memory for `more` bytes: those that hold the most, of the IP address that holds the
+  // most. Otherwise a stranger with many links could end the game of a player who holds a little more than each of
+  // them.
+  void MakeRoom(std::size_t more) {
+    while (m_held > 0 && m_held + more > m_mostHeld) {
+      std::unordered_map<enet_uint32, std::size_t> held;  // by address
+      for (Slot& slot : m_slots) held[PeerOf(slot).address.host] += slot.held();
+      auto rank = [&](Slot& slot) { return std::pair(slot.held() ? held[PeerOf(slot).address.host] : 0, slot.held()); };
+      Lose(*std::ranges::max_element(m_slots, {}, rank), Cause::TooSlow);
+    }
   }
 
   void ReportLost(Handler& handler) {
@@ -188,32 +224,22 @@ class SocketTransport final : public Transport {
     enet_uint32 before = std::exchange(m_inspectedAt, enet_time_get());
     double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
     m_filter.AllowLongSearches();
-    std::vector<std::pair<std::size_t, Slot*>> holders;
-    std::size_t heldByAll = 0;
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
       SetResendTimes(peer);  // also for a connection that is being opened, and so has no link yet
       // Some links end without an event: those that never opened, and those whose place the filter has freed.
-      if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) slot.link = 0;
+      if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) End(slot);
       if (!slot.link) continue;
       bool heard = std::exchange(slot.heardAt, peer.lastReceiveTime) != peer.lastReceiveTime;
       slot.silence = heard && !slot.closing ? 0 : slot.silence + listened;
       m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
-      std::size_t unfinished = Unfinished(peer);
-      if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) {
-        Lose(slot, Cause::Timeout);
-      } else if (unfinished > kMostWaiting) {
-        Lose(slot, Cause::BrokenRule);
-      } else {
-        heldByAll += holders.emplace_back(slot.waiting + unfinished, &slot).first;
-      }
+      m_held -= slot.unfinished;
+      m_held += slot.unfinished = Unfinished(peer);
+      if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) Lose(slot, Cause::Timeout);
+      else if (slot.unfinished > kMostWaiting) Lose(slot, Cause::BrokenRule);
     }
-    if (heldByAll > m_mostHeld) std::ranges::sort(holders);
-    for (; heldByAll > m_mostHeld; holders.pop_back()) {
-      heldByAll -= holders.back().first;
-      Lose(*holders.back().second, Cause::TooSlow);
-    }
+    MakeRoom(0);
   }
 
   // Bytes that have arrived, or are announced, and wait for a missing fragment or packet.
@@ -254,7 +280,7 @@ class SocketTransport final : public Transport {
   DatagramFilter m_filter;
   bool m_listens;
   std::size_t m_mostHeld;
-  std::size_t m_waiting = 0;  // bytes of all slots
+  std::size_t m_held = 0;  // bytes of all slots
   std::vector<Slot> m_slots;
   std::vector<std::pair<Link, Cause>> m_lost;  // not yet reported to the handler
   Link m_lastNumber = 0;
