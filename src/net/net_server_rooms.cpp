@@ -34,6 +34,12 @@ std::string NetServer::ComputeHash(std::string_view value, std::string_view salt
   return vald::crypto::MD5::Compute_Base64(std::string(value).append(salt));
 }
 
+// It depends on the room's name, which nobody else can have. Otherwise a stranger could list a copy of the room, and
+// use the proof of a player who tries to enter the copy.
+static std::string Salt2(std::string_view gameID, std::string_view salt1) {
+  return NetServer::ComputeHash(gameID, salt1).substr(0, 16);
+}
+
 // --- Creating --------------------------------------------------------------------------------------------------------
 
 bool NetServer::CreateGame(std::string_view gameName, std::string_view password, game::GameDifficulty difficulty,
@@ -45,11 +51,12 @@ bool NetServer::CreateGame(std::string_view gameName, std::string_view password,
   UpdateCurrentGameParams(difficulty, {heroLevel});
   m_friendlyKick = friendlyKick;
 
+  const std::string gameID = NewRoomName(m_playerID);
   std::string pw, salt1, salt2;
   m_passwordHash.clear();
   if (!password.empty()) {
     salt1 = Random::Default.NextString(16);
-    salt2 = Random::Default.NextString(16);
+    salt2 = Salt2(gameID, salt1);
     pw = ComputeHash(password, salt1);
     m_passwordHash = ComputeHash(password, salt2);
   }
@@ -72,7 +79,7 @@ bool NetServer::CreateGame(std::string_view gameName, std::string_view password,
   for (const auto& property : options.properties) options.listed.push_back(property.first);
   options.properties["fkick"] = friendlyKick;
 
-  if (m_relay.CreateRoom(NewRoomName(m_playerID), std::move(options))) return true;
+  if (m_relay.CreateRoom(gameID, std::move(options))) return true;
   m_createGameParams.reset();
   return false;
 }
@@ -95,7 +102,8 @@ const NetServer::Game* NetServer::FindGame(std::string_view gameID) const {
 
 bool NetServer::CheckPassword(std::string_view gameID, std::string_view password) const {
   const Game* game = FindGame(gameID);
-  return game && (!game->needPassword() || ComputeHash(password, game->salt1) == game->pw);
+  if (!game || !game->needPassword()) return game;
+  return ComputeHash(password, game->salt1) == game->pw && Salt2(gameID, game->salt1) == game->salt2;
 }
 
 bool NetServer::JoinGame(std::string_view gameID, std::string_view password, OnSuccessHandler onSuccess,

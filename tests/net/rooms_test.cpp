@@ -237,6 +237,20 @@ TEST_F(Rooms, AnIntruderFindsNoProofToStealAndIsHeardByNobody) {
   }
 }
 
+// With the proof, its host could enter the real room.
+TEST_F(Rooms, ACopyOfAListedRoomGetsNoProofOfItsPassword) {
+  Start(false);
+  Host(ann, "mellön");
+  const std::string id = Browse(eve)->gameID();
+  RoomOptions copy{.properties = eve->relay().roomList().front()->properties};
+  for (const auto& property : copy.properties) copy.listed.push_back(property.first);
+  eve->relay().CreateRoom("copy", copy);
+  bob.Connect();
+  ASSERT_TRUE(Until([&] { return bob->GetGameList().size() == 2; }));
+  EXPECT_FALSE(bob.Join("copy", "mellön"));
+  EXPECT_TRUE(bob.Join(id, "mellön"));
+}
+
 TEST_F(Rooms, AViewCarriesAPoseAndTakesNoneThatIsCut) {
   auto& from = rt::World::current().Create("from").Add<rpg::NetServerView>();
   auto& to = rt::World::current().Create("to").Add<rpg::NetServerView>();
