@@ -284,27 +284,31 @@ TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
 
 // The relay sends each change of a room to all clients that read the lobby's list. All games share its bandwidth.
 TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
-  auto wire = std::make_shared<MemoryNetwork::Line>();
-  auto relay = network.AddMachine(wire)->StartRelay({"", 2}, {});
-  std::shared_ptr<Network> his = network.AddMachine();
-  std::deque<Forger> hosts, readers;
   const std::string text(kLongestText, 'x');
-  while (hosts.size() < 60) {
-    hosts.emplace_back(*his, 2).Ask(Hello());
-    hosts.back().Ask(CreateRoom{std::to_string(hosts.size()),
-                                {.properties = {{"a", text}, {"b", text}, {"c", text}}, .listed = {"a", "b", "c"}}});
+  for (std::size_t count : {1, 50}) {
+    auto wire = std::make_shared<MemoryNetwork::Line>();
+    auto relay = network.AddMachine(wire)->StartRelay({"", 2}, {});
+    std::shared_ptr<Network> his = network.AddMachine();
+    std::deque<Forger> hosts, readers;
+    while (hosts.size() < 60) {
+      hosts.emplace_back(*his, 2).Ask(Hello());
+      hosts.back().Ask(CreateRoom{std::to_string(hosts.size()),
+                                  {.properties = {{"a", text}, {"b", text}, {"c", text}}, .listed = {"a", "b", "c"}}});
+    }
+    while (readers.size() < count) {
+      readers.emplace_back(*network.AddMachine(), 2).Ask(Hello());
+      readers.back().Ask(JoinLobby());
+    }
+    Pass(1);
+    const std::size_t before = wire->sent;
+    for (int i = 0; i < 40; ++i) {
+      for (Forger& host : hosts) host.Ask(RoomChanges{{{"key", i}}});
+      Pass(0.5);
+    }
+    const std::size_t sent = (wire->sent - before) / 20;  // bytes a second
+    EXPECT_LT(sent, 6u << 20);
+    EXPECT_LT(sent / count, 100u << 10);  // a reader's line may take only 1 Mbit/s
   }
-  while (readers.size() < 50) {
-    readers.emplace_back(*network.AddMachine(), 2).Ask(Hello());
-    readers.back().Ask(JoinLobby());
-  }
-  Pass(1);
-  const std::size_t before = wire->sent;
-  for (int i = 0; i < 40; ++i) {
-    for (Forger& host : hosts) host.Ask(RoomChanges{{{"key", i}}});
-    Pass(0.5);
-  }
-  EXPECT_LT((wire->sent - before) / 20, 6u << 20);  // a second
 }
 
 // Forty readers would be told of each of the stranger's rooms.

@@ -177,9 +177,10 @@ void Relay::QueueRoomUpdate(const OpenRoom& room) {
 }
 
 void Relay::SendRoomUpdates() {
-  // Without this limit, a few rooms that keep changing would use up the bandwidth that all games share.
-  constexpr double kBytesPerSecond = 4 << 20;
-  std::size_t sent = 0;
+  // Without these limits, a few rooms that keep changing would use up the bandwidth that all games share, or that of a
+  // reader with a slow line.
+  constexpr double kBytesPerSecond = 4 << 20, kBytesPerSecondOfAReader = 64 << 10;
+  double pause = 0;
   std::map<Key, std::vector<Link>> readers;
   for (const auto& [link, client] : m_clients)
     if (client.lobby) readers[{client.hello->clientVersion, *client.lobby}].push_back(link);
@@ -189,22 +190,25 @@ void Relay::SendRoomUpdates() {
       if (auto room = m_rooms.find({lobby.first, name}); room != m_rooms.end()) room->second.announced = true;
       rooms.push_back(std::move(info));
     }
-    if (!rooms.empty()) sent += SendRoomList(readers[lobby], rooms);
+    if (rooms.empty()) continue;
+    const std::vector<Link>& links = readers[lobby];
+    const auto size = double(SendRoomList(links, rooms));
+    pause = std::max(pause + size * double(links.size()) / kBytesPerSecond, size / kBytesPerSecondOfAReader);
   }
-  m_nextRoomUpdates = m_transport->now() + double(sent) / kBytesPerSecond;
+  m_nextRoomUpdates = m_transport->now() + pause;
 }
 
 std::size_t Relay::SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
-  std::size_t sent = 0;
+  std::size_t size = 0;
   auto from = rooms.begin();
   do {
     auto to = from + std::min(rooms.end() - from, std::ptrdiff_t(kLongestList));
     Encode(Notice(RoomList{to == rooms.end(), {from, to}}), m_bytes);
     for (Link link : links) m_transport->Send(link, m_bytes, Delivery::Reliable);
-    sent += m_bytes.size() * links.size();
+    size += m_bytes.size();
     from = to;
   } while (from != rooms.end());
-  return sent;
+  return size;
 }
 
 // --- Rooms -----------------------------------------------------------------------------------------------------------

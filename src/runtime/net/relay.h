@@ -109,7 +109,7 @@ class Relay final : private Transport::Handler {
 
   void Send(const Client& client, const Notice& notice);
   void SendToOthers(const Client& client, const Notice& notice);
-  // Returns how many bytes it has sent.
+  // Returns how many bytes each of them gets.
   std::size_t SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
   void Refuse(const Client& client, Cause cause, std::string message);
   void QueueRoomUpdate(const OpenRoom& room);
