@@ -155,7 +155,7 @@ TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomDoNotFloodItsMaster) {
   std::deque<Forger> strangers;
   for (int i = 0; i < 40; ++i) strangers.emplace_back(*network.AddMachine(), 1).Ask(Hello());
   Pass(10);
-  const Bytes heavy(1900 << 10);
+  const Bytes heavy(500 << 10);
   for (Forger& stranger : strangers) {
     stranger.Ask(JoinRoom{"room"});
     stranger.Ask(Raise{.group = Group::MasterClient, .content = heavy});
@@ -164,6 +164,44 @@ TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomDoNotFloodItsMaster) {
   }
   EXPECT_LT(master.events.size() * heavy.size(), 8u << 20);
   EXPECT_FALSE(master.end || guest.end);
+}
+
+// The master is told of each newcomer, and of each change of a player's name or properties.
+TEST_F(RelayTest, StrangersWhoChangeOrComeAndGoAllTheTimeLeaveRoomOnTheMastersLine) {
+  constexpr int kSeconds = 60;
+  const std::string text(kLongestText, 'x');
+  const SetPlayer heavy{"", {{"a", text}, {"b", text}, {"c", text}}};
+  struct Flood {
+    const char* what;
+    std::size_t strangers;
+    std::vector<Request> atFirst, always;
+  };
+  const Flood floods[] = {{"changing", 3, {JoinRoom{"hall"}}, {heavy, heavy}},
+                          {"coming and going", 60, {heavy}, {JoinRoom{"hall"}, LeaveRoom()}}};
+  for (const auto& [what, count, atFirst, always] : floods) {
+    Forger host(*network.AddMachine(), 1);
+    host.Ask(Hello());
+    host.Ask(CreateRoom{"hall"});
+    std::shared_ptr<Network> household = network.AddMachine();
+    std::vector<std::optional<Forger>> strangers(count);
+    std::size_t heard = 0;  // bytes
+    for (int round = 0; round < 10 * kSeconds; ++round) {
+      for (std::optional<Forger>& stranger : strangers) {
+        if (!stranger || stranger->end) {
+          stranger.emplace(*household, 1).Ask(Hello());
+          for (const Request& request : atFirst) stranger->Ask(request);
+        }
+        for (const Request& request : always) stranger->Ask(request);
+        stranger->Poll();
+        stranger->heard.clear();
+      }
+      Pass(0.1);
+      host.Poll();
+      for (const Bytes& message : std::exchange(host.heard, {})) heard += message.size();
+    }
+    EXPECT_FALSE(host.end) << what;
+    EXPECT_LT(heard / kSeconds, 125'000u) << what;  // a line of 1 Mbit/s
+  }
 }
 
 TEST_F(RelayTest, WhoIsThrownOutAtOnceStaysOutButWhoHadBeenLetInMayComeBack) {

@@ -86,7 +86,8 @@ bool Relay::DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, 
 void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
   Client& client = m_clients.at(link);
   std::optional<Request> request = DecodeRequest(message);
-  if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request))
+  if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request) ||
+      !TakeReceivedBytes(client, double(message.size())))
     return Drop(client, Cause::BrokenRule);
   if (auto* event = std::get_if<Raise>(&*request)) return Forward(client, *event, delivery);
   const double cost = CostOf(*request, client);
@@ -106,6 +107,14 @@ double Relay::CostOf(const Request& request, const Client& sender) {
   if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->freeKicks == 0) return 1;
   --sender.room->freeKicks;
   return 0;
+}
+
+// Counts what a client sends. False if it exceeds its limits.
+bool Relay::TakeReceivedBytes(Client& client, double bytes) {
+  const double now = m_transport->now();
+  if (IsMaster(client)) return client.masterBytes.Take(now, bytes);
+  const bool isNew = client.room && now < client.enteredAt + kTimeToBeLetIn;
+  return client.guestBytes.Take(now, bytes) && (!isNew || client.room->newcomersBytes.Take(now, bytes));
 }
 
 // Counts what the relay sends because of a client. False if the client exceeds its limits.
@@ -233,10 +242,12 @@ void Relay::Handle(Client& client, CreateRoom& request) {
 void Relay::Handle(Client& client, JoinRoom& request) {
   if (client.room) return Drop(client, Cause::BrokenRule);
   const std::string& version = client.hello->clientVersion;
+  // Otherwise strangers who join and leave all the time would flood the master with the news of it.
+  auto admits = [&](OpenRoom& room) { return room.newcomersBytes.Take(m_transport->now(), kLongestRequest); };
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
-          !IsBanned(client, room))
+          !IsBanned(client, room) && admits(room))
         return Enter(client, room);
     return Refuse(client, Cause::NoRandomMatchFound, "No match found");
   }
@@ -245,6 +256,7 @@ void Relay::Handle(Client& client, JoinRoom& request) {
   OpenRoom& room = found->second;
   if (room.closed || IsBanned(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
   if (room.full()) return Refuse(client, Cause::GameFull, "Game full");
+  if (!admits(room)) return Refuse(client, Cause::GameClosed, "Game closed");
   Enter(client, room);
 }
 
@@ -336,11 +348,8 @@ void Relay::Forward(Client& sender, const Raise& event, Delivery delivery) {
     for (const Client* member : sender.room->members)
       if (isMeant(*member)) receivers.push_back(member->link);
   const double count = std::max(1.0, double(receivers.size()));
-  const double size = double(event.content.size()), now = m_transport->now();
-  const bool isNew = sender.room && !IsMaster(sender) && now < sender.enteredAt + kTimeToBeLetIn;
-  if (!(IsMaster(sender) ? sender.eventBytes : sender.guestBytes).Take(now, size) ||
-      (isNew && !sender.room->newcomersBytes.Take(now, size)) || !sender.deliveries.Take(now, count) ||
-      !TakeSentBytes(sender, count * (size + kBytesOfADelivery)))
+  const double size = double(event.content.size());
+  if (!sender.deliveries.Take(m_transport->now(), count) || !TakeSentBytes(sender, count * (size + kBytesOfADelivery)))
     return Drop(sender, Cause::BrokenRule);
   Encode(Notice(Raised{event.code, sender.player.actorID, event.content}), m_bytes);
   for (Link link : receivers) m_transport->Send(link, m_bytes, delivery);

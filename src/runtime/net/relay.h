@@ -39,10 +39,10 @@ class Relay final : private Transport::Handler {
     OpenRoom* room = nullptr;
     double enteredAt = 0;
     RateLimit requests{200, 20};  // all requests except events
-    RateLimit eventBytes{4.0 * Transport::kLongestMessage, 4 << 20};
-    // Applies as long as the client isn't the master, which alone sends whole games. A game's guest sends some 2 KB a
-    // second. Three guests together must leave room on the master's line, which may take only 1 Mbit/s: otherwise the
-    // relay would lose the master.
+    // What the client sends as the master of a room, who alone sends whole games, and otherwise. A game's guest sends
+    // some 2 KB a second. Three guests together must leave room on the master's line, which may take only 1 Mbit/s:
+    // otherwise the relay would lose the master.
+    RateLimit masterBytes{4.0 * Transport::kLongestMessage, 4 << 20};
     RateLimit guestBytes{512 << 10, 32 << 10};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
@@ -97,6 +97,7 @@ class Relay final : private Transport::Handler {
 
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);
+  bool TakeReceivedBytes(Client& client, double bytes);
   bool TakeSentBytes(Client& client, double bytes);
   using Trait = bool (*)(const Client& client);
   bool DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
