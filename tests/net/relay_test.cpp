@@ -85,12 +85,18 @@ TEST_F(RelayTest, OnlyTheMasterRulesARoomAndNobodySpeaksForAnother) {
   EXPECT_EQ(guest.events[0].sender, 3);
   EXPECT_TRUE(master.events.empty());
 
-  Guest late(network.AddMachine(), 1);
-  for (int i = 0; i < 4; ++i) {
-    late.client.Service();
-    late.client.JoinRoom("room");
-  }
-  EXPECT_TRUE(late.client.room());
+  auto canJoin = [&] {
+    Guest late(network.AddMachine(), 1);
+    for (int i = 0; i < 4; ++i) {
+      late.client.Service();
+      late.client.JoinRoom("room");
+    }
+    return late.client.room() != nullptr;
+  };
+  EXPECT_TRUE(canJoin());
+  master.client.LeaveRoom();
+  Pass(0.1);
+  EXPECT_FALSE(canJoin());  // friends would take whoever is first now for the master
 }
 
 TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {

@@ -283,6 +283,8 @@ void Relay::Handle(Client& client, LeaveRoom&) {
 void Relay::Leave(Client& client) {
   if (!client.room) return;
   SendToOthers(client, PlayerLeft{client.player.actorID});
+  // Otherwise a stranger who is first now could go on under the name of the master.
+  client.room->closed |= IsMaster(client);
   OpenRoom& room = *std::exchange(client.room, nullptr);
   std::erase(room.members, &client);
   QueueRoomUpdate(room);
