@@ -1001,6 +1001,44 @@ TEST_F(FewPlaces, ManyWhoEachHoldALittleEndNobodysGame) {
   EXPECT_EQ(master.events.size(), 1u);
 }
 
+// Whoever hosts a game in the LAN can run any relay.
+TEST_F(SocketTest, AFalseRelayWhoseListChangesAllTheTimeKeepsNoGameBusy) {
+  struct Visitor final : RelayClient::Listener {
+    RelayClient client{*this};
+    int lists = 0;
+    std::optional<Cause> end;
+    void OnConnected() override { client.JoinLobby(""); }
+    void OnRoomListUpdate() override { ++lists; }
+    void OnConnectionLost(Cause cause) override { end = cause; }
+  } visitor;
+  struct FalseRelay final : Transport::Handler {
+    std::unique_ptr<Transport> transport = Sockets::Listen({"127.0.0.1", 0}, {});
+    void Say(Link link, const Notice& notice) {
+      Bytes bytes;
+      Encode(notice, bytes);
+      transport->Send(link, bytes, Delivery::Reliable);
+    }
+    void OnOpened(Link) override {}
+    void OnMessage(Link link, ByteView message, Delivery) override {
+      const Request request = *DecodeRequest(message);
+      if (std::holds_alternative<Hello>(request)) Say(link, Welcome());
+      if (!std::holds_alternative<JoinLobby>(request)) return;
+      Say(link, LobbyStatistics());
+      for (int i = 0; i < 20'000; ++i) Say(link, RoomList());
+    }
+    void OnLost(Link, Cause) override {}
+  } relay;
+  visitor.client.Connect(
+      {.mode = RelayClient::Mode::SelfHosted, .server = Address{"127.0.0.1", relay.transport->port()}});
+  int services = 0;
+  for (; services < 1000 && !visitor.end; ++services) {
+    for (int i = 0; i < 5; ++i) relay.transport->Poll(relay, 1);
+    visitor.client.Service();
+  }
+  std::cout << visitor.lists << " lists in " << services << " frames\n";
+  EXPECT_LE(visitor.lists, services);
+}
+
 TEST_F(SocketTest, AGameAcceptsNoConnectionAndAfterPlayingNoDatagram) {
   Pair pair;
   ENetAddress game = pair.guestsProxy.client();

@@ -59,6 +59,9 @@ void RelayClient::Service() {
   if (!m_transport) return;
   const std::shared_ptr<Transport> polled = m_transport;  // a callback may connect anew, with another one
   polled->Poll(*this);
+  // Not for each message: a false relay could keep the game busy with it.
+  if (std::exchange(m_roomsChanged, false) && m_inLobby)
+    Guarded("relay client", [&] { m_listener.OnRoomListUpdate(); });
   if (m_state == State::Connecting && !m_link) ChooseRegion();
   // Closes the links to the other regions as soon as their pings are known.
   m_probes.EraseIf([&](const auto& probe) {
@@ -224,7 +227,7 @@ bool RelayClient::Handle(RoomList& notice) {
     else if (m_roomList.size() < kMostListedRooms) m_roomList.push_back(std::make_shared<RoomInfo>(std::move(info)));
   }
   std::erase_if(m_roomList, [](const auto& room) { return room->removedFromList; });
-  if (notice.last) m_listener.OnRoomListUpdate();
+  m_roomsChanged |= notice.last;
   return true;
 }
 
