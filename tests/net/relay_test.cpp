@@ -207,6 +207,11 @@ TEST_F(RelayTest, StrangersWhoChangeOrComeAndGoAllTheTimeLeaveRoomOnTheMastersLi
     }
     EXPECT_FALSE(host.end) << what;
     EXPECT_LT(heard / kSeconds, 125'000u) << what;  // a line of 1 Mbit/s
+    if (count == 3) continue;                       // they fill the room
+    guest.client.LeaveRoom();
+    guest.client.JoinRoom("hall");
+    Pass(0.1);
+    EXPECT_TRUE(guest.client.room());
   }
 }
 

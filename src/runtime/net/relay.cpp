@@ -45,7 +45,7 @@ void Relay::Serve(int waitMilliseconds) {
   double now = m_transport->now();
   if (m_rounds.Take(now)) {
     DropSilentClients();
-    std::erase_if(m_addresses, [&](const auto& entry) { return entry.second.sentBytes.IsFull(now); });
+    std::erase_if(m_addresses, [&](const auto& entry) { return entry.second.IsFull(now); });
   }
   if (!m_roomUpdates.empty() && now >= m_nextRoomUpdates && m_roomUpdateLimit.Take(now)) SendRoomUpdates();
 }
@@ -242,12 +242,13 @@ void Relay::Handle(Client& client, CreateRoom& request) {
 void Relay::Handle(Client& client, JoinRoom& request) {
   if (client.room) return Drop(client, Cause::BrokenRule);
   const std::string& version = client.hello->clientVersion;
-  // Otherwise strangers who join and leave all the time would flood the master with the news of it.
-  auto admits = [&](OpenRoom& room) { return room.newcomersBytes.Take(m_transport->now(), kLongestRequest); };
+  const double now = m_transport->now();
+  if (!m_addresses[client.host].joins.Take(now) && !client.joins.Take(now))
+    return Refuse(client, Cause::GameClosed, "Too many attempts");
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
-          !IsBanned(client, room) && admits(room))
+          !IsBanned(client, room))
         return Enter(client, room);
     return Refuse(client, Cause::NoRandomMatchFound, "No match found");
   }
@@ -256,7 +257,6 @@ void Relay::Handle(Client& client, JoinRoom& request) {
   OpenRoom& room = found->second;
   if (room.closed || IsBanned(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
   if (room.full()) return Refuse(client, Cause::GameFull, "Game full");
-  if (!admits(room)) return Refuse(client, Cause::GameClosed, "Game closed");
   Enter(client, room);
 }
 

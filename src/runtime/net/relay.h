@@ -49,10 +49,14 @@ class Relay final : private Transport::Handler {
     // Replaces Address::sentBytes while that is used up: otherwise one client's flood would end its neighbours' games.
     // It starts empty, so that a client gains nothing by reconnecting.
     RateLimit reserve{12 << 20, 256 << 10, 0, cameAt};
+    RateLimit joins{1, 0.1, 0, cameAt};  // does the same for Address::joins
   };
-  // All clients of an IP address share a limit for what the relay sends because of them, counted for each receiver.
+  // Limits that all clients of an IP address share.
   struct Address {
-    RateLimit sentBytes{192 << 20, 16 << 20};
+    RateLimit sentBytes{192 << 20, 16 << 20};  // what the relay sends because of them, counted for each receiver
+    // How often they may join a room. Strangers who join and leave all the time would flood its master with the news.
+    RateLimit joins{30, 0.5};
+    bool IsFull(double now) const { return sentBytes.IsFull(now) && joins.IsFull(now); }
   };
   // A temporary ban: the master has kicked this player from the room.
   struct Ban {
@@ -119,7 +123,7 @@ class Relay final : private Transport::Handler {
   std::unique_ptr<Transport> m_transport;
   RelaySettings m_settings;
   std::unordered_map<Link, Client> m_clients;
-  std::unordered_map<std::string, Address> m_addresses;  // by IP address; kept until its limit has refilled
+  std::unordered_map<std::string, Address> m_addresses;  // by IP address; kept until its limits have refilled
   std::map<Key, OpenRoom> m_rooms;
 
   // Changes of rooms are collected and sent at a limited rate, so that a room that keeps changing can't flood the
