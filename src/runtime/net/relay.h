@@ -55,7 +55,7 @@ class Relay final : private Transport::Handler {
   struct Address {
     RateLimit sentBytes{192 << 20, 16 << 20};  // what the relay sends because of them, counted for each receiver
     // How often they may join a room. Strangers who join and leave all the time would flood its master with the news.
-    RateLimit joins{30, 0.5};
+    RateLimit joins{60, 0.5};
     bool IsFull(double now) const { return sentBytes.IsFull(now) && joins.IsFull(now); }
   };
   // A temporary ban: the master has kicked this player from the room.
