@@ -93,7 +93,8 @@ class SocketTransport final : public Transport {
     std::erase_if(m_lost, [&](const auto& lost) { return lost.first == link; });
     Slot* slot = Find(link);
     if (!slot) return;
-    HandOverQueue(*slot, slot->packets);
+    HandOverQueue(*slot, 4 * kMostPackets);
+    slot->queue.clear();  // more would keep a relay busy until the other end has acknowledged them
     slot->closing = true;
     slot->silence = 0;
     enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
