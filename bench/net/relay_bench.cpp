@@ -31,14 +31,16 @@ ENetAddress Local(std::uint16_t port) {
   return address;
 }
 
-// All players, as bare ENet peers that count what they get. A batch shares a socket.
+// All players, as bare ENet peers that count what they get. A batch shares a socket and an IP address.
 class Crowd {
  public:
   Crowd(std::uint16_t port, bool toARelay, std::function<void()> serve) : m_serve(std::move(serve)) {
     ENetAddress address = Local(port);
     for (std::size_t i = 0; i < kPlayers; ++i) {
       if (i % kBatch == 0) {
-        m_hosts.push_back(enet_host_create(nullptr, kBatch, 2, 0, 0));
+        ENetAddress own{};
+        enet_address_set_host_ip(&own, fmt::format("127.0.0.{}", 2 + i / kBatch).c_str());
+        m_hosts.push_back(enet_host_create(&own, kBatch, 2, 0, 0));
         if (toARelay) m_filters.emplace_back(*m_hosts.back(), false);
       }
       m_peers.push_back(enet_host_connect(m_hosts.back(), &address, 2, 0));
@@ -104,8 +106,7 @@ class Crowd {
 
 void Forwarding(benchmark::State& state) {
   rt::LogSink::SetQuiet(true);
-  RelaySettings settings{.maxPlayersOfAnAddress = kPlayers};
-  Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
+  Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
   Crowd crowd(relay.port(), true, [&] { relay.Serve(); });
   for (std::size_t player = 0; player < kPlayers; ++player) {
     std::string room = std::to_string(player / kInARoom);
