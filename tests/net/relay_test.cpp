@@ -1006,8 +1006,9 @@ TEST_F(FewPlaces, ManyWhoEachHoldALittleEndNobodysGame) {
   EXPECT_EQ(master.events.size(), 1u);
 }
 
-// Whoever hosts a game in the LAN can run any relay.
-TEST_F(SocketTest, AFalseRelayWhoseListChangesAllTheTimeKeepsNoGameBusy) {
+// Whoever hosts a game in the LAN can run any relay. This one sends its list over and over, and lets a joiner in as the
+// only player.
+struct FalseRelay final : Transport::Handler {
   struct Visitor final : RelayClient::Listener {
     RelayClient client{*this};
     int lists = 0;
@@ -1016,32 +1017,46 @@ TEST_F(SocketTest, AFalseRelayWhoseListChangesAllTheTimeKeepsNoGameBusy) {
     void OnRoomListUpdate() override { ++lists; }
     void OnConnectionLost(Cause cause) override { end = cause; }
   } visitor;
-  struct FalseRelay final : Transport::Handler {
-    std::unique_ptr<Transport> transport = Sockets::Listen({"127.0.0.1", 0}, {});
-    void Say(Link link, const Notice& notice) {
-      Bytes bytes;
-      Encode(notice, bytes);
-      transport->Send(link, bytes, Delivery::Reliable);
-    }
-    void OnOpened(Link) override {}
-    void OnMessage(Link link, ByteView message, Delivery) override {
-      const Request request = *DecodeRequest(message);
-      if (std::holds_alternative<Hello>(request)) Say(link, Welcome());
-      if (!std::holds_alternative<JoinLobby>(request)) return;
-      Say(link, LobbyStatistics());
-      for (int i = 0; i < 20'000; ++i) Say(link, RoomList());
-    }
-    void OnLost(Link, Cause) override {}
-  } relay;
-  visitor.client.Connect(
-      {.mode = RelayClient::Mode::SelfHosted, .server = Address{"127.0.0.1", relay.transport->port()}});
-  int services = 0;
-  for (; services < 1000 && !visitor.end; ++services) {
-    for (int i = 0; i < 5; ++i) relay.transport->Poll(relay, 1);
+  std::unique_ptr<Transport> transport = Sockets::Listen({"127.0.0.1", 0}, {});
+
+  FalseRelay() {
+    visitor.client.Connect({.mode = RelayClient::Mode::SelfHosted, .server = Address{"127.0.0.1", transport->port()}});
+  }
+  void Frame() {
+    for (int i = 0; i < 5; ++i) transport->Poll(*this, 1);
     visitor.client.Service();
   }
-  std::cout << visitor.lists << " lists in " << services << " frames\n";
-  EXPECT_LE(visitor.lists, services);
+  void Say(Link link, const Notice& notice) {
+    Bytes bytes;
+    Encode(notice, bytes);
+    transport->Send(link, bytes, Delivery::Reliable);
+  }
+  void OnOpened(Link) override {}
+  void OnMessage(Link link, ByteView message, Delivery) override {
+    const Request request = *DecodeRequest(message);
+    if (std::holds_alternative<Hello>(request)) Say(link, Welcome());
+    if (std::holds_alternative<JoinRoom>(request)) Say(link, Entered{{"room", {}, {{1}}}});
+    if (!std::holds_alternative<JoinLobby>(request)) return;
+    Say(link, LobbyStatistics());
+    for (int i = 0; i < 20'000; ++i) Say(link, RoomList());
+  }
+  void OnLost(Link, Cause) override {}
+};
+
+TEST_F(SocketTest, AFalseRelayWhoseListChangesAllTheTimeKeepsNoGameBusy) {
+  FalseRelay relay;
+  int services = 0;
+  for (; services < 1000 && !relay.visitor.end; ++services) relay.Frame();
+  std::cout << relay.visitor.lists << " lists in " << services << " frames\n";
+  EXPECT_LE(relay.visitor.lists, services);
+}
+
+TEST_F(SocketTest, AFalseRelayMakesNoJoinerTheMaster) {
+  FalseRelay relay;
+  for (int i = 0; i < 1000 && !relay.visitor.lists; ++i) relay.Frame();
+  ASSERT_TRUE(relay.visitor.client.JoinRoom("room"));
+  for (int i = 0; i < 1000 && !relay.visitor.end && !relay.visitor.client.room(); ++i) relay.Frame();
+  EXPECT_EQ(relay.visitor.end, Cause::BrokenRule);
 }
 
 TEST_F(SocketTest, AGameAcceptsNoConnectionAndAfterPlayingNoDatagram) {

@@ -257,6 +257,8 @@ bool RelayClient::AskToEnter(Entering how, const Request& request) {
 bool RelayClient::Handle(Entered& notice) {
   const std::vector<Player>& players = notice.room.players;
   if (m_entering == Entering::No || players.empty() || players.front().actorID < 1) return false;
+  // A joiner is never the master: his own game would be opened to strangers.
+  if ((m_entering == Entering::ByCreating) != (players.size() == 1)) return false;
   if (std::ranges::adjacent_find(players, std::greater_equal(), &Player::actorID) != players.end()) return false;
   Enter(std::move(notice.room));
   return true;
