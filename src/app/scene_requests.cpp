@@ -290,10 +290,10 @@ void ShowWhoIsMissing(const SceneParams& sp) {
   if (!s_flow->loading || !coop() || sp.timeLeft() > -kPause) return;
   std::vector<std::string> names;
   for (const Coop::IPlayer* player : coop()->players())
-    if (!player->ready && (isMaster() || player == coop()->GetMasterPlayer())) names.push_back(player->name);
-  if (names.empty()) return;
+    if (isMaster() ? !player->ready : player == coop()->GetMasterPlayer()) names.push_back(player->name);
+  if (names.empty() && isMaster()) return;
   if (isMaster()) return s_flow->loading->ShowWaitingFor(names);
-  // Lets a guest leave while the master isn't ready: a dishonest master would never be.
+  // Lets a guest leave while he waits: a dishonest master may never be ready, or not even be one of the players.
   const IInputActions& input = *GameInput::singlePlayerInput();
   s_flow->loading->ShowWaitingFor(names, input.GetBindingName(ControlType::Cancel, input.lastUsed()));
   if (input.cancel().down()) LoadMainMenu();

@@ -549,14 +549,28 @@ TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
 TEST_F(Rogues, AGuestCanLeaveAHostWhoIsNeverReady) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
-  ByteStreamBuffer cave(NetServer::kLongestEvent);
-  for (std::string_view text : {kCave, std::string_view(), std::string_view()}) cave.WriteString(text);
-  App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
-  auto word = [&] { return party[1]->Sees("Loading/Middle/Word") ? party[1]->Read("Loading/Middle/Word") : ""; };
-  party[1]->Until(
-      "to be told how to leave", [&] { return word() == "Waiting for Ann (Esc: leave)"; }, 20);
-  party[1]->Tap(ControlType::Cancel);
-  party[1]->Until("the main menu", &App::isInMainMenu, 5);
+  Player& guest = *party[1];
+  const auto leadTo = [&](std::string_view place, std::string_view host) {
+    ByteStreamBuffer level(1000);
+    for (std::string_view text : {place, std::string_view(), std::string_view()}) level.WriteString(text);
+    App::server().SendEvent(LoadLevel, rt::Value::Box(level.CloneData()), Group::Others);
+    auto word = [&] { return guest.Sees("Loading/Middle/Word") ? guest.Read("Loading/Middle/Word") : ""; };
+    guest.Until(
+        "to be told how to leave", [&] { return word() == fmt::format("Waiting for {} (Esc: leave)", host); }, 20);
+    guest.Tap(ControlType::Cancel);
+    guest.Until("the main menu", &App::isInMainMenu, 5);
+    Rejoin(guest);
+    UntilPlaying(guest);
+  };
+  leadTo(kCave, "Ann");
+  // Is ready, but never says where on the map the party is.
+  afterFrame = [&] { App::server().SendEvent(ReadyToPlay, ActorOf(*party[0]), Group::Others); };
+  leadTo(game::Game::mapLocationID, "Ann");
+  afterFrame = {};
+  SendHero(Twin(*party[0]), 100, 0);  // takes the host's place, and is gone at once
+  Wait(1);
+  leadTo(kCave, "");
+  TakeErrors();
 }
 
 // Nobody sees the way out when each loading screen follows the last at once.
