@@ -34,8 +34,8 @@ std::string NetServer::ComputeHash(std::string_view value, std::string_view salt
   return vald::crypto::MD5::Compute_Base64(std::string(value).append(salt));
 }
 
-// It depends on the room's name, which nobody else can have. Otherwise a stranger could list a copy of the room, and
-// use the proof of a player who tries to enter the copy.
+// Salt 2 depends on the room's name, which no other room can have. Otherwise a stranger could list a copy of the room,
+// and enter the real one with the proof of a player who has tried to enter the copy.
 static std::string Salt2(std::string_view gameID, std::string_view salt1) {
   return NetServer::ComputeHash(gameID, salt1).substr(0, 16);
 }
@@ -102,7 +102,8 @@ const NetServer::Game* NetServer::FindGame(std::string_view gameID) const {
 
 bool NetServer::CheckPassword(std::string_view gameID, std::string_view password) const {
   const Game* game = FindGame(gameID);
-  if (!game || !game->needPassword()) return game;
+  if (!game) return false;
+  if (!game->needPassword()) return true;
   return ComputeHash(password, game->salt1) == game->pw && Salt2(gameID, game->salt1) == game->salt2;
 }
 

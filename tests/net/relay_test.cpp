@@ -157,18 +157,24 @@ TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
 }
 
 // The relay would drop the master as too slow.
-TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomDoNotFloodItsMaster) {
+TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomNeitherFloodItsMasterNorKeepAFriendOut) {
   std::deque<Forger> strangers;
   for (int i = 0; i < 40; ++i) strangers.emplace_back(*network.AddMachine(), 1).Ask(Hello());
   Pass(10);
-  const Bytes heavy(500 << 10);
+  const Bytes piece(1 << 10), hero(7 << 10);
   for (Forger& stranger : strangers) {
     stranger.Ask(JoinRoom{"room"});
-    stranger.Ask(Raise{.group = Group::MasterClient, .content = heavy});
+    for (int i = 0; i < 500; ++i) stranger.Ask(Raise{.group = Group::MasterClient, .content = piece});
     stranger.Ask(LeaveRoom());
     Pass(0.02);
   }
-  EXPECT_LT(master.events.size() * heavy.size(), 8u << 20);
+  EXPECT_LT(master.events.size() * piece.size(), 2u << 20);
+  guest.client.LeaveRoom();
+  guest.client.JoinRoom("room");
+  Pass(0.1);
+  guest.client.RaiseEvent(1, hero, Group::MasterClient);
+  Pass(0.1);
+  EXPECT_EQ(master.events.back().content.size(), hero.size());
   EXPECT_FALSE(master.end || guest.end);
 }
 

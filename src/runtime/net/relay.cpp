@@ -113,8 +113,9 @@ double Relay::CostOf(const Request& request, const Client& sender) {
 bool Relay::TakeReceivedBytes(Client& client, double bytes) {
   const double now = m_transport->now();
   if (IsMaster(client)) return client.masterBytes.Take(now, bytes);
+  if (!client.guestBytes.Take(now, bytes)) return false;
   const bool isNew = client.room && now < client.enteredAt + kTimeToBeLetIn;
-  return client.guestBytes.Take(now, bytes) && (!isNew || client.room->newcomersBytes.Take(now, bytes));
+  return !isNew || client.room->newcomersBytes.Take(now, bytes) || client.greeting.Take(now, bytes);
 }
 
 // Counts what the relay sends because of a client. False if the client exceeds its limits.
@@ -189,7 +190,7 @@ void Relay::SendRoomUpdates() {
   // Without these limits, a few rooms that keep changing would use up the bandwidth that all games share, or that of a
   // reader with a slow line.
   constexpr double kBytesPerSecond = 4 << 20, kBytesPerSecondOfAReader = 64 << 10;
-  double pause = 0;
+  std::size_t sent = 0, longest = 0;
   std::map<Key, std::vector<Link>> readers;
   for (const auto& [link, client] : m_clients)
     if (client.lobby) readers[{client.hello->clientVersion, *client.lobby}].push_back(link);
@@ -201,10 +202,12 @@ void Relay::SendRoomUpdates() {
     }
     if (rooms.empty()) continue;
     const std::vector<Link>& links = readers[lobby];
-    const auto size = double(SendRoomList(links, rooms));
-    pause = std::max(pause + size * double(links.size()) / kBytesPerSecond, size / kBytesPerSecondOfAReader);
+    const std::size_t size = SendRoomList(links, rooms);
+    sent += size * links.size();
+    longest = std::max(longest, size);
   }
-  m_nextRoomUpdates = m_transport->now() + pause;
+  m_nextRoomUpdates =
+      m_transport->now() + std::max(double(sent) / kBytesPerSecond, double(longest) / kBytesPerSecondOfAReader);
 }
 
 std::size_t Relay::SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
@@ -283,7 +286,7 @@ void Relay::Handle(Client& client, LeaveRoom&) {
 void Relay::Leave(Client& client) {
   if (!client.room) return;
   SendToOthers(client, PlayerLeft{client.player.actorID});
-  // Otherwise a stranger who is first now could go on under the name of the master.
+  // Without its master, a room is closed: newcomers would take whoever is its first player now for the master.
   client.room->closed |= IsMaster(client);
   OpenRoom& room = *std::exchange(client.room, nullptr);
   std::erase(room.members, &client);

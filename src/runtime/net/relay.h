@@ -39,10 +39,10 @@ class Relay final : private Transport::Handler {
     OpenRoom* room = nullptr;
     double enteredAt = 0;
     RateLimit requests{200, 20};  // all requests except events
-    // What the client sends as the master of a room, who alone sends whole games, and otherwise. A game's guest sends
-    // some 2 KB a second. Three guests together must leave room on the master's line, which may take only 1 Mbit/s:
-    // otherwise the relay would lose the master.
+    // Limits what the client sends while it is the master of a room. Only a master sends whole games.
     RateLimit masterBytes{4.0 * Transport::kLongestMessage, 4 << 20};
+    // Limits what it sends otherwise; a game's guest sends some 2 KB a second. Three guests together must not fill the
+    // master's connection, which may have only 1 Mbit/s: otherwise the relay would lose the master.
     RateLimit guestBytes{512 << 10, 32 << 10};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
@@ -50,11 +50,15 @@ class Relay final : private Transport::Handler {
     // It starts empty, so that a client gains nothing by reconnecting.
     RateLimit reserve{12 << 20, 256 << 10, 0, cameAt};
     RateLimit joins{1, 0.1, 0, cameAt};  // does the same for Address::joins
+    // Replaces OpenRoom::newcomersBytes while strangers have used that up: a game's guest sends less until it is no
+    // longer new. It never refills.
+    RateLimit greeting{8 << 10, 0};
   };
   // Limits that all clients of an IP address share.
   struct Address {
     RateLimit sentBytes{192 << 20, 16 << 20};  // what the relay sends because of them, counted for each receiver
-    // How often they may join a room. Strangers who join and leave all the time would flood its master with the news.
+    // How often they may join a room. Otherwise strangers who join and leave all the time would flood its master with
+    // notices.
     RateLimit joins{60, 0.5};
     bool IsFull(double now) const { return sentBytes.IsFull(now) && joins.IsFull(now); }
   };
@@ -73,7 +77,7 @@ class Relay final : private Transport::Handler {
     std::int32_t lastActorID = 0;
     // A limit that all players who have just joined share, besides their own limits. Otherwise strangers could flood
     // the master by joining in turn, each with a new connection.
-    RateLimit newcomersBytes{1 << 20, 32 << 10};
+    RateLimit newcomersBytes{512 << 10, 32 << 10};
     int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
     std::vector<Ban> bans;
 
@@ -114,7 +118,7 @@ class Relay final : private Transport::Handler {
 
   void Send(const Client& client, const Notice& notice);
   void SendToOthers(const Client& client, const Notice& notice);
-  // Returns how many bytes each of them gets.
+  // Returns how many bytes each of the links gets.
   std::size_t SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms);
   void Refuse(const Client& client, Cause cause, std::string message);
   void QueueRoomUpdate(const OpenRoom& room);

@@ -59,7 +59,7 @@ void RelayClient::Service() {
   if (!m_transport) return;
   const std::shared_ptr<Transport> polled = m_transport;  // a callback may connect anew, with another one
   polled->Poll(*this);
-  // Not for each message: a false relay could keep the game busy with it.
+  // Once a frame, not for each message: otherwise a dishonest relay could keep the game busy.
   if (std::exchange(m_roomsChanged, false) && m_inLobby)
     Guarded("relay client", [&] { m_listener.OnRoomListUpdate(); });
   if (m_state == State::Connecting && !m_link) ChooseRegion();

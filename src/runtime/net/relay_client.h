@@ -155,7 +155,7 @@ class RelayClient final : private Transport::Handler {
 
   Player m_player;
   bool m_inLobby = false;
-  bool m_roomsChanged = false;  // the listener has yet to be told of it
+  bool m_roomsChanged = false;  // whether Service has yet to call OnRoomListUpdate
   std::vector<std::shared_ptr<RoomInfo>> m_roomList;
   Entering m_entering = Entering::No;
   std::optional<Room> m_room;

@@ -18,8 +18,8 @@ constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at o
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kPacketCost = 100;     // bytes of overhead for each waiting packet
 constexpr std::size_t kPieceCost = 130;      // bytes of overhead for each datagram that a packet is split into
-// Reliable packets of one link that ENet may have at a time, because it resends each of them: many short ones would
-// keep a relay busy. Later ones wait in Slot::queue.
+// ENet gets at most so many packets of a link at a time; further reliable ones wait in Slot::queue. Otherwise a relay
+// would be busy resending many short ones.
 constexpr std::size_t kMostPackets = 1000;
 constexpr enet_uint32 kInspection = 100;   // milliseconds between two calls of Inspect
 constexpr enet_uint32 kNever = 3'600'000;  // milliseconds
@@ -68,7 +68,7 @@ class SocketTransport final : public Transport {
     if (!slot) return;
     if (slot->waiting + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
     std::size_t cost = CostOf(message.size());
-    MakeRoom(cost);
+    FreeMemory(cost);
     if (!slot->link) return;
     ENetPacket* packet = enet_packet_create(
         message.data(), message.size(),
@@ -139,9 +139,9 @@ class SocketTransport final : public Transport {
     std::size_t unfinished = 0;            // bytes from the other end that wait for a missing fragment or packet
     enet_uint32 heardAt = 0, lostPackets = 0;
     double silence = 0;
-    std::deque<Packet> queue;  // reliable packets that ENet doesn't have yet
+    std::deque<Packet> queue;  // reliable packets that ENet doesn't have yet; they count as waiting, too
 
-    std::size_t held() const { return waiting + unfinished; }
+    std::size_t held() const { return waiting + unfinished; }  // bytes
   };
 
   static std::size_t PlaceOf(Link link) { return link & 0xFFFF; }
@@ -170,6 +170,7 @@ class SocketTransport final : public Transport {
   void HandOver(Slot& slot, ENetPacket* packet, Delivery delivery) {
     if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet) < 0) enet_packet_destroy(packet);
   }
+  // Stops when ENet has `most` packets of this link.
   void HandOverQueue(Slot& slot, std::size_t most) {
     for (; !slot.queue.empty() && slot.packets - slot.queue.size() < most; slot.queue.pop_front())
       HandOver(slot, slot.queue.front().release(), Delivery::Reliable);
@@ -201,14 +202,14 @@ class SocketTransport final : public Transport {
     enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
   }
 
-  // Drops links until there is memory for `more` bytes: those that hold the most, of the IP address that holds the
-  // most. Otherwise a stranger with many links could end the game of a player who holds a little more than each of
-  // them.
-  void MakeRoom(std::size_t more) {
+  // Drops links until there is memory for `more` bytes: each time the one that holds the most, of the IP address that
+  // holds the most. Otherwise a stranger with many links could end the game of a player who holds a little more than
+  // each of them.
+  void FreeMemory(std::size_t more) {
     while (m_held > 0 && m_held + more > m_mostHeld) {
       std::unordered_map<enet_uint32, std::size_t> held;  // by address
       for (Slot& slot : m_slots) held[PeerOf(slot).address.host] += slot.held();
-      auto rank = [&](Slot& slot) { return std::pair(slot.held() ? held[PeerOf(slot).address.host] : 0, slot.held()); };
+      auto rank = [&](Slot& slot) { return std::pair(held[PeerOf(slot).address.host], slot.held()); };
       Lose(*std::ranges::max_element(m_slots, {}, rank), Cause::TooSlow);
     }
   }
@@ -235,12 +236,12 @@ class SocketTransport final : public Transport {
       slot.silence = heard && !slot.closing ? 0 : slot.silence + listened;
       m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
-      m_held -= slot.unfinished;
-      m_held += slot.unfinished = Unfinished(peer);
+      m_held -= std::exchange(slot.unfinished, Unfinished(peer));
+      m_held += slot.unfinished;
       if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) Lose(slot, Cause::Timeout);
       else if (slot.unfinished > kMostWaiting) Lose(slot, Cause::BrokenRule);
     }
-    MakeRoom(0);
+    FreeMemory(0);
   }
 
   // Bytes that have arrived, or are announced, and wait for a missing fragment or packet.
@@ -281,7 +282,7 @@ class SocketTransport final : public Transport {
   DatagramFilter m_filter;
   bool m_listens;
   std::size_t m_mostHeld;
-  std::size_t m_held = 0;  // bytes of all slots
+  std::size_t m_held = 0;  // bytes, by all slots
   std::vector<Slot> m_slots;
   std::vector<std::pair<Link, Cause>> m_lost;  // not yet reported to the handler
   Link m_lastNumber = 0;
