@@ -379,8 +379,8 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
       Listen();
       continue;
     }
-    // A click may have led to an exit or to a shop, and any way may lead past an exit. On a couch, the exit's window may
-    // be a friend's to answer.
+    // A click may have led to an exit or to a shop, and any way may lead past an exit. On a couch, the exit's window
+    // may be a friend's to answer.
     const bool asked = !App::isCouch() && App::onUI() == OnUIType::OnExit;
     if (playing() && (clicks() ? App::onUI() != OnUIType::None : asked)) {
       m_test.Frames(3);  // one that has just closed still counts for a moment, and a second press would open the pause
@@ -615,11 +615,14 @@ void Player::GoThrough(std::string_view loid) {
 void Player::LeaveGame() {
   Rest();
   for (int tries = 0; tries < 80 && !Do(&App::isInMainMenu); ++tries) {  // a host is waited for
-    constexpr const char* kWaysOut[] = {"_DialogExitWindow/Leave", "_PauseWindow/Exit", "_DisconnectedWindow/Ok",
-                                        "Page/_SkipButton"};
+    constexpr const char* kWaysOut[] = {"_DisconnectedWindow/Ok", "_DialogExitWindow/Leave", "_PauseWindow/Exit",
+                                        "Page/_SkipButton"};  // the first lies over the others
     const auto way = std::ranges::find_if(kWaysOut, [&](const char* path) { return Sees(path); });
-    if (way != std::end(kWaysOut)) Press(*way);
-    else Tap(tries % 2 ? ControlType::Cancel : ControlType::Pause);
+    try {
+      if (way != std::end(kWaysOut)) Press(*way);
+      else Tap(tries % 2 ? ControlType::Cancel : ControlType::Pause);
+    } catch (const std::exception&) {  // another window has come up over this one
+    }
     Wait(1);
   }
   if (!Do(&App::isInMainMenu)) GiveUp("to leave the game");
