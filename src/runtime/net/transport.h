@@ -61,8 +61,8 @@ struct RelaySettings {
   std::string applicationID;  // clients with another one are refused
   std::size_t maxPlayers = 1200, maxRooms = 300;
   std::size_t maxPlayersOfAnAddress = 64;
-  // Bytes, for all send queues and all incomplete incoming packets. Above it, the client that holds the most of the
-  // address that holds the most is dropped.
+  // Bytes, for all send queues and all incomplete incoming packets. Above it, the relay drops clients: first the one
+  // that holds the most, of the IP address that holds the most.
   std::size_t memory = 512 << 20;
   std::size_t longestMessage = Transport::kLongestMessage;
 
