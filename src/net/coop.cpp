@@ -141,7 +141,8 @@ void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
   if (Seat* seat = SeatOf(player->hero->instanceID())) {
-    game::ITransformation* shown = App::game()->GetHeroTransform(seat->heroID);
+    // While the party loads a location, the gate still has the player's place in the last one.
+    game::ITransformation* shown = onLevel() ? App::game()->GetHeroTransform(seat->heroID) : nullptr;
     seat->place = shown && player->hero->alive() ? shown->Clone() : nullptr;
     if (seat->place) seat->place->position = game::Position(*m_server->gate.TruePlaceOf(*player));
   }

@@ -84,6 +84,23 @@ TEST_F(ComingBack, BesideTheHostInAnotherDungeon) {
   EXPECT_LT(rt::Distance(bob.position(), ann.position()), 3);
 }
 
+// The cave has no ground at the place where he stood in the yard.
+TEST_F(ComingBack, BesideTheHostIfHeLeftOnTheLoadingScreen) {
+  Cave();
+  Party party = PlayOnline(Yard(), 2);
+  Player &ann = *party[0], &bob = *party[1];
+  bob.Do(&App::SaveCoop);
+  bob.WalkTo("box", 2);
+  App::LoadLevel(std::string(kCave));
+  Until("the cave", [] { return App::game()->onLocation(); });
+  Wait(0.5f);
+  bob.Do(&App::LoadMainMenu);
+  UntilShown();
+  Rejoin(bob);
+  UntilPlaying(bob);
+  EXPECT_LT(rt::Distance(bob.position(), ann.position()), 3);
+}
+
 TEST_F(ComingBack, OnlyWithThePassThatTheMasterGave) {
   Party party = PlayOnline(Yard(), 2);
   const std::string hero = party[1]->heroID(),
