@@ -2300,8 +2300,9 @@ TEST_F(Rogues, NobodyDigsATreasureIntoTheRock) {
   Wait(1);
   EXPECT_GT(Drops(), 0);
   for (const auto* object : App::game()->location()->GetAllLocationObjects())
-    if (object->behaviorAs<location::Drop>())
+    if (object->behaviorAs<location::Drop>()) {
       EXPECT_LT(rt::Distance(object->transform().position.asVector(), hoard), 3);
+    }
 }
 
 TEST_F(Rogues, AHostWhoFindsNoHerosIDFreeEndsNoGame) {
