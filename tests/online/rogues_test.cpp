@@ -292,22 +292,24 @@ TEST_F(Rogues, WhoWearsSomethingWithTheIDOfWhatLiesAboutChangesNothingThere) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhatAFallenFriendHasLostWaitsForHimWhileHisLineIsBroken) {
+TEST_F(Rogues, WhatAFallenFriendHasLostWaitsForHimWhileHeIsAway) {
   Party party = PlayOnline(Yard(), 3);
-  Player &host = *party[0], &thief = *party[2];
+  Player &owner = *party[1], &thief = *party[2];
+  owner.Do(&App::SaveCoop);
   auto* axe = App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1,
                                         game::Position(thief.position() + rt::Vec3{2, 0, 0}),
                                         P::DropItemParams::DropType::Other);
-  axe->meantFor = party[1]->heroID();
+  axe->meantFor = owner.heroID();
   const std::string lost = App::game()->location()->GetAllLocationObjects().back()->loid();
-  Close(party[1]->machine());
+  owner.Do(&App::LoadMainMenu);
   Until("his leaving", [] { return App::coop()->playerCount() == 2; });
   thief.Do([&] { P::SendA2M_PickItem(thief.heroID(), lost); });
   Wait(1);
   EXPECT_TRUE(App::game()->location()->Exist(lost));
-  P::SendA2M_PickItem(host.heroID(), lost);
-  Wait(1);
-  EXPECT_EQ(host.Has("weapon_axe"), 1) << "the host can keep it for him";
+  Rejoin(owner);
+  UntilPlaying(owner);
+  owner.WalkTo(ShownAt(owner, lost));
+  Until("him to have it again", [&] { return owner.Has("weapon_axe") == 1; });
 }
 
 // Where the game goes on after a fall is where whoever has lit the fire stood, as its own peer says.
