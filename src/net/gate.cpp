@@ -8,6 +8,7 @@
 #include "game/identifiers.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"
+#include "net/coop.h"
 #include "net/coop_player.h"
 #include "net/coop_trust.h"
 #include "runtime/core/clock.h"
@@ -304,6 +305,7 @@ std::optional<rt::Vec3> Gate::PlaceOf(const CoopPlayer& player, rt::Vec3 near) c
 
 bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   if (IsMaster(player.playerID)) return true;
+  if (App::isMaster() && !App::coop()->onLevel()) return false;  // still loads: the place has no walls yet
   const std::optional<rt::Vec3> hero = PlaceOf(player, place);
   return hero && Reaches(*hero, place, reach);
 }

@@ -9,6 +9,7 @@
 #include "foundation/record_json.h"
 #include "foundation/zip.h"
 #include "game/identifiers.h"
+#include "game/location/interactable.h"
 #include "game/location/markers.h"
 #include "game/location/newcomers.h"
 #include "game/location/targets.h"
@@ -2289,6 +2290,28 @@ TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
   const rt::Vec3 landed = ShownAt(host(), "box");
   Wait(12);
   EXPECT_LT(rt::Distance(ShownAt(host(), "box"), landed), 0.01f);
+}
+
+// While the host loads a place, it has no walls yet, and the guests still stand where they were in the last one.
+TEST_F(Rogues, NobodyReachesAnythingInAPlaceThatTheHostStillLoads) {
+  const std::string next =
+      Place(R"("rows": ["############", "#...##.....#", "#.l.##..@..#", "#...##.....#", "############"],
+                                    "legend": {"l": {"id": "shut_off", "item": "inter_lever"}})");
+  Party party = PlayOnline(Cave(), 2);
+  Player& guest = *party[1];
+  afterFrame = [&, me = guest.heroID(), actor = ActorOf(guest)] {
+    guest.Do([&] {
+      App::server().SendEvent(ReadyToPlay, actor, Group::Others);
+      App::server().SendGameEvent(Group::Others, me, A2M_Interact, std::string("shut_off"));
+    });
+  };
+  App::LoadLevel(next);
+  for (Player* player : party)
+    player->Until("the next place", [&] { return player->playing() && player->locationID() == next; });
+  Wait(1);
+  afterFrame = {};
+  EXPECT_FALSE(App::game()->location()->GetBehavior<location::Interactable>("shut_off")->changed());
+  TakeErrors();
 }
 
 TEST_F(Rogues, NobodyDigsATreasureIntoTheRock) {
