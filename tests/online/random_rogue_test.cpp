@@ -22,6 +22,7 @@
 #include "kit/books.h"
 #include "kit/random_messages.h"
 #include "online_test.h"
+#include "shell/on_ui_type.h"
 #include "shell/saves/saves.h"
 #include "shell/saves/slot_copies.h"
 
@@ -314,6 +315,18 @@ class RandomRogue : public OnlineTest {
   }
   void TryAll(const std::string& when) {
     Player &ann = *m_honest[0], &bob = *m_honest[1], &cy = *m_honest[2];
+    Try("they can end their talk " + when, [&] {
+      auto hear = [](Player* player) { return player->Do([] { return App::onUI() == OnUIType::OnDialog; }); };
+      for (int presses = 0; std::ranges::any_of(m_honest, hear); ++presses) {
+        if (presses == 100) ann.GiveUp("the end of the talk");
+        for (Player* player : m_honest) player->Tap(ControlType::Action);  // only who talks can answer
+        Wait(0.5f);
+      }
+    });
+    // The walls that he has built stand for five minutes more.
+    for (auto* object : App::game()->location()->GetAllLocationObjects())
+      if (object->gameItem() && object->gameItem()->isDefense())
+        TQEvents::SendA2A_Die(object->loid(), game::DamageType::Hit);
     for (std::size_t i = 0; i < m_honest.size(); ++i)
       Try(fmt::format("{} gets up and finds his things {}", kNames[i], when), [&] { Fall(*m_honest[i]); });
     Try("Bob can buy something " + when, [&] {
