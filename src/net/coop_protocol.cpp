@@ -156,7 +156,7 @@ void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
     case A2M_Interact: return TQEvents::SendM2A_InteractionFailed(heroID, request.data().text());
     case A2M_PlaceFromHand: return TQEvents::SendA2M_DropFromHand(heroID, App::game()->InHand(heroID));
     case A2O_ItemDropped:
-      // Otherwise the same drop was accepted before.
+      // Not if something with this id is in the location: then the same drop was accepted before.
       if (!App::game()->GetHeroTransform(request.receiver())) App::game()->GiveDropBack(ev::A2O_ItemDropped(request));
       return;
     default: return;

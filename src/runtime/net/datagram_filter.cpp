@@ -177,7 +177,7 @@ static int StepsToSent(const ENetProtocolAcknowledge& command, const ENetPeer& p
 }
 
 // How many entries ENet passes until it finds the place of a new packet among those that wait for an earlier one,
-// beginning with the last. Counts up to `most`.
+// beginning with the last. Counts up to `most`; for an unreliable packet it assumes that ENet passes all of them.
 static int StepsToPlace(const ENetProtocol& command, const ENetPeer& peer, int most) {
   if (command.header.channelID >= peer.channelCount) return 0;
   const ENetChannel& channel = peer.channels[command.header.channelID];

@@ -115,13 +115,13 @@ bool Relay::TakeReceivedBytes(Client& client, double bytes) {
   if (IsMaster(client)) return client.masterBytes.Take(now, bytes);
   if (!client.guestBytes.Take(now, bytes)) return false;
   const bool isNew = client.room && now < client.enteredAt + kTimeToBeLetIn;
-  return !isNew || client.room->newcomersBytes.Take(now, bytes) || client.greeting.Take(now, bytes);
+  return !isNew || client.room->newcomersBytes.Take(now, bytes) || client.spareNewcomersBytes.Take(now, bytes);
 }
 
 // Counts what the relay sends because of a client. False if the client exceeds its limits.
 bool Relay::TakeSentBytes(Client& client, double bytes) {
   const double now = m_transport->now();
-  return m_addresses[client.host].sentBytes.Take(now, bytes) || client.reserve.Take(now, bytes);
+  return m_addresses[client.host].sentBytes.Take(now, bytes) || client.spareSentBytes.Take(now, bytes);
 }
 
 void Relay::OnLost(Link link, Cause) {
@@ -246,7 +246,7 @@ void Relay::Handle(Client& client, JoinRoom& request) {
   if (client.room) return Drop(client, Cause::BrokenRule);
   const std::string& version = client.hello->clientVersion;
   const double now = m_transport->now();
-  if (!m_addresses[client.host].joins.Take(now) && !client.joins.Take(now))
+  if (!m_addresses[client.host].joins.Take(now) && !client.spareJoins.Take(now))
     return Refuse(client, Cause::GameClosed, "Too many attempts");
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)

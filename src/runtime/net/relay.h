@@ -48,11 +48,11 @@ class Relay final : private Transport::Handler {
     RateLimit deliveries{2000, 1000};
     // Replaces Address::sentBytes while that is used up: otherwise one client's flood would end its neighbours' games.
     // It starts empty, so that a client gains nothing by reconnecting.
-    RateLimit reserve{12 << 20, 256 << 10, 0, cameAt};
-    RateLimit joins{1, 0.1, 0, cameAt};  // does the same for Address::joins
+    RateLimit spareSentBytes{12 << 20, 256 << 10, 0, cameAt};
+    RateLimit spareJoins{1, 0.1, 0, cameAt};  // does the same for Address::joins
     // Replaces OpenRoom::newcomersBytes while strangers have used that up: a game's guest sends less until it is no
     // longer new. It never refills.
-    RateLimit greeting{8 << 10, 0};
+    RateLimit spareNewcomersBytes{8 << 10, 0};
   };
   // Limits that all clients of an IP address share.
   struct Address {

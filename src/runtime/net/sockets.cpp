@@ -160,7 +160,8 @@ class SocketTransport final : public Transport {
     return slot = {.transport = this, .link = ++m_lastNumber << 16 | peer.incomingPeerID};
   }
 
-  // Frees what the slot holds. Returns its link, which has ended.
+  // Frees what the slot itself holds; what ENet holds for it counts until ENet frees it (see Send). Returns the slot's
+  // link, which has ended.
   Link End(Slot& slot) {
     slot.queue.clear();
     m_held -= std::exchange(slot.unfinished, 0);
