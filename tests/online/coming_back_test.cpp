@@ -65,16 +65,18 @@ TEST_F(ComingBack, WhileTheOthersTravel) {
   ExpectAllAlike(party);
 }
 
-// The next visit's dungeon may have no ground at his old place.
-TEST_F(ComingBack, BesideTheHostInAnotherDungeon) {
+// A generated dungeon is another one on the next visit, and may have no ground at his old place.
+TEST_F(ComingBack, BesideTheHostIfThePartyHasMovedOn) {
   Cave();
-  Party party = PlayOnline("level_random_dungeon", 2);
+  const std::string yard = Yard();
+  Party party = PlayOnline(yard, 2);
   Player &ann = *party[0], &bob = *party[1];
   bob.Do(&App::SaveCoop);
-  TQEvents::SendM2A_Transform(bob.heroID(), {bob.position() + rt::Vec3{60, 0, 0}, {}});
-  Wait(0.5f);
+  bob.WalkTo("chest", 2);
+  EXPECT_GT(rt::Distance(bob.position(), ann.position()), 5) << "or the rest proves nothing";
   bob.Do(&App::LoadMainMenu);
-  for (std::string_view place : {kCave, std::string_view("level_random_dungeon")}) {
+  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  for (std::string_view place : {kCave, std::string_view(yard)}) {
     App::LoadLevel(std::string(place));
     Until("arrival", [&] { return ann.playing() && ann.locationID() == place; });
     UntilShown();
