@@ -9,7 +9,6 @@
 #include "data/plain_items.h"
 #include "engine/animation/animator_state.h"
 #include "engine/effects/auto_effect.h"
-#include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
@@ -24,7 +23,6 @@
 #include "levels/terrain_areas.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/navigation.h"
-#include "runtime/physics/physics.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/control.h"
@@ -67,12 +65,6 @@ const rt::NavPath& WayBetween(Vec3 from, Vec3 to, float costOfSwamp = 1) {
     if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, filter, hit)) *end = hit.position;
   rt::Navigation::FindPath(from, to, filter, path);
   return path;
-}
-
-bool HasGround(Vec3 point) {
-  return rt::Physics::Cast(rt::Shape::Point(point + rt::kUp), -rt::kUp, 2.5f,
-                           rpg::Layers::groundMask() | rpg::Layers::gameItemMask(), rt::Triggers::Ignore)
-      .has_value();
 }
 
 float RadiusOf(std::string_view loid) {
@@ -161,7 +153,9 @@ void Player::StepTo(Vec3 goal) {
     float turn = 90 * m_sidestep;
     if (const int tries = (m_stalledFrames + 1) / 30; tries > 2) turn = 135 * float(tries + 1);  // back, then anywhere
     ahead = Flat(rt::Quat::Euler(0, turn, 0) * Vec3{ahead.x, 0, ahead.y}).Normalized() * 1.5f;
-    if (!HasGround(here + Vec3{ahead.x, 0, ahead.y} * 0.5f)) ahead = {}, m_sidestepFrames = 0;  // a pit
+    const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
+    if (figure && !figure->parts().body.HasGround(here + Vec3{ahead.x, 0, ahead.y} * 0.5f))
+      ahead = {}, m_sidestepFrames = 0;
   }
 
   if (!clicks()) return Steer(ahead);

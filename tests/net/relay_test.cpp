@@ -1012,8 +1012,8 @@ TEST_F(FewPlaces, ManyWhoEachHoldALittleEndNobodysGame) {
   EXPECT_EQ(master.events.size(), 1u);
 }
 
-// Whoever hosts a game in the LAN can run any relay. This one sends its list over and over, and lets a joiner in as the
-// only player.
+// A dishonest relay, such as somebody in the local network can run. It sends the list of its rooms 20,000 times. When a
+// player joins a room, it tells him that he is the only one there.
 struct FalseRelay final : Transport::Handler {
   struct Visitor final : RelayClient::Listener {
     RelayClient client{*this};
@@ -1053,7 +1053,7 @@ TEST_F(SocketTest, AFalseRelayWhoseListChangesAllTheTimeKeepsNoGameBusy) {
   FalseRelay relay;
   int services = 0;
   for (; services < 1000 && !relay.visitor.end; ++services) relay.Frame();
-  std::cout << relay.visitor.lists << " lists in " << services << " frames\n";
+  EXPECT_GT(relay.visitor.lists, 0);
   EXPECT_LE(relay.visitor.lists, services);
 }
 
