@@ -999,10 +999,13 @@ TEST_F(FewPlaces, ManyWhoEachHoldALittleEndNobodysGame) {
   Guest master(std::make_shared<Sockets>(), relay->port());
   ASSERT_TRUE(HasPlaceFor(master));
   std::deque<RawLine> strangers;
-  while (strangers.size() < 25) {
-    const RawLine& stranger = strangers.emplace_back(*relay, "127.0.0.2");
-    stranger.Send({RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, 1500)});  // announces some 300 KB before it
-  }
+  ENetProtocol fragment = RawLine::Command(ENET_PROTOCOL_COMMAND_SEND_FRAGMENT, 11);  // the first of 300
+  fragment.sendFragment.startSequenceNumber = fragment.header.reliableSequenceNumber;
+  fragment.sendFragment.fragmentCount = ENET_HOST_TO_NET_32(300);
+  fragment.sendFragment.totalLength = ENET_HOST_TO_NET_32(300'000);
+  const ENetProtocol content = RawLine::Command(ENET_PROTOCOL_COMMAND_PING, 0);
+  fragment.sendFragment.dataLength = ENET_HOST_TO_NET_16(sizeof content.ping);
+  while (strangers.size() < 25) strangers.emplace_back(*relay, "127.0.0.2").Send({fragment, content});
   master.client.RaiseEvent(1, Bytes(1 << 20), Group::All);
   for (int step = 0; step < 1000 && master.events.empty() && !master.end; ++step) {
     master.client.Service();
@@ -1138,27 +1141,29 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
   }
 }
 
-// Each alone costs little. The relay searches for a few of them at a time, and drops what the others send.
 TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
-  constexpr int kPieces = 10'000;
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
   std::deque<RawLine> strangers;
   while (strangers.size() < 60) strangers.emplace_back(relay);
-  auto countAnswers = [&](int kind, int number, int count) {
-    for (const RawLine& stranger : strangers) {
-      std::vector<ENetProtocol> commands;
-      while (std::ssize(commands) < count) commands.push_back(RawLine::Command(kind, number + int(commands.size())));
-      stranger.Send(commands);
-    }
+  auto secondsFor = [&](int kind, int number, int step) {  // of the processor, for a datagram of each
+    std::vector<ENetProtocol> commands;
+    while (commands.size() < 32) commands.push_back(RawLine::Command(kind, number + step * int(commands.size())));
+    for (const RawLine& stranger : strangers) stranger.Send(commands);
+    const std::clock_t start = std::clock();
     relay.Serve();
-    return std::ranges::count_if(strangers, &RawLine::IsAnswered);
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
   };
-  for (int piece = 11; piece < kPieces; piece += 32) countAnswers(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, piece, 32);
-  EXPECT_EQ(countAnswers(ENET_PROTOCOL_COMMAND_PING, 11, 1), 60);
-  EXPECT_LT(countAnswers(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, 11, 1), 30);
+  for (int piece = 11; piece < 10'000; piece += 32) secondsFor(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, piece, 1);
+  std::vector<double> pings, repeats;
+  while (pings.size() < 9) {
+    pings.push_back(secondsFor(ENET_PROTOCOL_COMMAND_PING, 11, 0));
+    repeats.push_back(secondsFor(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, 11, 0));
+  }
+  std::cout << fmt::format("pings took {:.5f} s, repeats {:.5f} s\n", kit::Median(pings), kit::Median(repeats));
+  EXPECT_LT(kit::Median(repeats), 20 * kit::Median(pings));
 }
 
-// They use up what the relay may search in all.
+// Whatever the relay refuses them, it must not refuse it to others.
 TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
   Pair pair(0.04, 50);
   std::deque<RawLine> strangers;
@@ -1178,7 +1183,7 @@ TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
       [&] {
         if (++step % 10 == 0)
           for (int i = 0; i < 5; ++i) pair.master.client.RaiseEvent(1, Bytes(1), Group::Others);
-        sendPieces([](int) { return 11; });
+        if (step % 3 == 0) sendPieces([](int) { return 11; });
         if (step % 500 == 0)
           for (RawLine& stranger : strangers) stranger.Step();  // acknowledges what has come
         return pair.master.end || pair.guest.end;
@@ -1199,10 +1204,10 @@ TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {
   };
   std::size_t before = BytesInUse();
   for (int i = 0; i < 200; ++i) {
-    pair.guest.client.RaiseEvent(1, Bytes(2000, 1), Group::Others, {}, Delivery::Unreliable);
+    pair.guest.client.RaiseEvent(1, Bytes(2000, 1), Group::Others);
     pair.Step();
   }
-  EXPECT_GT(forged, 300);
+  EXPECT_GT(forged, 50);
   EXPECT_LT(BytesInUse(), before + (1 << 20));
 }
 

@@ -8,10 +8,6 @@
 
 namespace rt::net {
 
-// ENet searches its lists entry by entry. It may pass so many entries in each search, and beyond that so many in all
-// searches of 100 ms together.
-constexpr int kShortSearch = 200, kLongSearches = 100'000;
-
 // The relay's answer to a CONNECT without the right cookie: the number of the client's peer, the connection's id, and
 // the cookie. It begins like one of ENet's datagrams, so FindSender finds the client's peer. ENet itself sends no
 // datagram of this size.
@@ -30,8 +26,7 @@ static std::size_t IDPosition(const std::uint8_t* datagram) {
   return hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime);
 }
 
-DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
-    : m_host(host), m_listens(listens), m_stepsLeft(kLongSearches) {
+DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_listens(listens) {
   std::random_device chance;
   std::ranges::generate(m_secret, std::ref(chance));
   host.randomSeed = chance();  // ENet gives its connections ids that begin at this number
@@ -40,16 +35,22 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
   };
-  // Turns the checksum, which ENet can add to each datagram, into the connection's id: ENet writes the id there, calls
-  // this function, and replaces the id by the result. This returns the id unchanged.
+  // ENet can add a checksum to each datagram, and then drops those whose checksum is wrong. To compute it, ENet writes
+  // the connection's id in its place and calls this function. Returning the id itself makes ENet check just that.
   host.checksum = [](const ENetBuffer* parts, std::size_t) {
     const auto* datagram = static_cast<const std::uint8_t*>(parts[0].data);
     return Read32(datagram + IDPosition(datagram));
   };
 }
 
-void DatagramFilter::AllowLongSearches() {
-  m_stepsLeft = kLongSearches;
+// Whether ENet may keep a packet of this number until all earlier ones have arrived.
+static bool MayWait(enet_uint16 number, const ENetPeer& sender) {
+  constexpr int kMost = 300;                  // an honest peer gets near this only after an interruption
+  if (sender.channelCount == 0) return true;  // the connection is closing, and ENet ignores the packet
+  ENetChannel& channel = sender.channels[int(Delivery::Reliable)];
+  // After 65,535, the numbers start again from 0. A negative result means that the packet has arrived before.
+  const int ahead = std::int16_t(ENET_NET_TO_HOST_16(number) - channel.incomingReliableSequenceNumber);
+  return ahead <= kMost || enet_list_size(&channel.incomingReliableCommands) < kMost;
 }
 
 bool DatagramFilter::Accepts(ByteView datagram) {
@@ -58,7 +59,7 @@ bool DatagramFilter::Accepts(ByteView datagram) {
   ENetPeer* sender = FindSender(datagram);
   if (!sender) return m_listens && MayConnect(commands);
   if (datagram.size() == kAnswerSize) {
-    ConnectAgain(*sender, Read32(datagram.last(sizeof(enet_uint32)).data()));
+    ConnectAgain(*sender, datagram);
     return false;
   }
   while (!commands.empty()) {
@@ -67,33 +68,44 @@ bool DatagramFilter::Accepts(ByteView datagram) {
     if (size == 0 || size > commands.size()) return true;  // ENet stops here, too
     ENetProtocol command{};
     std::memcpy(&command, commands.data(), size);
-    if (!IsFoundSoon(command, *sender)) return false;
+    const Delivery channel{command.header.channelID};
     switch (kind) {
-      case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: size += ENET_NET_TO_HOST_16(command.sendReliable.dataLength); break;
-      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE: size += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength); break;
-      case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;  // our peers send none
-      case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
-      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-        // ENet allocates a table for all fragments that a message claims to have, 128 KB for a datagram of 30 bytes. So
-        // this drops a message that claims smaller fragments than any sender makes.
-        if (ENET_NET_TO_HOST_32(command.sendFragment.fragmentCount) >
-            ENET_NET_TO_HOST_32(command.sendFragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2))
+      case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
+        if (channel != Delivery::Reliable || !MayWait(command.header.reliableSequenceNumber, *sender)) return false;
+        size += ENET_NET_TO_HOST_16(command.sendReliable.dataLength);
+        break;
+      case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: {
+        // ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. So
+        // this drops a packet that claims smaller fragments than any sender makes.
+        const ENetProtocolSendFragment& fragment = command.sendFragment;
+        if (ENET_NET_TO_HOST_32(fragment.fragmentCount) >
+            ENET_NET_TO_HOST_32(fragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2))
           return false;
-        size += ENET_NET_TO_HOST_16(command.sendFragment.dataLength);
+        if (channel != Delivery::Reliable || !MayWait(fragment.startSequenceNumber, *sender)) return false;
+        size += ENET_NET_TO_HOST_16(fragment.dataLength);
+        break;
+      }
+      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
+        // It would wait for the reliable packet of this number. Our peers send none on this channel.
+        if (channel != Delivery::Unreliable || command.header.reliableSequenceNumber != 0) return false;
+        size += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength);
+        break;
+      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
+      case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;  // our peers send neither
     }
     commands = commands.subspan(std::min(size, commands.size()));
   }
   return true;
 }
 
-// The peer that the datagram names as its sender; null if it has another address than that peer, or another id.
+// The peer that the datagram names as its sender; null if it comes from another address than that peer's.
 ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
   const std::size_t place = (datagram[0] << 8 | datagram[1]) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
   if (place >= m_host.peerCount) return nullptr;
   ENetPeer& peer = m_host.peers[place];
   const ENetAddress& from = m_host.receivedAddress;
-  const bool isSender = peer.address.host == from.host && peer.address.port == from.port &&
-                        peer.connectID == Read32(&datagram[IDPosition(datagram.data())]);
+  const bool isSender =
+      peer.state != ENET_PEER_STATE_DISCONNECTED && peer.address.host == from.host && peer.address.port == from.port;
   return isSender ? &peer : nullptr;
 }
 
@@ -127,13 +139,15 @@ enet_uint32 DatagramFilter::CookieFor(const ENetAddress& address) const {
   return Read32(hash.data());
 }
 
-// The client's part: resends its CONNECT at once, with the cookie.
-void DatagramFilter::ConnectAgain(ENetPeer& peer, enet_uint32 cookie) const {
-  if (peer.state != ENET_PEER_STATE_CONNECTING || enet_list_empty(&peer.sentReliableCommands)) return;
+// The client's part: resends its CONNECT at once, with the cookie of the relay's answer.
+void DatagramFilter::ConnectAgain(ENetPeer& peer, ByteView answer) const {
+  if (Read32(&answer[sizeof(enet_uint16)]) != peer.connectID || peer.state != ENET_PEER_STATE_CONNECTING ||
+      enet_list_empty(&peer.sentReliableCommands))
+    return;
   auto& connect = *static_cast<ENetOutgoingCommand*>(enet_list_front(&peer.sentReliableCommands));
   // The first measurement of the ping, by which the nearest relay is chosen.
   if (connect.sendAttempts == 1) peer.roundTripTime = std::max(m_host.serviceTime - connect.sentTime, 1u);
-  connect.command.connect.data = cookie;
+  connect.command.connect.data = Read32(answer.last(sizeof(enet_uint32)).data());
   connect.roundTripTimeout = 0;
   peer.nextTimeout = m_host.serviceTime;
 }
@@ -159,53 +173,6 @@ void DatagramFilter::FreePlace() {
   if (!silent) return;
   m_lastFreed = silent->incomingPeerID;
   enet_peer_reset(silent);
-}
-
-// --- Searching -------------------------------------------------------------------------------------------------------
-
-// How many entries ENet passes until it finds the packet that an ACKNOWLEDGE is about, beginning with the one that was
-// sent first. Counts up to `most`.
-static int StepsToSent(const ENetProtocolAcknowledge& command, const ENetPeer& peer, int most) {
-  const enet_uint16 number = ENET_NET_TO_HOST_16(command.receivedReliableSequenceNumber);
-  const ENetListNode& end = peer.sentReliableCommands.sentinel;
-  int steps = 0;
-  for (const ENetListNode* node = end.next; node != &end && steps < most; node = node->next, ++steps) {
-    const auto& sent = *reinterpret_cast<const ENetOutgoingCommand*>(node);
-    if (sent.reliableSequenceNumber == number && sent.command.header.channelID == command.header.channelID) break;
-  }
-  return steps;
-}
-
-// How many entries ENet passes until it finds the place of a new packet among those that wait for an earlier one,
-// beginning with the last. Counts up to `most`; for an unreliable packet it assumes that ENet passes all of them.
-static int StepsToPlace(const ENetProtocol& command, const ENetPeer& peer, int most) {
-  if (command.header.channelID >= peer.channelCount) return 0;
-  const ENetChannel& channel = peer.channels[command.header.channelID];
-  const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
-  const bool isFragment = kind == ENET_PROTOCOL_COMMAND_SEND_FRAGMENT;
-  const bool isReliable = kind == ENET_PROTOCOL_COMMAND_SEND_RELIABLE || isFragment;
-  const enet_uint16 number = ENET_NET_TO_HOST_16(isFragment ? command.sendFragment.startSequenceNumber
-                                                            : command.header.reliableSequenceNumber);
-  // After 65,535, the numbers start again from 0.
-  auto ahead = [&](enet_uint16 other) { return enet_uint16(other - channel.incomingReliableSequenceNumber); };
-  const ENetListNode& end =
-      (isReliable ? channel.incomingReliableCommands : channel.incomingUnreliableCommands).sentinel;
-  int steps = 0;
-  for (const ENetListNode* node = end.previous; node != &end && steps < most; node = node->previous, ++steps) {
-    const auto& waiting = *reinterpret_cast<const ENetIncomingCommand*>(node);
-    if (isReliable && ahead(waiting.reliableSequenceNumber) <= ahead(number)) break;
-  }
-  return steps;
-}
-
-// Limits all long searches together: some peers that hold one packet back on purpose, and send thousands of later ones,
-// could keep a relay busy for seconds. An honest player needs long searches only after an interruption.
-bool DatagramFilter::IsFoundSoon(const ENetProtocol& command, const ENetPeer& sender) {
-  const bool acknowledges = (command.header.command & ENET_PROTOCOL_COMMAND_MASK) == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE;
-  const int most = kShortSearch + m_stepsLeft;
-  const int steps = acknowledges ? StepsToSent(command.acknowledge, sender, most) : StepsToPlace(command, sender, most);
-  if (steps > kShortSearch) m_stepsLeft -= steps - kShortSearch;
-  return steps < most;
 }
 
 }  // namespace rt::net

@@ -16,16 +16,14 @@ namespace {
 constexpr std::size_t kChannels = 2;         // one for each Delivery
 constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at once
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
-constexpr std::size_t kPacketCost = 100;     // bytes of overhead for each waiting packet
-constexpr std::size_t kPieceCost = 130;      // bytes of overhead for each datagram that a packet is split into
-// ENet gets at most so many packets of a link at a time; further reliable ones wait in Slot::queue. Otherwise a relay
-// would be busy resending many short ones.
-constexpr std::size_t kMostPackets = 1000;
-constexpr enet_uint32 kInspection = 100;   // milliseconds between two calls of Inspect
-constexpr enet_uint32 kNever = 3'600'000;  // milliseconds
+constexpr std::size_t kLongestUnreliable = 1300;  // bytes that fit into one datagram
+constexpr std::size_t kMostPackets = 1000;        // reliable ones of a link that ENet may have at a time
+constexpr enet_uint32 kInspection = 100;          // milliseconds between two calls of Inspect
+constexpr enet_uint32 kNever = 3'600'000;         // milliseconds
 
+// How much memory a message takes while it waits, with ENet's records about its fragments.
 constexpr std::size_t CostOf(std::size_t size) {
-  return size + kPacketCost + (1 + size / ENET_HOST_DEFAULT_MTU) * kPieceCost;
+  return 256 + size + size / 8;
 }
 
 std::optional<ENetAddress> Resolve(const Address& address) {
@@ -53,7 +51,7 @@ class SocketTransport final : public Transport {
   ~SocketTransport() override {
     enet_host_flush(m_host);
     for (Slot& slot : m_slots)
-      if (slot.link) enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(Cause::ClosedByRelay));
+      if (slot.link) Lose(slot, Cause::ClosedByRelay);
     enet_host_destroy(m_host);
   }
 
@@ -66,38 +64,34 @@ class SocketTransport final : public Transport {
   void Send(Link link, ByteView message, Delivery delivery) override {
     Slot* slot = Find(link);
     if (!slot) return;
-    if (slot->waiting + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
-    std::size_t cost = CostOf(message.size());
-    FreeMemory(cost);
-    if (!slot->link) return;
-    ENetPacket* packet = enet_packet_create(
-        message.data(), message.size(),
-        delivery == Delivery::Reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
-    if (!packet) return Lose(*slot, Cause::TooSlow);
-    slot->waiting += cost;
-    ++slot->packets;
-    m_held += cost;
+    if (slot->bytes + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
+    if (message.size() > kLongestUnreliable) delivery = Delivery::Reliable;
+    const std::size_t cost = CostOf(message.size());
+    slot->bytes += cost;
+    slot->packets += 1;
+    Packet packet(enet_packet_create(message.data(), message.size(),
+                                     delivery == Delivery::Reliable ? ENET_PACKET_FLAG_RELIABLE : 0));
     packet->userData = slot;
-    packet->freeCallback = [](ENetPacket* sent) {
-      auto* slot = static_cast<Slot*>(sent->userData);
-      slot->waiting -= CostOf(sent->dataLength);
-      --slot->packets;
-      slot->transport->m_held -= CostOf(sent->dataLength);
+    packet->freeCallback = [](ENetPacket* freed) {
+      auto* slot = static_cast<Slot*>(freed->userData);
+      slot->bytes -= CostOf(freed->dataLength);
+      slot->packets -= 1;
     };
-    if (delivery == Delivery::Unreliable) return HandOver(*slot, packet, delivery);
-    slot->queue.emplace_back(packet);
-    HandOverQueue(*slot, kMostPackets);
+    if (delivery == Delivery::Unreliable) return HandOver(*slot, std::move(packet), delivery);
+    slot->queue.push_back(std::move(packet));
+    HandOverQueue(*slot);
+    m_sentSince += cost;
+    if (m_sentSince > m_mostHeld / 16) FreeMemory();
   }
 
   void Close(Link link, Cause cause) override {
     std::erase_if(m_lost, [&](const auto& lost) { return lost.first == link; });
     Slot* slot = Find(link);
     if (!slot) return;
-    HandOverQueue(*slot, 4 * kMostPackets);
-    slot->queue.clear();  // more would keep a relay busy until the other end has acknowledged them
-    slot->closing = true;
+    slot->closing = cause;
     slot->silence = 0;
-    enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
+    slot->queue.emplace_back();
+    HandOverQueue(*slot);
   }
 
   void Poll(Handler& handler, int waitMilliseconds) override {
@@ -105,7 +99,7 @@ class SocketTransport final : public Transport {
     for (int got = enet_host_service(m_host, &event, enet_uint32(waitMilliseconds)); got > 0;
          got = enet_host_check_events(m_host, &event))
       Dispatch(event, handler);
-    for (Slot& slot : m_slots) HandOverQueue(slot, kMostPackets);
+    for (Slot& slot : m_slots) HandOverQueue(slot);
     if (enet_time_get() - m_inspectedAt >= kInspection) Inspect();
     ReportLost(handler);
   }
@@ -132,16 +126,12 @@ class SocketTransport final : public Transport {
   using Packet = std::unique_ptr<ENetPacket, decltype([](ENetPacket* packet) { enet_packet_destroy(packet); })>;
   // Our own data for each ENet peer. A link is a serial number, with the slot's index in its lowest 16 bits.
   struct Slot {
-    SocketTransport* transport = nullptr;
     Link link = 0;
-    bool closing = false;
-    std::size_t waiting = 0, packets = 0;  // bytes and packets that the other end has yet to acknowledge
-    std::size_t unfinished = 0;            // bytes from the other end that wait for a missing fragment or packet
+    std::optional<Cause> closing;        // set by Close
+    std::deque<Packet> queue;            // reliable packets that ENet gets later; null: then the link closes
+    std::size_t packets = 0, bytes = 0;  // that wait to be sent or acknowledged, in the queue and in ENet
     enet_uint32 heardAt = 0, lostPackets = 0;
-    double silence = 0;
-    std::deque<Packet> queue;  // reliable packets that ENet doesn't have yet; they count as waiting, too
-
-    std::size_t held() const { return waiting + unfinished; }  // bytes
+    double silence = 0;  // seconds
   };
 
   static std::size_t PlaceOf(Link link) { return link & 0xFFFF; }
@@ -157,24 +147,23 @@ class SocketTransport final : public Transport {
     enet_peer_timeout(&peer, 0, kNever, kNever);
     Slot& slot = m_slots[peer.incomingPeerID];
     End(slot);
-    return slot = {.transport = this, .link = ++m_lastNumber << 16 | peer.incomingPeerID};
+    return slot = {.link = ++m_lastNumber << 16 | peer.incomingPeerID};
   }
 
-  // Frees what the slot itself holds; what ENet holds for it counts until ENet frees it (see Send). Returns the slot's
-  // link, which has ended.
+  // Returns the slot's link, which has ended.
   Link End(Slot& slot) {
     slot.queue.clear();
-    m_held -= std::exchange(slot.unfinished, 0);
     return std::exchange(slot.link, 0);
   }
 
-  void HandOver(Slot& slot, ENetPacket* packet, Delivery delivery) {
-    if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet) < 0) enet_packet_destroy(packet);
+  void HandOver(Slot& slot, Packet packet, Delivery delivery) {
+    if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet.get()) == 0) packet.release();
   }
-  // Stops when ENet has `most` packets of this link.
-  void HandOverQueue(Slot& slot, std::size_t most) {
-    for (; !slot.queue.empty() && slot.packets - slot.queue.size() < most; slot.queue.pop_front())
-      HandOver(slot, slot.queue.front().release(), Delivery::Reliable);
+  // Gives ENet the next packets of the queue, as many as it may have.
+  void HandOverQueue(Slot& slot) {
+    for (; !slot.queue.empty() && slot.packets < slot.queue.size() + kMostPackets; slot.queue.pop_front())
+      if (Packet& packet = slot.queue.front()) HandOver(slot, std::move(packet), Delivery::Reliable);
+      else enet_peer_disconnect_later(&PeerOf(slot), enet_uint32(*slot.closing));
   }
 
   void Dispatch(const ENetEvent& event, Handler& handler) {
@@ -203,14 +192,30 @@ class SocketTransport final : public Transport {
     enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
   }
 
-  // Drops links until there is memory for `more` bytes: each time the one that holds the most, of the IP address that
+  // Bytes that a link takes: what waits to be sent or acknowledged, and what has arrived too early.
+  std::size_t HeldBy(Slot& slot) {
+    if (!slot.link) return 0;
+    ENetPeer& peer = PeerOf(slot);
+    std::size_t early = 0;  // packets
+    for (ENetChannel& channel : std::span(peer.channels, peer.channelCount))
+      early += enet_list_size(&channel.incomingReliableCommands);
+    return slot.bytes + peer.totalWaitingData + early * CostOf(0);
+  }
+
+  // Drops links until they hold no more than they may: each time the one that holds the most, of the IP address that
   // holds the most. Otherwise a stranger with many links could end the game of a player who holds a little more than
   // each of them.
-  void FreeMemory(std::size_t more) {
-    while (m_held > 0 && m_held + more > m_mostHeld) {
+  void FreeMemory() {
+    m_sentSince = 0;
+    while (true) {
+      std::size_t all = 0;
       std::unordered_map<enet_uint32, std::size_t> held;  // by address
-      for (Slot& slot : m_slots) held[PeerOf(slot).address.host] += slot.held();
-      auto rank = [&](Slot& slot) { return std::pair(held[PeerOf(slot).address.host], slot.held()); };
+      for (Slot& slot : m_slots) {
+        all += HeldBy(slot);
+        held[PeerOf(slot).address.host] += HeldBy(slot);
+      }
+      if (all <= m_mostHeld) return;
+      auto rank = [&](Slot& slot) { return std::pair(held[PeerOf(slot).address.host], HeldBy(slot)); };
       Lose(*std::ranges::max_element(m_slots, {}, rank), Cause::TooSlow);
     }
   }
@@ -226,10 +231,9 @@ class SocketTransport final : public Transport {
   void Inspect() {
     enet_uint32 before = std::exchange(m_inspectedAt, enet_time_get());
     double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
-    m_filter.AllowLongSearches();
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
-      SetResendTimes(peer);  // also for a connection that is being opened, and so has no link yet
+      LimitResending(peer);  // also for a connection that is being opened, and so has no link yet
       // Some links end without an event: those that never opened, and those whose place the filter has freed.
       if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) End(slot);
       if (!slot.link) continue;
@@ -237,53 +241,33 @@ class SocketTransport final : public Transport {
       slot.silence = heard && !slot.closing ? 0 : slot.silence + listened;
       m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
-      m_held -= std::exchange(slot.unfinished, Unfinished(peer));
-      m_held += slot.unfinished;
       if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) Lose(slot, Cause::Timeout);
-      else if (slot.unfinished > kMostWaiting) Lose(slot, Cause::BrokenRule);
     }
-    FreeMemory(0);
-  }
-
-  // Bytes that have arrived, or are announced, and wait for a missing fragment or packet.
-  static std::size_t Unfinished(ENetPeer& peer) {
-    std::size_t packets = 0;
-    for (ENetChannel& channel : std::span(peer.channels, peer.channelCount)) {
-      packets += enet_list_size(&channel.incomingUnreliableCommands);
-      if (enet_list_empty(&channel.incomingReliableCommands)) continue;
-      // There may be too many to count, but their numbers rise.
-      auto& last = *reinterpret_cast<ENetIncomingCommand*>(enet_list_back(&channel.incomingReliableCommands));
-      packets += enet_uint16(last.reliableSequenceNumber - channel.incomingReliableSequenceNumber);
-    }
-    return peer.totalWaitingData + packets * (kPacketCost + kPieceCost);
+    FreeMemory();
   }
 
   // ENet resends a packet that isn't acknowledged in time, and doubles that time with every loss: on a bad connection,
-  // one fragment could delay a long message by a minute. So this limits the time. To a peer that has fallen silent, it
-  // resends only one packet a second: the player may have left, and somebody else may have his address by now.
-  void SetResendTimes(ENetPeer& peer) {
-    ENetList* sent = &peer.sentReliableCommands;  // in the order of sending
-    if (enet_list_empty(sent)) return;
-    auto& first = *static_cast<ENetOutgoingCommand*>(enet_list_front(sent));
-    const auto& last = *static_cast<ENetOutgoingCommand*>(enet_list_back(sent));
-    const bool opened = peer.lastReceiveTime != 0;
-    const bool silent = opened && m_host->serviceTime - peer.lastReceiveTime > 1000;
-    const enet_uint32 longest = opened ? 2 * peer.roundTripTime + 200 : 500;
+  // one fragment could delay a long message by a minute. So this limits the time. A peer that has fallen silent gets
+  // one packet a second: the player may have left, and somebody else may have his address by now.
+  void LimitResending(ENetPeer& peer) {
+    const bool isOpen = peer.lastReceiveTime != 0;
+    const bool isSilent = isOpen && m_host->serviceTime - peer.lastReceiveTime > 1000;
+    const enet_uint32 longest = isSilent ? 1000 : isOpen ? 2 * peer.roundTripTime + 200 : 500;
+    ENetList* sent = &peer.sentReliableCommands;
     for (ENetListNode* node = enet_list_begin(sent); node != enet_list_end(sent); node = enet_list_next(node)) {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
-      wait = silent ? kNever : std::min(wait, longest);
+      wait = std::min(wait, longest);
     }
-    // Due a second after the latest packet was sent. Resending moves it to the end of the list, so the next one follows
-    // a second later.
-    if (silent) first.roundTripTimeout = last.sentTime + 1000 - first.sentTime;
-    peer.nextTimeout = first.sentTime + first.roundTripTimeout;  // ENet looks for packets to resend from then on
+    peer.nextTimeout = m_host->serviceTime;  // ENet looks at the times again
+    // How much ENet sends before it waits for an acknowledgement. With 0, it sends one packet.
+    peer.windowSize = isSilent ? 0 : ENET_PROTOCOL_MAXIMUM_WINDOW_SIZE;
   }
 
   ENetHost* m_host;
   DatagramFilter m_filter;
   bool m_listens;
   std::size_t m_mostHeld;
-  std::size_t m_held = 0;  // bytes, by all slots
+  std::size_t m_sentSince = 0;  // bytes, since the last call of FreeMemory
   std::vector<Slot> m_slots;
   std::vector<std::pair<Link, Cause>> m_lost;  // not yet reported to the handler
   Link m_lastNumber = 0;
