@@ -8,8 +8,10 @@ constexpr double kTimeToGreet = 30;       // seconds
 constexpr std::size_t kMostLobbies = 16;  // in LobbyStatistics
 constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
 // Costs in bytes, for Address::sentBytes. A request costs as much as the longest reply. An event costs its size and
-// kBytesOfADelivery for each receiver, since short events take time, too.
-constexpr double kBytesOfARequest = 64 << 10, kBytesOfADelivery = 256;
+// kBytesOfADelivery for each receiver, since short events take time, too. Joining a room costs much, because its master
+// is told of it: strangers who join and leave all the time would flood him.
+constexpr double kBytesOfARequest = 64 << 10, kBytesOfADelivery = 256, kBytesOfAJoin = 3 << 20;
+constexpr double kBytesOfANewcomer = 8 << 10;  // more than a game's guest sends at once when it joins
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kTimeToBeLetIn = 12;
 constexpr double kBanDuration = 60;      // seconds
@@ -45,9 +47,9 @@ void Relay::Serve(int waitMilliseconds) {
   double now = m_transport->now();
   if (m_rounds.Take(now)) {
     DropSilentClients();
-    std::erase_if(m_addresses, [&](const auto& entry) { return entry.second.IsFull(now); });
+    std::erase_if(m_addresses, [&](const auto& entry) { return entry.second.sentBytes.IsFull(now); });
   }
-  if (!m_roomUpdates.empty() && now >= m_nextRoomUpdates && m_roomUpdateLimit.Take(now)) SendRoomUpdates();
+  if (!m_roomUpdates.empty() && now >= m_nextRoomUpdates) SendRoomUpdates();
 }
 
 // --- Connections -----------------------------------------------------------------------------------------------------
@@ -86,8 +88,9 @@ bool Relay::DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, 
 void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
   Client& client = m_clients.at(link);
   std::optional<Request> request = DecodeRequest(message);
+  RateLimit& bytes = IsMaster(client) ? client.masterBytes : client.guestBytes;
   if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request) ||
-      !TakeReceivedBytes(client, double(message.size())))
+      !bytes.Take(m_transport->now(), double(message.size())))
     return Drop(client, Cause::BrokenRule);
   if (auto* event = std::get_if<Raise>(&*request)) return Forward(client, *event, delivery);
   const double cost = CostOf(*request, client);
@@ -109,19 +112,10 @@ double Relay::CostOf(const Request& request, const Client& sender) {
   return 0;
 }
 
-// Counts what a client sends. False if it exceeds its limits.
-bool Relay::TakeReceivedBytes(Client& client, double bytes) {
-  const double now = m_transport->now();
-  if (IsMaster(client)) return client.masterBytes.Take(now, bytes);
-  if (!client.guestBytes.Take(now, bytes)) return false;
-  const bool isNew = client.room && now < client.enteredAt + kTimeToBeLetIn;
-  return !isNew || client.room->newcomersBytes.Take(now, bytes) || client.spareNewcomersBytes.Take(now, bytes);
-}
-
 // Counts what the relay sends because of a client. False if the client exceeds its limits.
 bool Relay::TakeSentBytes(Client& client, double bytes) {
   const double now = m_transport->now();
-  return m_addresses[client.host].sentBytes.Take(now, bytes) || client.spareSentBytes.Take(now, bytes);
+  return m_addresses[client.host].sentBytes.Take(now, bytes) || client.reserve.Take(now, bytes);
 }
 
 void Relay::OnLost(Link link, Cause) {
@@ -207,7 +201,7 @@ void Relay::SendRoomUpdates() {
     longest = std::max(longest, size);
   }
   m_nextRoomUpdates =
-      m_transport->now() + std::max(double(sent) / kBytesPerSecond, double(longest) / kBytesPerSecondOfAReader);
+      m_transport->now() + std::max({0.1, double(sent) / kBytesPerSecond, double(longest) / kBytesPerSecondOfAReader});
 }
 
 std::size_t Relay::SendRoomList(std::span<const Link> links, const std::vector<RoomInfo>& rooms) {
@@ -245,9 +239,7 @@ void Relay::Handle(Client& client, CreateRoom& request) {
 void Relay::Handle(Client& client, JoinRoom& request) {
   if (client.room) return Drop(client, Cause::BrokenRule);
   const std::string& version = client.hello->clientVersion;
-  const double now = m_transport->now();
-  if (!m_addresses[client.host].joins.Take(now) && !client.spareJoins.Take(now))
-    return Refuse(client, Cause::GameClosed, "Too many attempts");
+  if (!TakeSentBytes(client, kBytesOfAJoin)) return Refuse(client, Cause::GameClosed, "Too many attempts");
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
@@ -267,6 +259,7 @@ void Relay::Enter(Client& client, OpenRoom& room) {
   client.lobby.reset();
   client.room = &room;
   client.enteredAt = m_transport->now();
+  client.guestBytes.left = std::min(client.guestBytes.left, kBytesOfANewcomer);
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
   ++room.freeKicks;

@@ -42,25 +42,18 @@ class Relay final : private Transport::Handler {
     // Limits what the client sends while it is the master of a room. Only a master sends whole games.
     RateLimit masterBytes{4.0 * Transport::kLongestMessage, 4 << 20};
     // Limits what it sends otherwise; a game's guest sends some 2 KB a second. Three guests together must not fill the
-    // master's connection, which may have only 1 Mbit/s: otherwise the relay would lose the master.
+    // master's connection, which may have only 1 Mbit/s: otherwise the relay would lose the master. Whoever enters a
+    // room has no more than kBytesOfANewcomer left: otherwise strangers could do that by taking turns in the room.
     RateLimit guestBytes{512 << 10, 32 << 10};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
     // Replaces Address::sentBytes while that is used up: otherwise one client's flood would end its neighbours' games.
     // It starts empty, so that a client gains nothing by reconnecting.
-    RateLimit spareSentBytes{12 << 20, 256 << 10, 0, cameAt};
-    RateLimit spareJoins{1, 0.1, 0, cameAt};  // does the same for Address::joins
-    // Replaces OpenRoom::newcomersBytes while strangers have used that up: a game's guest sends less until it is no
-    // longer new. It never refills.
-    RateLimit spareNewcomersBytes{8 << 10, 0};
+    RateLimit reserve{12 << 20, 256 << 10, 0, cameAt};
   };
-  // Limits that all clients of an IP address share.
+  // All clients of an IP address share a limit for what the relay sends because of them, counted for each receiver.
   struct Address {
-    RateLimit sentBytes{192 << 20, 16 << 20};  // what the relay sends because of them, counted for each receiver
-    // How often they may join a room. Otherwise strangers who join and leave all the time would flood its master with
-    // notices.
-    RateLimit joins{60, 0.5};
-    bool IsFull(double now) const { return sentBytes.IsFull(now) && joins.IsFull(now); }
+    RateLimit sentBytes{192 << 20, 16 << 20};
   };
   // A temporary ban: the master has kicked this player from the room.
   struct Ban {
@@ -75,9 +68,6 @@ class Relay final : private Transport::Handler {
     bool closed = false;
     bool announced = false;  // to those who read its lobby's list
     std::int32_t lastActorID = 0;
-    // A limit that all players who have just joined share, besides their own limits. Otherwise strangers could flood
-    // the master by joining in turn, each with a new connection.
-    RateLimit newcomersBytes{512 << 10, 32 << 10};
     int freeKicks = 0;  // kicks that don't count against the master's rate limit: one for each player who has joined
     std::vector<Ban> bans;
 
@@ -105,7 +95,6 @@ class Relay final : private Transport::Handler {
 
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);
-  bool TakeReceivedBytes(Client& client, double bytes);
   bool TakeSentBytes(Client& client, double bytes);
   using Trait = bool (*)(const Client& client);
   bool DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
@@ -127,13 +116,12 @@ class Relay final : private Transport::Handler {
   std::unique_ptr<Transport> m_transport;
   RelaySettings m_settings;
   std::unordered_map<Link, Client> m_clients;
-  std::unordered_map<std::string, Address> m_addresses;  // by IP address; kept until its limits have refilled
+  std::unordered_map<std::string, Address> m_addresses;  // by IP address; kept until its limit has refilled
   std::map<Key, OpenRoom> m_rooms;
 
   // Changes of rooms are collected and sent at a limited rate, so that a room that keeps changing can't flood the
   // clients that read the list.
   std::map<Key, std::map<std::string, RoomInfo>> m_roomUpdates;  // by lobby and room
-  RateLimit m_roomUpdateLimit{100, 4};
   double m_nextRoomUpdates = 0;  // the earliest time, in seconds
   RateLimit m_rounds{1, 1};
   RateLimit m_logLines{1000, 10};

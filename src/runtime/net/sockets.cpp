@@ -248,11 +248,10 @@ class SocketTransport final : public Transport {
 
   // ENet resends a packet that isn't acknowledged in time, and doubles that time with every loss: on a bad connection,
   // one fragment could delay a long message by a minute. So this limits the time. A peer that has fallen silent gets
-  // one packet a second: the player may have left, and somebody else may have his address by now.
+  // only one packet every half second: the player may have left, and somebody else may have his address by now.
   void LimitResending(ENetPeer& peer) {
-    const bool isOpen = peer.lastReceiveTime != 0;
-    const bool isSilent = isOpen && m_host->serviceTime - peer.lastReceiveTime > 1000;
-    const enet_uint32 longest = isSilent ? 1000 : isOpen ? 2 * peer.roundTripTime + 200 : 500;
+    const bool isSilent = m_host->serviceTime - peer.lastReceiveTime > 1000;  // also while the connection opens
+    const enet_uint32 longest = isSilent ? 500 : 2 * peer.roundTripTime + 200;
     ENetList* sent = &peer.sentReliableCommands;
     for (ENetListNode* node = enet_list_begin(sent); node != enet_list_end(sent); node = enet_list_next(node)) {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
