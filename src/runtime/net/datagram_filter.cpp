@@ -53,6 +53,30 @@ static bool MayWait(enet_uint16 number, const ENetPeer& sender) {
   return ahead <= kMost || enet_list_size(&channel.incomingReliableCommands) < kMost;
 }
 
+// False for a command that no honest peer sends, or that it sends again later.
+static bool IsFair(const ENetProtocol& command, const ENetPeer& sender) {
+  const ENetProtocolCommandHeader& header = command.header;
+  const Delivery channel{header.channelID};
+  switch (header.command & ENET_PROTOCOL_COMMAND_MASK) {
+    case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
+      return channel == Delivery::Reliable && MayWait(header.reliableSequenceNumber, sender);
+    case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: {
+      // ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. No
+      // sender makes fragments as small as these.
+      const ENetProtocolSendFragment& fragment = command.sendFragment;
+      const enet_uint32 most = ENET_NET_TO_HOST_32(fragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2);
+      return channel == Delivery::Reliable && ENET_NET_TO_HOST_32(fragment.fragmentCount) <= most &&
+             MayWait(fragment.startSequenceNumber, sender);
+    }
+    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
+      // It would wait for the reliable packet of this number, and there is none on this channel.
+      return channel == Delivery::Unreliable && header.reliableSequenceNumber == 0;
+    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
+    case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;
+    default: return true;
+  }
+}
+
 bool DatagramFilter::Accepts(ByteView datagram) {
   if (datagram.size() < kLongestHeader) return false;
   ByteView commands = datagram.subspan(IDPosition(datagram.data()) + sizeof(enet_uint32));
@@ -68,31 +92,10 @@ bool DatagramFilter::Accepts(ByteView datagram) {
     if (size == 0 || size > commands.size()) return true;  // ENet stops here, too
     ENetProtocol command{};
     std::memcpy(&command, commands.data(), size);
-    const Delivery channel{command.header.channelID};
-    switch (kind) {
-      case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
-        if (channel != Delivery::Reliable || !MayWait(command.header.reliableSequenceNumber, *sender)) return false;
-        size += ENET_NET_TO_HOST_16(command.sendReliable.dataLength);
-        break;
-      case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: {
-        // ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. So
-        // this drops a packet that claims smaller fragments than any sender makes.
-        const ENetProtocolSendFragment& fragment = command.sendFragment;
-        if (ENET_NET_TO_HOST_32(fragment.fragmentCount) >
-            ENET_NET_TO_HOST_32(fragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2))
-          return false;
-        if (channel != Delivery::Reliable || !MayWait(fragment.startSequenceNumber, *sender)) return false;
-        size += ENET_NET_TO_HOST_16(fragment.dataLength);
-        break;
-      }
-      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
-        // It would wait for the reliable packet of this number. Our peers send none on this channel.
-        if (channel != Delivery::Unreliable || command.header.reliableSequenceNumber != 0) return false;
-        size += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength);
-        break;
-      case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-      case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;  // our peers send neither
-    }
+    if (!IsFair(command, *sender)) return false;
+    if (kind == ENET_PROTOCOL_COMMAND_SEND_RELIABLE) size += ENET_NET_TO_HOST_16(command.sendReliable.dataLength);
+    if (kind == ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE) size += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength);
+    if (kind == ENET_PROTOCOL_COMMAND_SEND_FRAGMENT) size += ENET_NET_TO_HOST_16(command.sendFragment.dataLength);
     commands = commands.subspan(std::min(size, commands.size()));
   }
   return true;
