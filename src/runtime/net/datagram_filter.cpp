@@ -8,11 +8,11 @@
 
 namespace rt::net {
 
-// The relay's answer to a CONNECT without the right cookie: the number of the client's peer, the connection's id, and
-// the cookie. It begins like one of ENet's datagrams, so FindSender finds the client's peer. ENet itself sends no
-// datagram of this size.
-constexpr std::size_t kAnswerSize = sizeof(enet_uint16) + 2 * sizeof(enet_uint32);
-constexpr std::size_t kLongestHeader = sizeof(ENetProtocolHeader) + sizeof(enet_uint32);  // with the connection's id
+// What a datagram contains, with the sizes in bytes:
+//     ENet's:          receiver's peer and flags (2) | time (2, may be missing) | connection's id (4) | commands
+//     with a cookie:   receiver's peer (2)           | connection's id (4)      | cookie (4)
+// The relay answers with a cookie to a CONNECT that doesn't contain it. ENet itself sends nothing that is so short.
+constexpr std::size_t kCookiesSize = 10, kLongestHeader = 8;
 
 static enet_uint32 Read32(const std::uint8_t* bytes) {
   enet_uint32 number;
@@ -20,7 +20,6 @@ static enet_uint32 Read32(const std::uint8_t* bytes) {
   return number;
 }
 
-// A datagram begins with ENet's header, which may contain the time, and the id of its connection. Commands follow.
 static std::size_t IDPosition(const std::uint8_t* datagram) {
   const bool hasTime = datagram[0] << 8 & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME;
   return hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime);
@@ -29,23 +28,23 @@ static std::size_t IDPosition(const std::uint8_t* datagram) {
 DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_listens(listens) {
   std::random_device chance;
   std::ranges::generate(m_secret, std::ref(chance));
-  host.randomSeed = chance();  // ENet gives its connections ids that begin at this number
-  host.peers[0].data = this;   // an ENetHost has no field for our own data, but each of its peers has
+  host.peers[0].data = this;  // an ENetHost has no field for our own data, but each of its peers has
   host.intercept = [](ENetHost* host, ENetEvent*) {
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
   };
-  // ENet can add a checksum to each datagram, and then drops those whose checksum is wrong. To compute it, ENet writes
-  // the connection's id in its place and calls this function. Returning the id itself makes ENet check just that.
+  // The connection's id is where ENet can have a checksum. To compute the checksum, ENet writes the id there and calls
+  // this function, which leaves it as it is. So ENet drops a datagram whose id is wrong.
   host.checksum = [](const ENetBuffer* parts, std::size_t) {
     const auto* datagram = static_cast<const std::uint8_t*>(parts[0].data);
     return Read32(datagram + IDPosition(datagram));
   };
 }
 
-// Whether ENet may keep a packet of this number until all earlier ones have arrived.
+// Whether ENet may keep a packet of this number until all earlier ones have arrived. The next kMost packets may always
+// wait, later ones only while there are few.
 static bool MayWait(enet_uint16 number, const ENetPeer& sender) {
-  constexpr int kMost = 300;                  // an honest peer gets near this only after an interruption
+  constexpr int kMost = 300;
   if (sender.channelCount == 0) return true;  // the connection is closing, and ENet ignores the packet
   ENetChannel& channel = sender.channels[int(Delivery::Reliable)];
   // After 65,535, the numbers start again from 0. A negative result means that the packet has arrived before.
@@ -82,7 +81,7 @@ bool DatagramFilter::Accepts(ByteView datagram) {
   ByteView commands = datagram.subspan(IDPosition(datagram.data()) + sizeof(enet_uint32));
   ENetPeer* sender = FindSender(datagram);
   if (!sender) return m_listens && MayConnect(commands);
-  if (datagram.size() == kAnswerSize) {
+  if (datagram.size() == kCookiesSize) {
     ConnectAgain(*sender, datagram);
     return false;
   }
@@ -104,12 +103,9 @@ bool DatagramFilter::Accepts(ByteView datagram) {
 // The peer that the datagram names as its sender; null if it comes from another address than that peer's.
 ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
   const std::size_t place = (datagram[0] << 8 | datagram[1]) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
-  if (place >= m_host.peerCount) return nullptr;
-  ENetPeer& peer = m_host.peers[place];
-  const ENetAddress& from = m_host.receivedAddress;
-  const bool isSender =
-      peer.state != ENET_PEER_STATE_DISCONNECTED && peer.address.host == from.host && peer.address.port == from.port;
-  return isSender ? &peer : nullptr;
+  if (place >= m_host.peerCount || m_host.peers[place].state == ENET_PEER_STATE_DISCONNECTED) return nullptr;
+  const ENetAddress &own = m_host.peers[place].address, &from = m_host.receivedAddress;
+  return own.host == from.host && own.port == from.port ? &m_host.peers[place] : nullptr;
 }
 
 // --- Connecting ------------------------------------------------------------------------------------------------------
@@ -155,10 +151,10 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, ByteView answer) const {
   peer.nextTimeout = m_host.serviceTime;
 }
 
-// If all places are taken, frees one whose connection is being opened or closed: ENet would wait up to 30 s for a peer
-// that never answers. Takes it from the address that holds the most places: otherwise a few addresses that connect all
-// the time would interrupt everybody else who is just connecting. The peers of an address lose their places in turn,
-// since the latest may still answer.
+// If all places are taken, frees one whose connection is being opened or closed: ENet would
+// wait up to 30 s for a peer that never answers. Takes it from the address that holds the most places: otherwise a few
+// addresses that connect all the time would interrupt everybody else who is just connecting. The peers of an address
+// lose their places in turn, since the latest may still answer.
 void DatagramFilter::FreePlace() {
   const std::span peers(m_host.peers, m_host.peerCount);
   std::unordered_map<enet_uint32, int> held;  // places, by address

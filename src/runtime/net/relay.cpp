@@ -32,6 +32,11 @@ bool Relay::RateLimit::Take(double now, double cost) {
   return true;
 }
 
+void Relay::RateLimit::LeaveAtMost(double now, double rest) {
+  Take(now, 0);
+  left = std::min(left, rest);
+}
+
 RoomInfo Relay::OpenRoom::info() const {
   RoomInfo info{name, std::uint8_t(members.size()), options.maxPlayers, !listed()};
   for (const std::string& key : options.listed)
@@ -107,9 +112,7 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
 // joined: otherwise strangers who keep coming would use up the limit.
 double Relay::CostOf(const Request& request, const Client& sender) {
   if (std::holds_alternative<JoinLobby>(request)) return kCostOfAList;
-  if (!std::holds_alternative<ClosePlayer>(request) || !IsMaster(sender) || sender.room->freeKicks == 0) return 1;
-  --sender.room->freeKicks;
-  return 0;
+  return std::holds_alternative<ClosePlayer>(request) && IsMaster(sender) && sender.room->freeKicks > 0 ? 0 : 1;
 }
 
 // Counts what the relay sends because of a client. False if the client exceeds its limits.
@@ -259,7 +262,7 @@ void Relay::Enter(Client& client, OpenRoom& room) {
   client.lobby.reset();
   client.room = &room;
   client.enteredAt = m_transport->now();
-  client.guestBytes.left = std::min(client.guestBytes.left, kBytesOfANewcomer);
+  client.guestBytes.LeaveAtMost(client.enteredAt, kBytesOfANewcomer);
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
   ++room.freeKicks;
@@ -279,7 +282,8 @@ void Relay::Handle(Client& client, LeaveRoom&) {
 void Relay::Leave(Client& client) {
   if (!client.room) return;
   SendToOthers(client, PlayerLeft{client.player.actorID});
-  // Without its master, a room is closed: newcomers would take whoever is its first player now for the master.
+  // When the host leaves, his room is closed: whoever joined later would take the next master, perhaps a stranger, for
+  // him.
   client.room->closed |= IsMaster(client);
   OpenRoom& room = *std::exchange(client.room, nullptr);
   std::erase(room.members, &client);
@@ -298,6 +302,7 @@ void Relay::Handle(Client& client, CloseRoom&) {
 
 void Relay::Handle(Client& client, ClosePlayer& request) {
   if (!IsMaster(client)) return;
+  client.room->freeKicks = std::max(client.room->freeKicks - 1, 0);
   for (Client* member : client.room->members)
     if (member->player.actorID == request.actorID) {
       AddBan(*member);

@@ -25,6 +25,7 @@ class Relay final : private Transport::Handler {
     double most, perSecond;
     double left = most, since = 0;
     bool Take(double now, double cost = 1);
+    void LeaveAtMost(double now, double rest);
     bool IsFull(double now) const { return left + (now - since) * perSecond >= most; }
   };
 
@@ -122,7 +123,7 @@ class Relay final : private Transport::Handler {
   // Changes of rooms are collected and sent at a limited rate, so that a room that keeps changing can't flood the
   // clients that read the list.
   std::map<Key, std::map<std::string, RoomInfo>> m_roomUpdates;  // by lobby and room
-  double m_nextRoomUpdates = 0;  // the earliest time, in seconds
+  double m_nextRoomUpdates = 0;                                  // the earliest time, in seconds
   RateLimit m_rounds{1, 1};
   RateLimit m_logLines{1000, 10};
   std::vector<std::uint8_t> m_bytes;

@@ -26,7 +26,7 @@ bool RelayClient::Connect(Settings settings) {
     m_listener.OnConnected();
     return true;
   }
-  m_transport = m_network->OpenClient();  // a new one each time, so that no earlier relay can reach this client
+  m_transport = m_network->OpenClient();
   if (!m_transport || !(m_settings.mode == Mode::Cloud ? ConnectCloud() : ConnectSelfHosted())) return false;
   m_state = State::Connecting;
   return true;
@@ -57,7 +57,7 @@ void RelayClient::Service() {
   if (m_end) End(m_end);
   if (m_ownRelay && !m_settings.needsOwnRelay() && !m_ownRelay->hasRooms()) m_ownRelay.reset();
   if (!m_transport) return;
-  const std::shared_ptr<Transport> polled = m_transport;  // a callback may connect anew, with another one
+  const std::shared_ptr<Transport> polled = m_transport;  // stays alive if a callback calls Connect
   polled->Poll(*this);
   // Once a frame, not for each message: otherwise a dishonest relay could keep the game busy.
   if (std::exchange(m_roomsChanged, false) && m_inLobby)

@@ -68,7 +68,7 @@ class RelayClient final : private Transport::Handler {
   // --- The connection
 
   bool Connect(Settings settings);
-  void Disconnect();  // queued messages are still sent
+  void Disconnect();  // queued messages are still sent, unless this peer connects again at once
   void Service();
   void Flush();  // sends queued messages now, instead of with the next Service
 
@@ -143,7 +143,9 @@ class RelayClient final : private Transport::Handler {
   std::shared_ptr<Network> m_network;
   // Runs until this peer connects elsewhere, or offline, and nobody plays on it any more.
   std::unique_ptr<RunningRelay> m_ownRelay;
-  std::shared_ptr<Transport> m_transport;  // closed when it has sent the last messages of a connection
+  // Each connection has a transport of its own, so that no earlier relay can reach this client. It ends when it has
+  // sent the last messages, or with the next connection.
+  std::shared_ptr<Transport> m_transport;
 
   Settings m_settings;
   State m_state = State::Disconnected;

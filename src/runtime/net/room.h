@@ -59,8 +59,10 @@ struct LobbyInfo {
 enum class Group : std::uint8_t { Others, All, MasterClient };
 
 enum class Delivery : std::uint8_t {
-  Reliable,    // arrives once, and in the order of sending
-  Unreliable,  // may get lost; never arrives after a newer unreliable one, nor waits for reliable ones
+  Reliable,  // arrives once, and in the order of sending
+  // May get lost; never arrives after a newer unreliable one, nor waits for reliable ones. For short messages: what
+  // doesn't fit into one datagram is sent reliably.
+  Unreliable,
 };
 
 // Why something has failed. The numbers are sent over the network: never change one.

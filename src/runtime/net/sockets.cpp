@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <deque>
+#include <random>
 #include <thread>
 #include <unordered_map>
 
@@ -17,9 +18,12 @@ constexpr std::size_t kChannels = 2;         // one for each Delivery
 constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at once
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kLongestUnreliable = 1300;  // bytes that fit into one datagram
-constexpr std::size_t kMostPackets = 1000;        // reliable ones of a link that ENet may have at a time
 constexpr enet_uint32 kInspection = 100;          // milliseconds between two calls of Inspect
 constexpr enet_uint32 kNever = 3'600'000;         // milliseconds
+
+// ENet looks at all of a link's packets that it has yet to send, or that aren't acknowledged, again and again. So it
+// gets no more of them while it has as many fragments as this; a packet has at least one.
+constexpr std::size_t kMostInENet = 1000;
 
 // How much memory a message takes while it waits, with ENet's records about its fragments.
 constexpr std::size_t CostOf(std::size_t size) {
@@ -49,7 +53,7 @@ class SocketTransport final : public Transport {
       : m_host(host), m_filter(*host, listens), m_listens(listens), m_mostHeld(mostHeld), m_slots(host->peerCount) {}
 
   ~SocketTransport() override {
-    enet_host_flush(m_host);
+    SocketTransport::Flush();
     for (Slot& slot : m_slots)
       if (slot.link) Lose(slot, Cause::ClosedByRelay);
     enet_host_destroy(m_host);
@@ -57,6 +61,7 @@ class SocketTransport final : public Transport {
 
   Link Connect(const Address& address) override {
     std::optional<ENetAddress> resolved = Resolve(address);
+    m_host->randomSeed = std::random_device()();  // ENet gives the connection the next number as its id
     ENetPeer* peer = resolved ? enet_host_connect(m_host, &*resolved, kChannels, 0) : nullptr;
     return peer ? Adopt(*peer).link : 0;
   }
@@ -68,18 +73,15 @@ class SocketTransport final : public Transport {
     if (message.size() > kLongestUnreliable) delivery = Delivery::Reliable;
     const std::size_t cost = CostOf(message.size());
     slot->bytes += cost;
-    slot->packets += 1;
     Packet packet(enet_packet_create(message.data(), message.size(),
                                      delivery == Delivery::Reliable ? ENET_PACKET_FLAG_RELIABLE : 0));
     packet->userData = slot;
     packet->freeCallback = [](ENetPacket* freed) {
       auto* slot = static_cast<Slot*>(freed->userData);
       slot->bytes -= CostOf(freed->dataLength);
-      slot->packets -= 1;
     };
-    if (delivery == Delivery::Unreliable) return HandOver(*slot, std::move(packet), delivery);
-    slot->queue.push_back(std::move(packet));
-    HandOverQueue(*slot);
+    if (delivery == Delivery::Reliable) slot->queue.push_back(std::move(packet));
+    else HandOver(*slot, std::move(packet), delivery);
     m_sentSince += cost;
     if (m_sentSince > m_mostHeld / 16) FreeMemory();
   }
@@ -88,23 +90,27 @@ class SocketTransport final : public Transport {
     std::erase_if(m_lost, [&](const auto& lost) { return lost.first == link; });
     Slot* slot = Find(link);
     if (!slot) return;
-    slot->closing = cause;
+    slot->closing = true;
     slot->silence = 0;
-    slot->queue.emplace_back();
     HandOverQueue(*slot);
+    slot->queue.clear();
+    enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
   }
 
   void Poll(Handler& handler, int waitMilliseconds) override {
+    for (Slot& slot : m_slots) HandOverQueue(slot);
     ENetEvent event;
     for (int got = enet_host_service(m_host, &event, enet_uint32(waitMilliseconds)); got > 0;
          got = enet_host_check_events(m_host, &event))
       Dispatch(event, handler);
-    for (Slot& slot : m_slots) HandOverQueue(slot);
     if (enet_time_get() - m_inspectedAt >= kInspection) Inspect();
     ReportLost(handler);
   }
 
-  void Flush() override { enet_host_flush(m_host); }
+  void Flush() override {
+    for (Slot& slot : m_slots) HandOverQueue(slot);
+    enet_host_flush(m_host);
+  }
   bool hasLinks() const override { return std::ranges::any_of(m_slots, &Slot::link); }
 
   std::string host(Link link) const override {
@@ -127,9 +133,9 @@ class SocketTransport final : public Transport {
   // Our own data for each ENet peer. A link is a serial number, with the slot's index in its lowest 16 bits.
   struct Slot {
     Link link = 0;
-    std::optional<Cause> closing;        // set by Close
-    std::deque<Packet> queue;            // reliable packets that ENet gets later; null: then the link closes
-    std::size_t packets = 0, bytes = 0;  // that wait to be sent or acknowledged, in the queue and in ENet
+    bool closing = false;
+    std::deque<Packet> queue;  // reliable packets that ENet doesn't have yet
+    std::size_t bytes = 0;     // in the queue and in ENet, until the other end has acknowledged them
     enet_uint32 heardAt = 0, lostPackets = 0;
     double silence = 0;  // seconds
   };
@@ -159,11 +165,12 @@ class SocketTransport final : public Transport {
   void HandOver(Slot& slot, Packet packet, Delivery delivery) {
     if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet.get()) == 0) packet.release();
   }
-  // Gives ENet the next packets of the queue, as many as it may have.
   void HandOverQueue(Slot& slot) {
-    for (; !slot.queue.empty() && slot.packets < slot.queue.size() + kMostPackets; slot.queue.pop_front())
-      if (Packet& packet = slot.queue.front()) HandOver(slot, std::move(packet), Delivery::Reliable);
-      else enet_peer_disconnect_later(&PeerOf(slot), enet_uint32(*slot.closing));
+    if (slot.queue.empty()) return;
+    ENetPeer& peer = PeerOf(slot);
+    std::size_t inENet = enet_list_size(&peer.outgoingCommands) + enet_list_size(&peer.sentReliableCommands);
+    for (; !slot.queue.empty() && inENet < kMostInENet; ++inENet, slot.queue.pop_front())
+      HandOver(slot, std::move(slot.queue.front()), Delivery::Reliable);
   }
 
   void Dispatch(const ENetEvent& event, Handler& handler) {
@@ -233,7 +240,11 @@ class SocketTransport final : public Transport {
     double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
-      LimitResending(peer);  // also for a connection that is being opened, and so has no link yet
+      // Who has fallen silent gets only one packet every half second: the player may have left, and somebody else may
+      // have his address by now. This also applies to connections that are being opened, and so have no link yet.
+      const bool isSilent = m_host->serviceTime - peer.lastReceiveTime > 1000;
+      peer.windowSize = isSilent ? 0 : ENET_PROTOCOL_MAXIMUM_WINDOW_SIZE;  // 0: ENet sends one packet at a time
+      LimitResendTimes(peer, isSilent ? 500 : 2 * peer.roundTripTime + 200);
       // Some links end without an event: those that never opened, and those whose place the filter has freed.
       if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) End(slot);
       if (!slot.link) continue;
@@ -247,19 +258,14 @@ class SocketTransport final : public Transport {
   }
 
   // ENet resends a packet that isn't acknowledged in time, and doubles that time with every loss: on a bad connection,
-  // one fragment could delay a long message by a minute. So this limits the time. A peer that has fallen silent gets
-  // only one packet every half second: the player may have left, and somebody else may have his address by now.
-  void LimitResending(ENetPeer& peer) {
-    const bool isSilent = m_host->serviceTime - peer.lastReceiveTime > 1000;  // also while the connection opens
-    const enet_uint32 longest = isSilent ? 500 : 2 * peer.roundTripTime + 200;
+  // one fragment could delay a long message by a minute. So this limits the time, in milliseconds.
+  void LimitResendTimes(ENetPeer& peer, enet_uint32 longest) {
     ENetList* sent = &peer.sentReliableCommands;
     for (ENetListNode* node = enet_list_begin(sent); node != enet_list_end(sent); node = enet_list_next(node)) {
       enet_uint32& wait = reinterpret_cast<ENetOutgoingCommand*>(node)->roundTripTimeout;
       wait = std::min(wait, longest);
     }
     peer.nextTimeout = m_host->serviceTime;  // ENet looks at the times again
-    // How much ENet sends before it waits for an acknowledgement. With 0, it sends one packet.
-    peer.windowSize = isSilent ? 0 : ENET_PROTOCOL_MAXIMUM_WINDOW_SIZE;
   }
 
   ENetHost* m_host;

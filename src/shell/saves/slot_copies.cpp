@@ -131,6 +131,7 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
   });
 }
 
+// Turns the backups of older versions into today's. They are then deleted, so only the first call finds any.
 void TakeOverOldCopies() {
   constexpr std::string_view kSlots = "last_visits", kHero = "last_visit", kFolders = "account/visits";
   for (const OldCopy& copy : LoadCustomData<std::vector<OldCopy>>(kSlots).value_or(std::vector<OldCopy>()))

@@ -17,8 +17,9 @@ namespace App {
 void CopySlot(int saveIndex, const std::function<void()>& update = {});
 // Given the times of a slot's backups, the oldest first, returns those of the backups to delete. The past is divided
 // into periods, which are longer the longer ago they are, and only the first backup of each period is kept.
-// A period's length is the greatest power of two, in minutes, that isn't above the backup's age. So taking a slot back
-// loses at most three times the time since the damage was done, however many backups were made later.
+// A period's length is the greatest power of two, in minutes, that isn't above the backup's age. The latest backup from
+// before some damage is in the same period as the damage, or in the one before, which may be twice as long. So taking a
+// slot back loses at most three times the time since the damage was done, however many backups were made later.
 std::vector<GameSaveInfo::Ticks> UnneededCopies(std::span<const GameSaveInfo::Ticks> times, GameSaveInfo::Ticks now);
 GameSaveInfo::Ticks AgeOfNewestCopy(int saveIndex);  // the largest number if there is no backup
 // Describes the backups, the newest first. Leaves out the one that is equal to the slot.
