@@ -28,7 +28,8 @@ static std::size_t IDPosition(const std::uint8_t* datagram) {
 DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_listens(listens) {
   std::random_device chance;
   std::ranges::generate(m_secret, std::ref(chance));
-  host.peers[0].data = this;  // an ENetHost has no field for our own data, but each of its peers has
+  host.randomSeed = chance();  // ENet gives its connections ids that begin at this number
+  host.peers[0].data = this;   // an ENetHost has no field for our own data, but each of its peers has
   host.intercept = [](ENetHost* host, ENetEvent*) {
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;

@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <deque>
-#include <random>
 #include <thread>
 #include <unordered_map>
 
@@ -61,7 +60,6 @@ class SocketTransport final : public Transport {
 
   Link Connect(const Address& address) override {
     std::optional<ENetAddress> resolved = Resolve(address);
-    m_host->randomSeed = std::random_device()();  // ENet gives the connection the next number as its id
     ENetPeer* peer = resolved ? enet_host_connect(m_host, &*resolved, kChannels, 0) : nullptr;
     return peer ? Adopt(*peer).link : 0;
   }
