@@ -20,8 +20,8 @@ constexpr std::size_t kLongestUnreliable = 1300;  // bytes that fit into one dat
 constexpr enet_uint32 kInspection = 100;          // milliseconds between two calls of Inspect
 constexpr enet_uint32 kNever = 3'600'000;         // milliseconds
 
-// ENet looks at all of a link's packets that it has yet to send, or that aren't acknowledged, again and again. So it
-// gets no more of them while it has as many fragments as this; a packet has at least one.
+// ENet goes through all fragments that it has yet to send, or that aren't acknowledged, again and again. While it has
+// so many of a link, further packets wait in Slot::queue. A short packet counts as one fragment.
 constexpr std::size_t kMostInENet = 1000;
 
 // How much memory a message takes while it waits, with ENet's records about its fragments.
@@ -163,6 +163,7 @@ class SocketTransport final : public Transport {
   void HandOver(Slot& slot, Packet packet, Delivery delivery) {
     if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet.get()) == 0) packet.release();
   }
+  // Gives ENet as much of the queue as it may have.
   void HandOverQueue(Slot& slot) {
     if (slot.queue.empty()) return;
     ENetPeer& peer = PeerOf(slot);
