@@ -336,30 +336,31 @@ bool Gate::MayShow(const CoopPlayer& player, rt::Vec3 place) const {
   return hero && rt::Distance(*hero, place) < kReach && IsLow(player, place);
 }
 
+// Adds the places along the way, for IsNear: while the connection had stalled, the hero may have used anything there.
+float Gate::Walk::Follow(const rt::NavPath& way, float pace) {
+  constexpr std::size_t kMost = 200;  // places; more than are sent while a connection stalls
+  arrival = std::max(arrival, Now() - kStall);
+  const float reach = std::min(way.Length(), float(Now() - arrival) * pace);
+  arrival += reach / pace;
+  for (float passed = kHands / 2; passed < reach; passed += kHands / 2) places.push_back({Along(way, passed), Now()});
+  places.push_back({Along(way, reach), Now()});
+  while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
+  return reach;
+}
+
 // Anti-cheat against teleporting and running too fast: a guest's hero gets only as far as it can have run since its
 // last position. After a stalled connection it jumps there at once; if the position is still further away, it is seen
 // running there. Anything else that a guest moves must be near its hero.
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
-  constexpr std::size_t kMost = 200;  // positions; more than are sent while a connection stalls
   if (IsMaster(player.playerID)) return true;
   if (pose.held) return pose.position.Length() < kHands;  // relative to the hands that carry it
   if (view.meantFor != player.playerID) return IsLow(player, pose.position) && IsNear(player, pose.position, kBlow);
 
-  auto& [places, arrival] = m_walks[player.playerID];
-  if (places.empty()) places.push_back({view.transform().position(), Now()});
-  const std::optional<rt::NavPath> way = FindWay(places.back().at, pose.position);
+  Walk& walk = m_walks[player.playerID];
+  if (walk.places.empty()) walk.places.push_back({view.transform().position(), Now()});
+  const std::optional<rt::NavPath> way = FindWay(walk.places.back().at, pose.position);
   if (!way || pose.position.y > way->corners().back().y + kHighest) return false;
-  const float pace = FastestPaceOf(*player.hero), length = way->Length();
-  arrival = std::max(arrival, Now() - kStall);
-  const float reach = float(Now() - arrival) * pace;
-  const rt::Vec3 reached = Along(*way, reach);
-  if (length > reach) pose.position = reached;
-  arrival += std::min(length, reach) / pace;
-  // Adds the places along the way, for IsNear: while the connection had stalled, the hero may have used anything there.
-  for (float passed = kHands / 2; passed < std::min(length, reach); passed += kHands / 2)
-    places.push_back({Along(*way, passed), Now()});
-  places.push_back({reached, Now()});
-  while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
+  if (walk.Follow(*way, FastestPaceOf(*player.hero)) < way->Length()) pose.position = walk.places.back().at;
   return true;
 }
 

@@ -8,6 +8,10 @@
 #include "runtime/core/math.h"
 #include "runtime/core/ordered_map.h"
 
+namespace rt {
+class NavPath;
+}
+
 namespace rt::net {
 class RelayClient;
 class View;
@@ -91,6 +95,9 @@ class Gate {
     };
     std::deque<Place> places;  // on the ground; the latest is kept however old it is
     double arrival = -kStall;  // the earliest time at which it can have reached the latest place
+
+    // Goes along the way from the latest place, as far as the hero can have got by now. Returns metres.
+    float Follow(const rt::NavPath& way, float pace);
   };
   RateLimit m_restarts;
 

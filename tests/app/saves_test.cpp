@@ -253,6 +253,7 @@ TEST_F(UnknownThings, GearThatIsSoldStaysSoldWhateverItsInstanceIdBeginsWith) {
 }
 
 struct SlotCopiesTest : SavesTest {
+  static constexpr std::string_view kCopies = "account/copies/1/";
   SlotCopiesTest() { Launch(); }
   // Saves slot 1 with this mark, as if it were so many minutes ago, and copies it.
   static void Copy(int mark, int minutesAgo) {
@@ -263,6 +264,19 @@ struct SlotCopiesTest : SavesTest {
     info.timeTics -= App::GameSaveInfo::Ticks(std::chrono::minutes(minutesAgo)).count();
     App::dataProvider().Save("saves/1/info", info);
     App::CopySlot(1);
+    const auto made = Copies().rbegin();
+    Rename(*made, info.timeTics);
+  }
+  static std::set<std::int64_t> Copies() {  // when they were made
+    std::set<std::int64_t> times;
+    for (const std::string& name : App::zipProvider().names())
+      if (name.starts_with(kCopies)) times.insert(std::stoll(name.substr(kCopies.size())));
+    return times;
+  }
+  static void Rename(std::int64_t time, std::int64_t newTime) {
+    const std::string copy = App::zipProvider().LoadString(fmt::format("{}{}", kCopies, time));
+    App::zipProvider().Delete(fmt::format("{}{}", kCopies, time));
+    App::zipProvider().SaveString(fmt::format("{}{}", kCopies, newTime), copy);
   }
   static std::vector<int> MinutesAgo() {
     std::vector<int> all;
@@ -292,6 +306,20 @@ TEST_F(SlotCopiesTest, ASlotGoesBackToAnyOfItsTimesAndReturns) {
   EXPECT_TRUE(App::GetSlotCopies(1).empty()) << "of the game that was there before";
   EXPECT_TRUE(
       std::ranges::none_of(App::zipProvider().names(), [](auto& name) { return name.starts_with("account/copies"); }));
+}
+
+TEST_F(SlotCopiesTest, WhatWasPlayedYesterdayComesBackAfterAStepTooFar) {
+  for (int mark = 3; mark < 9; ++mark) Copy(mark, 700 - 10 * mark);
+  EXPECT_EQ(TakeBack(0), 3);
+  EXPECT_EQ(TakeBack(0), 8);
+}
+
+TEST_F(SlotCopiesTest, ASlotThatWentBackToTheWrongTimeCanGoToAllOthers) {
+  for (int mark = 3; mark < 7; ++mark) Copy(mark, 1000 >> mark);
+  const std::int64_t night = App::GameSaveInfo::Ticks(std::chrono::hours(10)).count();
+  for (std::int64_t time : Copies()) Rename(time, time - night);
+  EXPECT_EQ(TakeBack(0), 5);
+  EXPECT_EQ(TakeBack(1), 4);
 }
 
 // After an evening with friends comes a stranger who joins and leaves again and again, and so decides when copies are

@@ -2,6 +2,8 @@
 
 #include <bit>
 #include <charconv>
+#include <map>
+#include <ranges>
 
 #include "foundation/log.h"
 #include "game/hero/hero.h"
@@ -36,7 +38,7 @@ namespace {
 
 // The entry account/copies/<slot>/<time> is one backup: it names the text of each of the slot's entries. The texts are
 // in account/copies/texts. Backups share the texts that are the same in them, such as the locations that nobody has
-// visited in between. The time is the save's GameSaveInfo::timeTics.
+// visited in between. The time is that of the backup; the slot may have been saved long before.
 using Parts = rt::OrderedMap<std::string, std::string>;  // ids of texts, by the slot's entry
 using Texts = rt::OrderedMap<std::string, std::string>;
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
@@ -93,6 +95,11 @@ Parts PartsOf(int saveIndex, Ticks time) {
   return std::ranges::all_of(parts, exists) ? parts : Parts();
 }
 
+std::optional<GameSaveInfo> InfoOf(const Parts& parts) {
+  const std::string* textID = parts.Get(SAVE_INFO_SUBPATH);
+  return textID ? dataProvider().Load<GameSaveInfo>(In(kTexts, *textID)) : std::nullopt;
+}
+
 void DropUnusedTexts() {
   std::unordered_set<std::string> used;
   for (const std::string& copy : NamesIn(kCopies)) {
@@ -122,12 +129,10 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
   });
   if (!info || !parts.contains(HERO_SUBPATH)) return;
   if (size > kLargestSlot) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
+  const Ticks time = folder == SlotOf(saveIndex) ? Now() : Ticks(info->timeTics);  // another folder is an old backup
   zipProvider().SaveTogether([&] {
     for (const auto& [id, text] : newTexts) zipProvider().SaveString(In(kTexts, id), text);
-    dataProvider().Save(NameOf(saveIndex, Ticks(info->timeTics)), parts);
-    const std::vector<Ticks> unneeded = UnneededCopies(TimesOf(saveIndex), Now());
-    for (Ticks time : unneeded) zipProvider().Delete(NameOf(saveIndex, time));
-    if (!unneeded.empty()) DropUnusedTexts();
+    dataProvider().Save(NameOf(saveIndex, time), parts);
   });
 }
 
@@ -175,6 +180,9 @@ void Replace(const std::string& slot, const Texts& texts) {
 
 void CopySlot(int saveIndex, const std::function<void()>& update) {
   Copy(saveIndex, SlotOf(saveIndex), update);
+  const std::vector<Ticks> unneeded = UnneededCopies(TimesOf(saveIndex), Now());
+  for (Ticks time : unneeded) zipProvider().Delete(NameOf(saveIndex, time));
+  if (!unneeded.empty()) DropUnusedTexts();
 }
 
 Ticks AgeOfNewestCopy(int saveIndex) {
@@ -199,25 +207,25 @@ std::vector<Ticks> UnneededCopies(std::span<const Ticks> times, Ticks now) {
 
 std::vector<GameSaveInfo> GetSlotCopies(int saveIndex) {
   TakeOverOldCopies();
-  std::vector<GameSaveInfo> copies;
-  const auto present = GetSaveInfo(saveIndex);
-  for (Ticks time : TimesOf(saveIndex)) {
-    const Parts parts = PartsOf(saveIndex, time);
-    const std::string* info = parts.Get(SAVE_INFO_SUBPATH);
-    if (!info || (present && present->timeTics == time.count())) continue;
-    if (const auto copy = dataProvider().Load<GameSaveInfo>(In(kTexts, *info))) copies.push_back(*copy);
-  }
-  std::ranges::reverse(copies);
-  return copies;
+  std::map<std::int64_t, GameSaveInfo, std::greater<>> copies;  // by GameSaveInfo::timeTics
+  for (Ticks time : TimesOf(saveIndex))
+    if (const auto info = InfoOf(PartsOf(saveIndex, time))) copies[info->timeTics] = *info;
+  if (const auto present = GetSaveInfo(saveIndex)) copies.erase(present->timeTics);
+  const auto infos = std::views::values(copies);
+  return {infos.begin(), infos.end()};
 }
 
 void TakeSlotBack(int saveIndex, const GameSaveInfo& copy) {
   const std::string slot = SlotOf(saveIndex);
-  const Parts parts = PartsOf(saveIndex, Ticks(copy.timeTics));
+  Parts parts;
+  for (Ticks time : TimesOf(saveIndex)) {
+    const Parts candidate = PartsOf(saveIndex, time);
+    if (const auto info = InfoOf(candidate); info && info->timeTics == copy.timeTics) parts = candidate;
+  }
   if (parts.empty()) return;
-  Texts texts;  // by entry; read before CopySlot, since its new backup may make this one unneeded
+  Texts texts;  // by entry
   for (const auto& [entry, textID] : parts) texts[entry] = zipProvider().LoadString(In(kTexts, textID));
-  CopySlot(saveIndex);
+  Copy(saveIndex, slot);  // deletes no other backup: the player may want to try another time
   const Steps stepsBefore = StepsIn(slot);
   const bool whole = zipProvider().SaveTogether([&] {
     Replace(slot, texts);

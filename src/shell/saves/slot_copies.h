@@ -22,7 +22,7 @@ void CopySlot(int saveIndex, const std::function<void()>& update = {});
 // slot back loses at most three times the time since the damage was done, however many backups were made later.
 std::vector<GameSaveInfo::Ticks> UnneededCopies(std::span<const GameSaveInfo::Ticks> times, GameSaveInfo::Ticks now);
 GameSaveInfo::Ticks AgeOfNewestCopy(int saveIndex);  // the largest number if there is no backup
-// Describes the backups, the newest first. Leaves out the one that is equal to the slot.
+// Describes the saves that there are backups of, the newest first, without the one that is in the slot.
 std::vector<GameSaveInfo> GetSlotCopies(int saveIndex);
 // Takes a slot back to one of its backups, along with the trophies that were won since, and writes the file. Makes a
 // backup first, so that this can be undone.
