@@ -572,6 +572,7 @@ class Proxy {
   std::uint16_t port() const { return m_own.port; }
   const ENetAddress& client() const { return m_client; }
 
+  bool cut = false;
   std::function<void(Bytes&)> tamper = [](Bytes&) {};  // with what goes to the relay
   std::size_t toClient = 0;                            // bytes
 
@@ -591,7 +592,7 @@ class Proxy {
       bool fromClient = from.port != m_relay.port;
       if (fromClient) m_client = from, tamper(bytes);
       else toClient += bytes.size();
-      if (!m_loses(m_random)) m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
+      if (!cut && !m_loses(m_random)) m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
     }
     for (; !m_underway.empty() && m_underway.front().due <= enet_time_get(); m_underway.pop_front()) {
       Datagram& next = m_underway.front();
@@ -698,6 +699,57 @@ TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillForSomeSecondsSt
   killed.relayRuns = false;
   EXPECT_TRUE(killed.Until([&] { return killed.master.end && killed.guest.end; }, 10));
   EXPECT_EQ(killed.guest.end, Cause::Timeout);
+}
+
+TEST_F(SocketTest, WhatOthersDoWhileALineIsBrokenForSomeSecondsArrivesLater) {
+  for (int evening = 0; evening < 5; ++evening) {
+    Pair pair(0.2, 150);
+    int moves = 0;
+    auto play = [&](int seconds) {
+      for (int last = moves + 80 * seconds; moves < last; ++moves) {
+        pair.master.client.RaiseEvent(1, Numbered(moves, 30), Group::Others);
+        enet_time_set(enet_time_get() + 12);
+        pair.Step();
+      }
+    };
+    play(1);
+    pair.guestsProxy.cut = true;
+    play(5);
+    pair.guestsProxy.cut = false;
+    play(10);
+    ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) == moves; }, 10)) << evening;
+  }
+}
+
+// After 65,535 unreliable messages, ENet sends one reliably and begins to count anew.
+TEST_F(SocketTest, AnEveningsPosesEndNoConnection) {
+  struct : Transport::Handler {
+    Link link = 0;
+    int heard = 0;
+    void OnOpened(Link opened) override { link = opened; }
+    void OnMessage(Link, ByteView, Delivery) override { ++heard; }
+    void OnLost(Link, Cause) override { link = 0; }
+  } relay;
+  const std::unique_ptr<Transport> transport = Sockets::Listen({"127.0.0.1", 0}, {});
+  Sockets sockets;
+  Forger player(sockets, transport->port());
+  auto step = [&] {
+    player.Poll();
+    transport->Poll(relay, 0);
+  };
+  for (int i = 0; i < 1000 && !relay.link; ++i) step();
+  const Bytes pose(40);
+  for (int i = 0; i < 70'000; ++i) {
+    player.transport->Send(player.link, pose, Delivery::Unreliable);
+    if (i % 8 == 0) step();
+  }
+  relay.heard = 0;
+  for (int i = 0; i < 100; ++i) {
+    player.transport->Send(player.link, pose, Delivery::Unreliable);
+    step();
+    step();
+  }
+  EXPECT_GT(relay.heard, 90);
 }
 
 // The relay repeats its kick until the guest acknowledges it.
@@ -1185,7 +1237,7 @@ TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
       [&] {
         if (++step % 10 == 0)
           for (int i = 0; i < 5; ++i) pair.master.client.RaiseEvent(1, Bytes(1), Group::Others);
-        if (step % 3 == 0) sendPieces([](int) { return 11; });
+        sendPieces([](int) { return 11; });
         if (step % 500 == 0)
           for (RawLine& stranger : strangers) stranger.Step();  // acknowledges what has come
         return pair.master.end || pair.guest.end;

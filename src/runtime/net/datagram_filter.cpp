@@ -14,6 +14,9 @@ namespace rt::net {
 // The relay answers with a cookie to a CONNECT that doesn't contain it. ENet itself sends nothing that is so short.
 constexpr std::size_t kCookiesSize = 10, kLongestHeader = 8;
 
+// How many entries of its lists ENet may pass in each search, and beyond that in all searches of 100 ms together.
+constexpr int kShortSearch = 200, kLongSearches = 100'000;
+
 static enet_uint32 Read32(const std::uint8_t* bytes) {
   enet_uint32 number;
   std::memcpy(&number, bytes, sizeof number);
@@ -42,39 +45,8 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_l
   };
 }
 
-// Whether ENet may keep a packet of this number until all earlier ones have arrived. The next kMost packets may always
-// wait, later ones only while there are few.
-static bool MayWait(enet_uint16 number, const ENetPeer& sender) {
-  constexpr int kMost = 300;
-  if (sender.channelCount == 0) return true;  // the connection is closing, and ENet ignores the packet
-  ENetChannel& channel = sender.channels[int(Delivery::Reliable)];
-  // After 65,535, the numbers start again from 0. A negative result means that the packet has arrived before.
-  const int ahead = std::int16_t(ENET_NET_TO_HOST_16(number) - channel.incomingReliableSequenceNumber);
-  return ahead <= kMost || enet_list_size(&channel.incomingReliableCommands) < kMost;
-}
-
-// False for a command that no honest peer sends, or that it sends again later.
-static bool IsFair(const ENetProtocol& command, const ENetPeer& sender) {
-  const ENetProtocolCommandHeader& header = command.header;
-  const Delivery channel{header.channelID};
-  switch (header.command & ENET_PROTOCOL_COMMAND_MASK) {
-    case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
-      return channel == Delivery::Reliable && MayWait(header.reliableSequenceNumber, sender);
-    case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: {
-      // ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. No
-      // sender makes fragments as small as these.
-      const ENetProtocolSendFragment& fragment = command.sendFragment;
-      const enet_uint32 most = ENET_NET_TO_HOST_32(fragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2);
-      return channel == Delivery::Reliable && ENET_NET_TO_HOST_32(fragment.fragmentCount) <= most &&
-             MayWait(fragment.startSequenceNumber, sender);
-    }
-    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
-      // It would wait for the reliable packet of this number, and there is none on this channel.
-      return channel == Delivery::Unreliable && header.reliableSequenceNumber == 0;
-    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
-    case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;
-    default: return true;
-  }
+void DatagramFilter::AllowLongSearches() {
+  m_stepsLeft = kLongSearches;
 }
 
 bool DatagramFilter::Accepts(ByteView datagram) {
@@ -107,6 +79,47 @@ ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
   if (place >= m_host.peerCount || m_host.peers[place].state == ENET_PEER_STATE_DISCONNECTED) return nullptr;
   const ENetAddress &own = m_host.peers[place].address, &from = m_host.receivedAddress;
   return own.host == from.host && own.port == from.port ? &m_host.peers[place] : nullptr;
+}
+
+// --- Packets ---------------------------------------------------------------------------------------------------------
+
+// False for a command that no honest peer sends, or that would take ENet too long.
+bool DatagramFilter::IsFair(const ENetProtocol& command, const ENetPeer& sender) {
+  const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
+  if (kind < ENET_PROTOCOL_COMMAND_SEND_RELIABLE || command.header.channelID >= sender.channelCount) return true;
+  ENetChannel& channel = sender.channels[command.header.channelID];
+  switch (kind) {
+    case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: return IsPlacedSoon(command.header.reliableSequenceNumber, channel);
+    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
+      return enet_list_size(&channel.incomingUnreliableCommands) < kShortSearch;
+    case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: {
+      // ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. No
+      // sender makes fragments as small as these.
+      const ENetProtocolSendFragment& fragment = command.sendFragment;
+      const enet_uint32 most = ENET_NET_TO_HOST_32(fragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2);
+      return ENET_NET_TO_HOST_32(fragment.fragmentCount) <= most && IsPlacedSoon(fragment.startSequenceNumber, channel);
+    }
+    case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
+    case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;
+    default: return true;
+  }
+}
+
+// ENet keeps the packets that wait for an earlier one in the order of their numbers. It searches the place of a new one
+// entry by entry, beginning with the last: peers that hold one packet back on purpose, and repeat the next, could keep
+// a relay busy for seconds. An honest peer needs long searches only after an interruption.
+bool DatagramFilter::IsPlacedSoon(enet_uint16 number, const ENetChannel& channel) {
+  // After 65,535, the numbers start again from 0.
+  auto ahead = [&](enet_uint16 other) { return enet_uint16(other - channel.incomingReliableSequenceNumber); };
+  const int most = kShortSearch + m_stepsLeft;
+  int steps = 0;
+  const ENetListNode& end = channel.incomingReliableCommands.sentinel;
+  for (const ENetListNode* node = end.previous; node != &end && steps < most; node = node->previous, ++steps)
+    if (ahead(reinterpret_cast<const ENetIncomingCommand*>(node)->reliableSequenceNumber) <=
+        ahead(ENET_NET_TO_HOST_16(number)))
+      break;
+  if (steps > kShortSearch) m_stepsLeft -= steps - kShortSearch;
+  return steps < most;
 }
 
 // --- Connecting ------------------------------------------------------------------------------------------------------

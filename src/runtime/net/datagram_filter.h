@@ -24,16 +24,20 @@ namespace rt::net {
 // - They forge the sender's address on a DISCONNECT, and end somebody's game. So each datagram contains the id of its
 //   connection, which only the two ends know. ENet's other numbers can be guessed.
 // - They open connections, never acknowledge them, and so fill the relay. Such connections make room for newcomers.
-// - They make ENet allocate much memory for a short datagram, or keep thousands of packets that have come too early,
-//   which it searches one by one. Such datagrams are dropped. If an honest peer has sent one, it resends what is
-//   reliable.
+// - They make ENet allocate much memory for a short datagram, or search long lists all the time. Such datagrams are
+//   dropped. If an honest peer has sent one, it resends what is reliable.
 class DatagramFilter {
  public:
   DatagramFilter(ENetHost& host, bool listens);  // must live as long as the host
 
+  void AllowLongSearches();  // call it every 100 ms
+
  private:
   bool Accepts(ByteView datagram);
   ENetPeer* FindSender(ByteView datagram) const;
+
+  bool IsFair(const ENetProtocol& command, const ENetPeer& sender);
+  bool IsPlacedSoon(enet_uint16 number, const ENetChannel& channel);
 
   bool MayConnect(ByteView commands);
   enet_uint32 CookieFor(const ENetAddress& address) const;
@@ -44,6 +48,7 @@ class DatagramFilter {
   const bool m_listens;
   std::array<std::uint32_t, 4> m_secret;  // for the cookies
   std::size_t m_lastFreed = 0;            // the place that FreePlace has freed last
+  int m_stepsLeft = 0;                    // entries that ENet may still pass in long searches
 };
 
 }  // namespace rt::net

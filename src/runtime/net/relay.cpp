@@ -11,7 +11,7 @@ constexpr double kCostOfAList = 20;       // JoinLobby counts as so many request
 // kBytesOfADelivery for each receiver, since short events take time, too. Joining a room costs much, because its master
 // is told of it: strangers who join and leave all the time would flood him.
 constexpr double kBytesOfARequest = 64 << 10, kBytesOfADelivery = 256, kBytesOfAJoin = 3 << 20;
-constexpr double kBytesOfANewcomer = 8 << 10;  // more than a game's guest sends at once when it joins
+constexpr double kBytesOfANewcomer = 12 << 10;  // several times what a hero with full bags takes
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kTimeToBeLetIn = 12;
 constexpr double kBanDuration = 60;      // seconds

@@ -22,7 +22,7 @@ constexpr enet_uint32 kNever = 3'600'000;         // milliseconds
 
 // ENet goes through all fragments that it has yet to send, or that aren't acknowledged, again and again. While it has
 // so many of a link, further packets wait in Slot::queue. A short packet counts as one fragment.
-constexpr std::size_t kMostInENet = 1000;
+constexpr std::size_t kMostInENet = 400;
 
 // How much memory a message takes while it waits, with ENet's records about its fragments.
 constexpr std::size_t CostOf(std::size_t size) {
@@ -237,6 +237,7 @@ class SocketTransport final : public Transport {
   void Inspect() {
     enet_uint32 before = std::exchange(m_inspectedAt, enet_time_get());
     double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
+    m_filter.AllowLongSearches();
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
       // Who has fallen silent gets only one packet every half second: the player may have left, and somebody else may
