@@ -125,8 +125,8 @@ void RelayClient::Disconnect() {
 }
 
 void RelayClient::End(std::optional<Cause> cause) {
-  if (m_link) m_probes[std::exchange(m_link, 0)];
   for (const auto& probe : std::exchange(m_probes, {})) m_transport->Close(probe.first, Cause::ClosedByClient);
+  if (m_link) m_transport->Close(std::exchange(m_link, 0), Cause::ClosedByClient);
   State was = std::exchange(m_state, State::Disconnected);
   m_end.reset();
   m_inLobby = false;

@@ -27,7 +27,7 @@ void OpenArchive(vald::ByteView data);
 rpg::game::DataProvider_Zip& zipProvider();
 rpg::game::IDataProviderExt& dataProvider();  // reads and writes the archive's entries as records
 void OnDamagedEntry();  // Call it before an unreadable entry is replaced: makes a backup, and notifies the player.
-// Both notify the player and make a backup: the next save drops what this version, or its content, doesn't know.
+// Both notify the player and make a backup, since the next saves could spoil what this version doesn't know.
 void OnNewerSlot();
 void OnUnknownItems();
 
