@@ -37,7 +37,7 @@ struct CoopPlayer {
   // NetEvent::number of the player's last event that has been handled here, or was in this peer's copy of the game.
   int lastHandled = 0;
 
-  // These five are reset by every change of scene.
+  // Every change of scene sets these anew.
   bool ready = false;
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;

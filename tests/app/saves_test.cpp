@@ -264,8 +264,7 @@ struct SlotCopiesTest : SavesTest {
     info.timeTics -= App::GameSaveInfo::Ticks(std::chrono::minutes(minutesAgo)).count();
     App::dataProvider().Save("saves/1/info", info);
     App::CopySlot(1);
-    const auto made = Copies().rbegin();
-    Rename(*made, info.timeTics);
+    Rename(*Copies().rbegin(), info.timeTics);
   }
   static std::set<std::int64_t> Copies() {  // when they were made
     std::set<std::int64_t> times;
@@ -320,6 +319,14 @@ TEST_F(SlotCopiesTest, ASlotThatWentBackToTheWrongTimeCanGoToAllOthers) {
   for (std::int64_t time : Copies()) Rename(time, time - night);
   EXPECT_EQ(TakeBack(0), 5);
   EXPECT_EQ(TakeBack(1), 4);
+}
+
+// The archive couldn't be read any more.
+TEST_F(SlotCopiesTest, NoneIsMadeWhenAllTogetherAreTooLarge) {
+  Copy(3, 20);
+  App::zipProvider().SaveString("account/copies/texts/rubbish", std::string(rt::Archive::kLargest / 2, 'x'));
+  Copy(4, 10);
+  EXPECT_EQ(Copies().size(), 1u);
 }
 
 // After an evening with friends comes a stranger who joins and leaves again and again, and so decides when copies are

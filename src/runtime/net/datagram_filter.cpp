@@ -37,8 +37,8 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_l
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
   };
-  // The connection's id is where ENet can have a checksum. To compute the checksum, ENet writes the id there and calls
-  // this function, which leaves it as it is. So ENet drops a datagram whose id is wrong.
+  // We use ENet's field for a checksum for the connection's id. To check a datagram, ENet remembers what is in that
+  // field, writes the right id there, calls this function for the checksum, and compares. So this returns the id.
   host.checksum = [](const ENetBuffer* parts, std::size_t) {
     const auto* datagram = static_cast<const std::uint8_t*>(parts[0].data);
     return Read32(datagram + IDPosition(datagram));
@@ -133,7 +133,7 @@ bool DatagramFilter::MayConnect(ByteView commands) {
   if ((connect.header.command & ENET_PROTOCOL_COMMAND_MASK) != ENET_PROTOCOL_COMMAND_CONNECT) return false;
   enet_uint32 cookie = CookieFor(m_host.receivedAddress);
   if (connect.data == cookie) {
-    FreePlace();
+    FreePlaceFor(connect.connectID);
     return true;
   }
   const ENetBuffer answer[] = {{&connect.outgoingPeerID, sizeof connect.outgoingPeerID},
@@ -165,15 +165,15 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, ByteView answer) const {
   peer.nextTimeout = m_host.serviceTime;
 }
 
-// If all places are taken, frees one whose connection is being opened or closed: ENet would
-// wait up to 30 s for a peer that never answers. Takes it from the address that holds the most places: otherwise a few
-// addresses that connect all the time would interrupt everybody else who is just connecting. The peers of an address
-// lose their places in turn, since the latest may still answer.
-void DatagramFilter::FreePlace() {
+// If all places are taken, none of them by this connection, frees one whose connection is being opened or closed: ENet
+// would wait up to 30 s for a peer that never answers. Takes it from the address that holds the most places: otherwise
+// a few addresses that connect all the time would interrupt everybody else who is just connecting. The peers of an
+// address lose their places in turn, since the latest may still answer.
+void DatagramFilter::FreePlaceFor(enet_uint32 connectionID) {
   const std::span peers(m_host.peers, m_host.peerCount);
   std::unordered_map<enet_uint32, int> held;  // places, by address
   for (const ENetPeer& peer : peers) {
-    if (peer.state == ENET_PEER_STATE_DISCONNECTED) return;
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.connectID == connectionID) return;
     ++held[peer.address.host];
   }
   ENetPeer* silent = nullptr;

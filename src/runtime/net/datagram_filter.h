@@ -42,12 +42,12 @@ class DatagramFilter {
   bool MayConnect(ByteView commands);
   enet_uint32 CookieFor(const ENetAddress& address) const;
   void ConnectAgain(ENetPeer& peer, ByteView answer) const;
-  void FreePlace();
+  void FreePlaceFor(enet_uint32 connectionID);
 
   ENetHost& m_host;
   const bool m_listens;
   std::array<std::uint32_t, 4> m_secret;  // for the cookies
-  std::size_t m_lastFreed = 0;            // the place that FreePlace has freed last
+  std::size_t m_lastFreed = 0;            // the place that FreePlaceFor has freed last
   int m_stepsLeft = 0;                    // entries that ENet may still pass in long searches
 };
 

@@ -42,7 +42,8 @@ namespace {
 using Parts = rt::OrderedMap<std::string, std::string>;  // ids of texts, by the slot's entry
 using Texts = rt::OrderedMap<std::string, std::string>;
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
-constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 32;  // bytes of text: guests can fill a slot with rubbish
+// Bytes of text, in a backup and in all of them: guests can fill a slot with rubbish.
+constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 32, kLargestOfAll = rt::Archive::kLargest / 2;
 
 // The entry of a slot that counts the achievement steps made in its game.
 constexpr std::string_view kSteps = "achievements";
@@ -128,7 +129,11 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
     info = dataProvider().Load<GameSaveInfo>(In(folder, SAVE_INFO_SUBPATH));
   });
   if (!info || !parts.contains(HERO_SUBPATH)) return;
-  if (size > kLargestSlot) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
+  std::size_t all = 0;
+  for (const std::string& textID : NamesIn(kTexts)) all += zipProvider().FingerprintOf(In(kTexts, textID)).size;
+  for (const auto& [id, text] : newTexts) all += text.size();
+  if (size > kLargestSlot || all > kLargestOfAll)
+    return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
   const Ticks time = folder == SlotOf(saveIndex) ? Now() : Ticks(info->timeTics);  // another folder is an old backup
   zipProvider().SaveTogether([&] {
     for (const auto& [id, text] : newTexts) zipProvider().SaveString(In(kTexts, id), text);

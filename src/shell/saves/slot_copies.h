@@ -19,7 +19,8 @@ void CopySlot(int saveIndex, const std::function<void()>& update = {});
 // into periods, which are longer the longer ago they are, and only the first backup of each period is kept.
 // A period's length is the greatest power of two, in minutes, that isn't above the backup's age. The latest backup from
 // before some damage is in the same period as the damage, or in the one before, which may be twice as long. So taking a
-// slot back loses at most three times the time since the damage was done, however many backups were made later.
+// slot back loses at most three times the time since the damage was done, however many backups were made later. If
+// there was a backup every ten minutes, those of 10, 20, 60, 120 and 180 minutes ago may be left after three hours.
 std::vector<GameSaveInfo::Ticks> UnneededCopies(std::span<const GameSaveInfo::Ticks> times, GameSaveInfo::Ticks now);
 GameSaveInfo::Ticks AgeOfNewestCopy(int saveIndex);  // the largest number if there is no backup
 // Describes the saves that there are backups of, the newest first, without the one that is in the slot.
