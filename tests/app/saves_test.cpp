@@ -324,7 +324,9 @@ TEST_F(SlotCopiesTest, ASlotThatWentBackToTheWrongTimeCanGoToAllOthers) {
 // The archive couldn't be read any more.
 TEST_F(SlotCopiesTest, NoneIsMadeWhenAllTogetherAreTooLarge) {
   Copy(3, 20);
-  App::zipProvider().SaveString("account/copies/texts/rubbish", std::string(rt::Archive::kLargest / 2, 'x'));
+  for (std::size_t i = 0; i < rt::Archive::kLargest / rt::Archive::kLargestEntry; ++i)
+    App::zipProvider().SaveString(fmt::format("account/copies/texts/{}", i),
+                                  std::string(rt::Archive::kLargestEntry, 'x'));
   Copy(4, 10);
   EXPECT_EQ(Copies().size(), 1u);
 }

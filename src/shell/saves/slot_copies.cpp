@@ -129,9 +129,12 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
     info = dataProvider().Load<GameSaveInfo>(In(folder, SAVE_INFO_SUBPATH));
   });
   if (!info || !parts.contains(HERO_SUBPATH)) return;
+  // The number of entries is limited, too, so short texts count as longer.
+  constexpr std::size_t kLeast = rt::Archive::kLargest / rt::Archive::kMostEntries;
   std::size_t all = 0;
-  for (const std::string& textID : NamesIn(kTexts)) all += zipProvider().FingerprintOf(In(kTexts, textID)).size;
-  for (const auto& [id, text] : newTexts) all += text.size();
+  for (const std::string& textID : NamesIn(kTexts))
+    all += std::max(kLeast, zipProvider().FingerprintOf(In(kTexts, textID)).size);
+  for (const auto& [id, text] : newTexts) all += std::max(kLeast, text.size());
   if (size > kLargestSlot || all > kLargestOfAll)
     return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
   const Ticks time = folder == SlotOf(saveIndex) ? Now() : Ticks(info->timeTics);  // another folder is an old backup
