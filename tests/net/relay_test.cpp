@@ -678,10 +678,12 @@ TEST_F(SocketTest, UnreliableEventsPassAndLastWordsAreHeard) {
   Pair pair;
   pair.master.client.RaiseEvent(1, Numbered(0, 3000), Group::Others, {}, Delivery::Unreliable);
   EXPECT_TRUE(pair.Until([&] { return !pair.guest.events.empty(); }));
-  pair.master.client.RaiseEvent(1, Numbered(1, 300'000), Group::Others);
+  pair.master.client.RaiseEvent(1, Numbered(1, 1'000'000), Group::Others);
+  pair.Step();
+  for (int word = 2; word < 100; ++word) pair.master.client.RaiseEvent(1, Numbered(word), Group::Others);
   pair.master.client.Disconnect();
   EXPECT_TRUE(pair.Until([&] { return pair.guest.client.isMaster(); }, 5));
-  EXPECT_EQ(Numbers(pair.guest), (std::vector{0, 1}));
+  EXPECT_EQ(Numbers(pair.guest).size(), 100u);
 }
 
 TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillForSomeSecondsStays) {
@@ -1208,13 +1210,19 @@ TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
     return double(std::clock() - start) / CLOCKS_PER_SEC;
   };
   for (int piece = 11; piece < 10'000; piece += 32) secondsFor(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, piece, 1);
-  std::vector<double> pings, repeats;
+  std::vector<double> pings, repeats, pauses;
   while (pings.size() < 9) {
     pings.push_back(secondsFor(ENET_PROTOCOL_COMMAND_PING, 11, 0));
     repeats.push_back(secondsFor(ENET_PROTOCOL_COMMAND_SEND_RELIABLE, 11, 0));
+    enet_time_set(enet_time_get() + 100);  // the relay adds up what all hold
+    const std::clock_t start = std::clock();
+    relay.Serve();
+    pauses.push_back(double(std::clock() - start) / CLOCKS_PER_SEC);
   }
-  std::cout << fmt::format("pings took {:.5f} s, repeats {:.5f} s\n", kit::Median(pings), kit::Median(repeats));
-  EXPECT_LT(kit::Median(repeats), 20 * kit::Median(pings));
+  const double ping = kit::Median(pings), repeat = kit::Median(repeats), pause = kit::Median(pauses);
+  std::cout << fmt::format("pings took {:.5f} s, repeats {:.5f} s, a pause {:.5f} s\n", ping, repeat, pause);
+  EXPECT_LT(repeat, 20 * ping);
+  EXPECT_LT(pause, 5 * ping);
 }
 
 // Whatever the relay refuses them, it must not refuse it to others.

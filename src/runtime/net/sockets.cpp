@@ -90,8 +90,8 @@ class SocketTransport final : public Transport {
     if (!slot) return;
     slot->closing = true;
     slot->silence = 0;
-    HandOverQueue(*slot);
-    slot->queue.clear();
+    HandOverQueue(*slot, 10 * kMostInENet);
+    slot->queue.clear();  // more would keep a relay busy until the other end has acknowledged them
     enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
   }
 
@@ -135,7 +135,8 @@ class SocketTransport final : public Transport {
     std::deque<Packet> queue;  // reliable packets that ENet doesn't have yet
     std::size_t bytes = 0;     // in the queue and in ENet, until the other end has acknowledged them
     enet_uint32 heardAt = 0, lostPackets = 0;
-    double silence = 0;  // seconds
+    double silence = 0;    // seconds
+    std::size_t held = 0;  // bytes; see FreeMemory
   };
 
   static std::size_t PlaceOf(Link link) { return link & 0xFFFF; }
@@ -163,12 +164,12 @@ class SocketTransport final : public Transport {
   void HandOver(Slot& slot, Packet packet, Delivery delivery) {
     if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet.get()) == 0) packet.release();
   }
-  // Gives ENet as much of the queue as it may have.
-  void HandOverQueue(Slot& slot) {
+  // Gives ENet packets of the queue, until it has as many fragments as it may have.
+  void HandOverQueue(Slot& slot, std::size_t most = kMostInENet) {
     if (slot.queue.empty()) return;
     ENetPeer& peer = PeerOf(slot);
     std::size_t inENet = enet_list_size(&peer.outgoingCommands) + enet_list_size(&peer.sentReliableCommands);
-    for (; !slot.queue.empty() && inENet < kMostInENet; ++inENet, slot.queue.pop_front())
+    for (; !slot.queue.empty() && inENet < most; ++inENet, slot.queue.pop_front())
       HandOver(slot, std::move(slot.queue.front()), Delivery::Reliable);
   }
 
@@ -199,12 +200,15 @@ class SocketTransport final : public Transport {
   }
 
   // Bytes that a link takes: what waits to be sent or acknowledged, and what has arrived too early.
-  std::size_t HeldBy(Slot& slot) {
+  std::size_t HeldBy(const Slot& slot) {
     if (!slot.link) return 0;
-    ENetPeer& peer = PeerOf(slot);
-    std::size_t early = 0;  // packets
-    for (ENetChannel& channel : std::span(peer.channels, peer.channelCount))
-      early += enet_list_size(&channel.incomingReliableCommands);
+    const ENetPeer& peer = PeerOf(slot);
+    std::size_t early = 0;  // packets; estimated by their numbers, since there may be too many to count
+    for (ENetChannel& channel : std::span(peer.channels, peer.channelCount)) {
+      if (enet_list_empty(&channel.incomingReliableCommands)) continue;
+      const auto* last = static_cast<ENetIncomingCommand*>(enet_list_back(&channel.incomingReliableCommands));
+      early += enet_uint16(last->reliableSequenceNumber - channel.incomingReliableSequenceNumber);
+    }
     return slot.bytes + peer.totalWaitingData + early * CostOf(0);
   }
 
@@ -217,11 +221,12 @@ class SocketTransport final : public Transport {
       std::size_t all = 0;
       std::unordered_map<enet_uint32, std::size_t> held;  // by address
       for (Slot& slot : m_slots) {
-        all += HeldBy(slot);
-        held[PeerOf(slot).address.host] += HeldBy(slot);
+        slot.held = HeldBy(slot);
+        held[PeerOf(slot).address.host] += slot.held;
+        all += slot.held;
       }
       if (all <= m_mostHeld) return;
-      auto rank = [&](Slot& slot) { return std::pair(held[PeerOf(slot).address.host], HeldBy(slot)); };
+      auto rank = [&](Slot& slot) { return std::pair(held[PeerOf(slot).address.host], slot.held); };
       Lose(*std::ranges::max_element(m_slots, {}, rank), Cause::TooSlow);
     }
   }

@@ -42,8 +42,8 @@ class Transport {
   virtual Link Connect(const Address& address) = 0;  // 0 if it fails at once, e.g. for an unknown host
   // Does nothing for a link that has ended.
   virtual void Send(Link link, ByteView message, Delivery delivery) = 0;
-  // The other end still receives what was sent before, and then the cause; but if much is waiting, only its beginning.
-  // The handler gets no more callbacks for this link.
+  // The other end still receives what was sent before, but at most some thousand messages, then the cause. The handler
+  // gets no more callbacks for this link.
   virtual void Close(Link link, Cause cause) = 0;
 
   virtual void Poll(Handler& handler, int waitMilliseconds = 0) = 0;

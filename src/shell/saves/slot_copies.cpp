@@ -101,6 +101,15 @@ std::optional<GameSaveInfo> InfoOf(const Parts& parts) {
   return textID ? dataProvider().Load<GameSaveInfo>(In(kTexts, *textID)) : std::nullopt;
 }
 
+std::size_t SizeOfTexts() {
+  // The number of entries is limited, too, so short texts count as longer.
+  constexpr std::size_t kLeast = rt::Archive::kLargest / rt::Archive::kMostEntries;
+  std::size_t size = 0;
+  for (const std::string& textID : NamesIn(kTexts))
+    size += std::max(kLeast, zipProvider().FingerprintOf(In(kTexts, textID)).size);
+  return size;
+}
+
 void DropUnusedTexts() {
   std::unordered_set<std::string> used;
   for (const std::string& copy : NamesIn(kCopies)) {
@@ -129,14 +138,7 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
     info = dataProvider().Load<GameSaveInfo>(In(folder, SAVE_INFO_SUBPATH));
   });
   if (!info || !parts.contains(HERO_SUBPATH)) return;
-  // The number of entries is limited, too, so short texts count as longer.
-  constexpr std::size_t kLeast = rt::Archive::kLargest / rt::Archive::kMostEntries;
-  std::size_t all = 0;
-  for (const std::string& textID : NamesIn(kTexts))
-    all += std::max(kLeast, zipProvider().FingerprintOf(In(kTexts, textID)).size);
-  for (const auto& [id, text] : newTexts) all += std::max(kLeast, text.size());
-  if (size > kLargestSlot || all > kLargestOfAll)
-    return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
+  if (size > kLargestSlot) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
   const Ticks time = folder == SlotOf(saveIndex) ? Now() : Ticks(info->timeTics);  // another folder is an old backup
   zipProvider().SaveTogether([&] {
     for (const auto& [id, text] : newTexts) zipProvider().SaveString(In(kTexts, id), text);
@@ -187,10 +189,11 @@ void Replace(const std::string& slot, const Texts& texts) {
 }  // namespace
 
 void CopySlot(int saveIndex, const std::function<void()>& update) {
-  Copy(saveIndex, SlotOf(saveIndex), update);
   const std::vector<Ticks> unneeded = UnneededCopies(TimesOf(saveIndex), Now());
   for (Ticks time : unneeded) zipProvider().Delete(NameOf(saveIndex, time));
   if (!unneeded.empty()) DropUnusedTexts();
+  if (SizeOfTexts() > kLargestOfAll) return vald::LOG::Error("CopySlot: the backups are too large");
+  Copy(saveIndex, SlotOf(saveIndex), update);
 }
 
 Ticks AgeOfNewestCopy(int saveIndex) {
