@@ -579,6 +579,13 @@ void Player::Listen(std::vector<int> answers) {
 
 void Player::AgreeToLeave(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
+  // An exit notices only who steps in. A fight may have led there, and its window has been closed.
+  m_test.Frames(3);
+  const Vec3 exit = PlaceOf(loid);
+  auto isOutside = [&] { return App::onUI() == OnUIType::OnExit || rt::Distance(position(), exit) > 2.5f; };
+  if (!isOutside())
+    Strive(
+        "to step out of the exit", isOutside, [&] { Flee(exit, 4); }, 10);
   Use(loid);
   Until(
       "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
