@@ -142,6 +142,19 @@ TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
 }
 
+// Otherwise a host could hold him: with a talk that has no end, and a place where there is no ground.
+TEST_F(Online, WhoFallsWhileOthersTalkCanLeave) {
+  auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
+  Player &listener = *players[0], &talker = *players[1];
+  talker.Use("npc_smith");
+  Wait(0.5f);
+  listener.Tap(Cancel);
+  listener.Do([&] { game::TQEvents::SendA2A_Die(listener.heroID(), {}); });
+  Wait(0.5f);
+  EXPECT_FALSE(listener.hero().alive());
+  EXPECT_EQ(top(), "_DialogExitWindow");
+}
+
 class OnlineTalk : public HudTest, public testing::WithParamInterface<int> {};
 
 TEST_P(OnlineTalk, WhoLeavesWhileAnotherSaysNothingKeepsWhatHeHasFound) {
