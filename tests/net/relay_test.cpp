@@ -1225,7 +1225,7 @@ TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
   EXPECT_LT(pause, 5 * ping);
 }
 
-// Whatever the relay refuses them, it must not refuse it to others.
+// What the relay refuses to strangers, it must not refuse to others.
 TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
   Pair pair(0.04, 50);
   std::deque<RawLine> strangers;

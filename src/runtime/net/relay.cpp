@@ -282,8 +282,8 @@ void Relay::Handle(Client& client, LeaveRoom&) {
 void Relay::Leave(Client& client) {
   if (!client.room) return;
   SendToOthers(client, PlayerLeft{client.player.actorID});
-  // When the host leaves, his room is closed: whoever joined later would take the next master, perhaps a stranger, for
-  // him.
+  // When the host leaves, his room is closed: players who join later would take the next master, perhaps a stranger,
+  // for the host.
   client.room->closed |= IsMaster(client);
   OpenRoom& room = *std::exchange(client.room, nullptr);
   std::erase(room.members, &client);

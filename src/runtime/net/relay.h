@@ -43,8 +43,8 @@ class Relay final : private Transport::Handler {
     // Limits what the client sends while it is the master of a room. Only a master sends whole games.
     RateLimit masterBytes{4.0 * Transport::kLongestMessage, 4 << 20};
     // Limits what it sends otherwise; a game's guest sends some 2 KB a second. Three guests together must not fill the
-    // master's connection, which may have only 1 Mbit/s: otherwise the relay would lose the master. Whoever enters a
-    // room has no more than kBytesOfANewcomer left: otherwise strangers could do that by taking turns in the room.
+    // master's connection, which may have only 1 Mbit/s: otherwise the relay would lose the master. Strangers who take
+    // turns in a room could fill it, too, so Enter leaves at most kBytesOfANewcomer.
     RateLimit guestBytes{512 << 10, 32 << 10};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};

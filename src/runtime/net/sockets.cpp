@@ -21,7 +21,7 @@ constexpr enet_uint32 kInspection = 100;          // milliseconds between two ca
 constexpr enet_uint32 kNever = 3'600'000;         // milliseconds
 
 // ENet goes through all fragments that it has yet to send, or that aren't acknowledged, again and again. While it has
-// so many of a link, further packets wait in Slot::queue. A short packet counts as one fragment.
+// so many fragments of a link, further packets wait in Slot::queue. A short packet counts as one fragment.
 constexpr std::size_t kMostInENet = 400;
 
 // How much memory a message takes while it waits, with ENet's records about its fragments.
@@ -245,8 +245,8 @@ class SocketTransport final : public Transport {
     m_filter.AllowLongSearches();
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
-      // Who has fallen silent gets only one packet every half second: the player may have left, and somebody else may
-      // have his address by now. This also applies to connections that are being opened, and so have no link yet.
+      // A peer that has fallen silent gets only one packet every half second: the player may have left, and somebody
+      // else may have his address by now. This also applies to connections that are being opened, and have no link yet.
       const bool isSilent = m_host->serviceTime - peer.lastReceiveTime > 1000;
       peer.windowSize = isSilent ? 0 : ENET_PROTOCOL_MAXIMUM_WINDOW_SIZE;  // 0: ENet sends one packet at a time
       LimitResendTimes(peer, isSilent ? 500 : 2 * peer.roundTripTime + 200);
