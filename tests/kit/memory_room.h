@@ -55,6 +55,7 @@ class MemoryRoom {
     if (!client.room()) client.CreateRoom("room", options);
     client.Service();
     if (!client.room()) throw std::runtime_error("the room can't be entered");
+    network.Advance(20);  // the relay lets newcomers send little at first
   }
 
   std::string m_applicationID;

@@ -517,10 +517,20 @@ void Player::Approach(std::string_view loid) {
 void Player::Use(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
   const std::string target(loid);
-  if (auto* object = App::game()->location()->GetObject(target); object && object->behavior()->asExit())
-    return Strive(  // it has no prompt
+  if (auto* object = App::game()->location()->GetObject(target); object && object->behavior()->asExit()) {
+    int frames = 0;  // since the hero has reached it
+    return Strive(   // it has no prompt
         "to step into " + target, [&] { return !playing() || App::onUI() == OnUIType::OnExit; },
-        [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(PlaceOf(target)); }, 180);
+        [&] {
+          if (fightsOnTheWay && Defend(kThreat)) return;
+          const Vec3 exit = PlaceOf(target);
+          if (frames > 0 || rt::Distance(position(), exit) < 0.5f) ++frames;
+          // An exit notices only who steps in, not who is in it already.
+          if (frames % 120 > 60) Flee(exit, 4);
+          else StepTo(exit);
+        },
+        180);
+  }
   std::size_t since = 0;
   auto heard = [&](TQEventType type, std::string_view receiver) { return m_machine.Heard(type, receiver, since) > 0; };
   auto worked = [&] {
@@ -579,13 +589,7 @@ void Player::Listen(std::vector<int> answers) {
 
 void Player::AgreeToLeave(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
-  // An exit notices only who steps in. A fight may have led there, and its window has been closed.
-  m_test.Frames(3);
-  const Vec3 exit = PlaceOf(loid);
-  auto isOutside = [&] { return App::onUI() == OnUIType::OnExit || rt::Distance(position(), exit) > 2.5f; };
-  if (!isOutside())
-    Strive(
-        "to step out of the exit", isOutside, [&] { Flee(exit, 4); }, 10);
+  m_test.Frames(3);  // the exit's window may just have been closed, and counts as open for a moment
   Use(loid);
   Until(
       "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
