@@ -517,6 +517,8 @@ void Player::Approach(std::string_view loid) {
 void Player::Use(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
   const std::string target(loid);
+  // A window that has just been closed counts as open for another moment.
+  for (int frame = 0; frame < 3 && App::onUI() != OnUIType::None; ++frame) m_test.Frames();
   if (auto* object = App::game()->location()->GetObject(target); object && object->behavior()->asExit()) {
     int frames = 0;  // since the hero has reached it
     return Strive(   // it has no prompt
@@ -589,7 +591,6 @@ void Player::Listen(std::vector<int> answers) {
 
 void Player::AgreeToLeave(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
-  m_test.Frames(3);  // the exit's window may just have been closed, and counts as open for a moment
   Use(loid);
   Until(
       "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
