@@ -321,7 +321,7 @@ TEST_F(SlotCopiesTest, ASlotThatWentBackToTheWrongTimeCanGoToAllOthers) {
   EXPECT_EQ(TakeBack(1), 4);
 }
 
-// The archive couldn't be read any more.
+// Otherwise the archive would be too large to be read again.
 TEST_F(SlotCopiesTest, NoneIsMadeWhenAllTogetherAreTooLarge) {
   Copy(3, 20);
   for (std::size_t i = 0; i < rt::Archive::kLargest / rt::Archive::kLargestEntry; ++i)

@@ -142,7 +142,7 @@ TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
 }
 
-// Otherwise a host could hold him: with a talk that has no end, and a place where there is no ground.
+// Otherwise a dishonest host could keep a guest in the game, with a dialogue that never ends and a place without ground.
 TEST_F(Online, WhoFallsWhileOthersTalkCanLeave) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];

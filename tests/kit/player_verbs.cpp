@@ -527,7 +527,7 @@ void Player::Use(std::string_view loid) {
           if (fightsOnTheWay && Defend(kThreat)) return;
           const Vec3 exit = PlaceOf(target);
           if (frames > 0 || rt::Distance(position(), exit) < 0.5f) ++frames;
-          // An exit notices only who steps in, not who is in it already.
+          // An exit reacts only when a hero enters it. A hero who is in it already has to step out first.
           if (frames % 120 > 60) Flee(exit, 4);
           else StepTo(exit);
         },

@@ -118,7 +118,6 @@ class NetServerTest : public kit::PeerTest {
   }
 
   void LetTimePass(int seconds) {
-    room.network.Advance(seconds);
     for (int frame = 0; frame < seconds * 50; ++frame) master.Listen();
   }
 
@@ -437,7 +436,6 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
 // Unpacking a batch of events takes time even if the events are then refused, so the unpacked size has a rate limit.
 TEST_F(NetServerTest, APeerMayHaveALotUnpackedAtOnceButNotInEachFrame) {
   const vald::Bytes packed = Packed(Repeated("", "07 03 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
-  LetTimePass(10);
   auto taken = [&](int frames) {
     std::size_t events = 0;
     for (int frame = 0; frame < frames; ++frame) {

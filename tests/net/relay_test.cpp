@@ -4,6 +4,7 @@
 
 #include <ctime>
 #include <iostream>
+#include <numeric>
 #include <thread>
 
 #include "kit/hex.h"
@@ -683,7 +684,9 @@ TEST_F(SocketTest, UnreliableEventsPassAndLastWordsAreHeard) {
   for (int word = 2; word < 100; ++word) pair.master.client.RaiseEvent(1, Numbered(word), Group::Others);
   pair.master.client.Disconnect();
   EXPECT_TRUE(pair.Until([&] { return pair.guest.client.isMaster(); }, 5));
-  EXPECT_EQ(Numbers(pair.guest).size(), 100u);
+  std::vector<int> all(100);
+  std::iota(all.begin(), all.end(), 0);
+  EXPECT_EQ(Numbers(pair.guest), all);
 }
 
 TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillForSomeSecondsStays) {
@@ -1225,7 +1228,7 @@ TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
   EXPECT_LT(pause, 5 * ping);
 }
 
-// What the relay refuses to strangers, it must not refuse to others.
+// While the relay drops datagrams of strangers, it must still accept those of honest players.
 TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
   Pair pair(0.04, 50);
   std::deque<RawLine> strangers;

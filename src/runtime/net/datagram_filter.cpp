@@ -8,10 +8,10 @@
 
 namespace rt::net {
 
-// What a datagram contains, with the sizes in bytes:
-//     ENet's:          receiver's peer and flags (2) | time (2, may be missing) | connection's id (4) | commands
+// The layouts of the two kinds of datagrams, with the sizes of their fields in bytes:
+//     ENet's own:      receiver's peer and flags (2) | time (2, may be missing) | connection's id (4) | commands
 //     with a cookie:   receiver's peer (2)           | connection's id (4)      | cookie (4)
-// The relay answers with a cookie to a CONNECT that doesn't contain it. ENet itself sends nothing that is so short.
+// The relay sends the second kind when a CONNECT doesn't contain the cookie. ENet's own datagrams are longer.
 constexpr std::size_t kCookiesSize = 10, kLongestHeader = 8;
 
 // How many entries of its lists ENet may pass in each search, and beyond that in all searches of 100 ms together.
