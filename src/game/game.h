@@ -269,7 +269,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
   void NotePotion(Text heroID, Text itemID);        // call it when a local hero has drunk one
-  void GiveDropBack(const ev::A2O_ItemDropped& e);  // to the guest who has dropped it
+  // Refuses a guest's drop: it returns to his backpack, or goes into his camp chest if that is full.
+  void GiveDropBack(const ev::A2O_ItemDropped& e);
   // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
   // notified.
   location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
@@ -369,7 +370,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- model/game_items.cpp
   void OnM2M_Drop(const ev::M2M_Drop& e);
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
-  void RemoveLitter(const ev::A2O_ItemDropped& newest);
+  bool HasRoomForDrop() const;
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);

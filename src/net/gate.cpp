@@ -270,9 +270,8 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
   auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
-  auto isLow = [&](game::Position place) { return IsLow(sender, place.asVector()); };
   auto handsReachTo = [&](game::Position place) {
-    return isLow(place) && (wasLoading() || IsNear(sender, place.asVector(), kHands));
+    return IsLow(sender, place.asVector()) && (wasLoading() || IsNear(sender, place.asVector(), kHands));
   };
   auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
   switch (event.eventType()) {

@@ -1311,10 +1311,11 @@ TEST_F(Rogues, WhoComesUnderFalseNamesPushesOutNothingOfAFriend) {
   Player& bob = *party[1];
   const game::Position beside(party[0]->PlaceOf("box") + rt::Vec3{0, 0, -3});
   Put(bob, Bag::Backpack, "item_gold", 4);
-  Wait(0.5f);
-  const std::vector<std::string> before = Belongings(bob);
+  while (bob.hero().backpack().GetEmptySlotCount() > 0) Put(bob, Bag::Backpack, "weapon_club", 1);
   const int slot = bob.Do([&] { return bob.hero().backpack().GetSlotIndex("item_gold"); });
   for (int names : {20, 1}) {
+    Wait(0.5f);
+    const std::vector<std::string> before = Belongings(bob);
     std::vector<std::string> lying;
     for (int name = 0; name < names; ++name) {
       const std::string heroID = name == 0 ? bob.heroID() : game::UniqueIDGenerator::GenerateID();
@@ -1329,6 +1330,9 @@ TEST_F(Rogues, WhoComesUnderFalseNamesPushesOutNothingOfAFriend) {
     EXPECT_NE(Belongings(bob), before);
     Wait(1);
     EXPECT_EQ(Belongings(bob), before);
+    P::SendM2P_PutToBackpack(bob.heroID(), {.type = Bag::Backpack, .itemID = "weapon_axe", .amount = 1});
+    Wait(2);
+    EXPECT_EQ(Belongings(bob).size(), before.size() + 1) << "it is in his chest";
     for (const std::string& loid : lying) {
       ASSERT_TRUE(App::game()->location()->Exist(loid)) << names;
       App::game()->RemoveFromLocation(loid);

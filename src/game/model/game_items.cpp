@@ -135,41 +135,29 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
     return TQEvents::SendS2S_ItemDropped(loid, {.position = e->position, .downPos = e->downPos, .dropType = type});
   if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))
     return Refuse(e, "not a new loid");
+  if (decidesOnLocation() && !HasRoomForDrop()) return GiveDropBack(e);
   auto* drop =
       DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
   auto isSenders = [&](const SharedHero& hero) { return m_initData.actorOfHero(hero->instanceID()) == e.senderID(); };
   if (drop && e->flags & Gift && m_initData.actorOfHero)
     if (auto dropper = std::ranges::find_if(m_heroes, isSenders); dropper != m_heroes.end())
       drop->meantFor = (*dropper)->instanceID();
-  if (decidesOnLocation()) RemoveLitter(e);
 }
 
-// Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. The guest who
-// has left the most loses the newest of them. If that is the dropper, or nobody has left a lot, the new drop goes back
-// to its owner. So nobody's litter costs a friend what he has left here: not even that of a stranger who has come under
-// many names, or under the friend's.
-void Game::RemoveLitter(const ev::A2O_ItemDropped& newest) {
-  constexpr std::size_t kMost = 200, kFew = 20;  // drops; a full backpack has some 20
-  std::size_t total = 0;
-  std::map<std::string_view, std::vector<std::string>> drops;  // by guest, the oldest first
-  for (const ILocationObject* object : m_currentLocation->GetAllLocationObjects()) {
-    const std::string_view guest = location::MakerOf(object->loid());
-    if (guest.empty() || !object->behaviorAs<location::Drop>()) continue;
-    drops[guest].push_back(object->loid());
-    ++total;
-  }
-  if (total <= kMost) return;
-  auto count = [](const auto& entry) { return entry.second.size(); };
-  if (const auto& most = *std::ranges::max_element(drops, {}, count);
-      count(most) > kFew && most.first != location::MakerOf(newest.receiver()))
-    return RemoveFromLocation(most.second.back());
-  GiveDropBack(newest);
+// Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. Removes none for
+// a new one: under many names, a stranger's litter could push out what friends have left here.
+bool Game::HasRoomForDrop() const {
+  constexpr std::ptrdiff_t kMost = 200;
+  auto isOfGuest = [](const ILocationObject* object) {
+    return object->behaviorAs<location::Drop>() && !location::MakerOf(object->loid()).empty();
+  };
+  return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isOfGuest) < kMost;
 }
 
 void Game::GiveDropBack(const ev::A2O_ItemDropped& e) {
   TQEvents::SendM2P_PutToBackpack(
       location::MakerOf(e.receiver()),
-      {.type = Hero::BackpackType::Backpack, .gameItem = e->gameItem, .itemID = e->itemID, .amount = e->amount});
+      {.type = Hero::BackpackType::CampChest, .gameItem = e->gameItem, .itemID = e->itemID, .amount = e->amount});
   RemoveFromLocation(e.receiver());  // also on the other guests, who may have accepted a drop that the master refuses
 }
 
@@ -266,7 +254,14 @@ void Game::GiveBackPotions() {
 }
 
 void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
-  if (LocalReceiver(e)) PutToBackpack(e.receiver(), ItemOf(e.data()), e->amount, Hero::kAnySlot, e->byInteraction);
+  HeroData* data = LocalReceiver(e);
+  if (!data) return;
+  const SharedItem item = ItemOf(e.data());
+  // GiveDropBack names the chest, for what doesn't fit into the backpack: if dropped, it would only come back again.
+  if (e->type == Hero::BackpackType::CampChest && !data->hero->backpack().CanPut(item, e->amount) &&
+      data->hero->PutToBackpack(e->type, item, e->amount))
+    return;
+  PutToBackpack(e.receiver(), item, e->amount, Hero::kAnySlot, e->byInteraction);
 }
 
 void Game::OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e) {
