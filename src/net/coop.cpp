@@ -38,7 +38,7 @@ void Coop::Init(NetServer& server, SharedHero hero) {
   server.gate.OnGameStarted(m_masterID);
   m_player = &AddPlayer(server.netPlayer(), hero, 0);
   m_views = std::make_shared<CoopViews>(*this, server);
-  if (m_isMaster) return server.onPlayerDisconnected.Add(this, [this](int playerID) { RemovePlayer(playerID); });
+  if (m_isMaster) return;
   if (std::string secret = CoopPass::Find(server.relay().room()->name, hero->instanceID()); !secret.empty()) {
     ByteStreamBuffer& out = NewPayload();
     out.WriteString(hero->instanceID());
@@ -50,7 +50,6 @@ void Coop::Init(NetServer& server, SharedHero hero) {
 
 void Coop::Destroy() {
   m_views->Destroy();
-  if (m_server) m_server->onPlayerDisconnected.Remove(this);
 }
 
 void Coop::InitEvents() {

@@ -71,6 +71,9 @@ void Coop::UpdateMaster() {
     if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
     else if (waiting < kMostThatWait) m_arrivals.push_back(*std::move(e));
   }
+  // Removes players who have left. Only now: their last events may have arrived in the same frame.
+  for (std::size_t i = m_players.size(); m_server->inGame() && i-- > 0;)
+    if (const int playerID = m_players[i]->playerID; !m_server->FindPlayer(playerID)) RemovePlayer(playerID);
   if (m_arrivals.empty()) m_joinersWaitSince = rt::Clock::current().unscaledTime;
   else if (MayAdmit()) {
     m_lastAdmission = rt::Clock::current().unscaledTime;

@@ -29,13 +29,25 @@ std::string CoopPass::ProofOf(std::string_view secret) {
   return vald::crypto::MD5::Compute_Base64("proof " + std::string(secret));
 }
 
+using Passes = std::vector<CoopPass>;  // the latest first
+
+static Passes Kept() {
+  if (!FileUtils::Exists(File())) return {};
+  return vald::FromJSON<Passes>(FileUtils::ReadTextFile(File())).value_or(Passes());
+}
+
 std::string CoopPass::Find(std::string_view room, std::string_view heroID) {
-  auto pass = FileUtils::Exists(File()) ? vald::FromJSON<CoopPass>(FileUtils::ReadTextFile(File())) : std::nullopt;
-  return pass && pass->room == room && pass->heroID == heroID ? pass->secret : "";
+  for (const CoopPass& pass : Kept())
+    if (pass.room == room && pass.heroID == heroID) return pass.secret;
+  return "";
 }
 
 void CoopPass::Keep() const {
-  FileUtils::WriteFile(File(), vald::ToJSON(*this));
+  constexpr std::size_t kMost = 100;
+  Passes passes = Kept();
+  passes.insert(passes.begin(), *this);
+  passes.resize(std::min(passes.size(), kMost));
+  FileUtils::WriteFile(File(), vald::ToJSON(passes));
 }
 
 }  // namespace rpg

@@ -19,7 +19,7 @@ struct CoopPass {
   // itself. A stranger who has opened a room of the same name can't.
   static std::string ProofOf(std::string_view secret);
   static constexpr std::size_t kLongest = 64;  // bytes of a secret
-  // The latest pass that this player got is kept on disk, so it survives a restart of the game.
+  // The latest passes that this player got are kept on disk, so they survive a restart of the game.
   static std::string Find(std::string_view room, std::string_view heroID);  // the secret, or empty
   void Keep() const;
 };

@@ -29,6 +29,7 @@ TEST_F(ComingBack, AtOnceAndToItsOldPlaceHoweverOften) {
   for (int lineOfBob = 1; lineOfBob < 6; lineOfBob = lineOfBob == 1 ? 3 : lineOfBob + 1) {
     SCOPED_TRACE(lineOfBob);
     Kill(bob, lineOfBob);
+    bob.Do([&] { CoopPass{"elsewhere", hero, "secret"}.Keep(); });  // he has looked in at another friend's
     Rejoin(bob);
     Until(
         "its return", [&] { return bob.playing(); }, 8);
@@ -101,6 +102,26 @@ TEST_F(ComingBack, BesideTheHostIfHeLeftOnTheLoadingScreen) {
   Rejoin(bob);
   UntilPlaying(bob);
   EXPECT_LT(rt::Distance(bob.position(), ann.position()), 3);
+}
+
+// The drop and the news that he has left reach the host in the same frame.
+TEST_F(ComingBack, ForWhatHeHasLaidDownLast) {
+  Party party = PlayOnline(Yard(), 2);
+  Player& bob = *party[1];
+  Give(bob, "weapon_axe", 1);
+  const int before = Drops();
+  line(1).delay = 1.5;
+  bob.Do([&] {
+    for (int slot = 0; slot < bob.hero().backpack().slotCount(); ++slot)
+      if (!bob.hero().backpack().GetSlot(slot)->empty())
+        TQEvents::SendS2S_DropFromBackpack(bob.heroID(),
+                                           {.type = gameitem::Hero::BackpackType::Backpack, .slot = slot});
+  });
+  Frames(12);
+  line(1).delay = 0;
+  bob.Do(&App::LoadMainMenu);
+  Wait(3);
+  EXPECT_GT(Drops(), before);
 }
 
 TEST_F(ComingBack, OnlyWithThePassThatTheMasterGave) {
