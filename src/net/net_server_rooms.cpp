@@ -124,6 +124,9 @@ bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionPar
   if (!connected() || m_relay.room() || m_joinGameParams) return false;
   if (!m_relay.SetPlayerProperties({{"pw", proof}}) || !m_relay.JoinRoom(std::string(gameID))) return false;
   m_passwordHash = Read<std::string>(netPlayer().properties, "pw").value_or("");
+  // Removes the password's proof as soon as the master has it: strangers who join are shown all players, and could come
+  // back with it.
+  m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});
   m_joinGameParams = std::move(params);
   return true;
 }
@@ -132,9 +135,6 @@ void NetServer::OnJoinedRoom() {
   m_isMaster = m_relay.isMaster();
   m_hadRoom = true;
   m_lastEventNumbers.clear();
-  // Removes the password's proof. An intruder is shown all players before he is kicked, and could come back with it.
-  m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});
-  m_relay.Flush();
   rt::net::Room room = *m_relay.room();  // a copy: a callback may leave the room
   OnSuccess(m_joinGameParams);
   onJoinedRoom();

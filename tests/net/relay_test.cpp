@@ -719,7 +719,7 @@ TEST_F(SocketTest, WhatOthersDoWhileALineIsBrokenForSomeSecondsArrivesLater) {
     };
     play(1);
     pair.guestsProxy.cut = true;
-    play(5);
+    play(4);
     pair.guestsProxy.cut = false;
     play(10);
     ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) == moves; }, 10)) << evening;

@@ -221,14 +221,21 @@ TEST_F(Rooms, AnIntruderFindsNoProofToStealAndIsHeardByNobody) {
   Start(false);
   Host(ann, "mellön");
   Enter(bob, "mellön");
-  Enter(cid, "mellön");
-  eve->JoinGameFromInvite(Browse(eve)->gameID(), {}, {});
+  const std::string id = Browse(eve)->gameID();
+  Browse(cid);
+  cid.line->delay = 0.1;
+  ASSERT_TRUE(cid.Join(id, "mellön"));
+  ASSERT_TRUE(Hears(ann, {"+2", "+3"}));  // Cid has yet to hear that he is in
+  eve->JoinGameFromInvite(id, {}, {});
   eve.Frame(0.01f);  // the master has yet to hear of it
   ASSERT_EQ(eve->relay().otherPlayerCount(), 3);
   for (const Player& player : eve->relay().room()->players)
     EXPECT_FALSE(Read<std::string>(player.properties, "pw")) << player.name;
 
-  for (Visitor* sender : {&eve, &cid}) (*sender)->relay().RaiseEvent(1, kit::FromHex("07 0D 01"), Group::Others);
+  for (Visitor* sender : {&eve, &cid}) {
+    Until([&] { return (*sender)->relay().room() != nullptr; });
+    (*sender)->relay().RaiseEvent(1, kit::FromHex("07 0D 01"), Group::Others);
+  }
   Pass(1);
   for (Visitor* hearer : {&ann, &bob}) {
     auto heard = hearer->TakeReceived();

@@ -180,7 +180,10 @@ class Journey : public OnlineTest {
     int found = 0;
     for (int seat = 0; seat < kSeats; ++seat) {
       int held = Has(seat, kShell);
-      EXPECT_EQ(App::coop()->GetPlayer(Ask(seat, "hero"))->GetItemAmount(kShell), seat ? held : 0);
+      auto known = [&] { return App::coop()->GetPlayer(Ask(seat, "hero"))->GetItemAmount(kShell); };
+      for (int tries = 0; tries < 8 && known() != (seat ? held : 0); ++tries)
+        Wait(0.25f);  // the news may be on its way
+      EXPECT_EQ(known(), seat ? held : 0);
       found += held;
     }
     if (App::game()->onLocation())

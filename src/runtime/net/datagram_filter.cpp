@@ -166,26 +166,25 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, ByteView answer) const {
 }
 
 // If all places are taken, none of them by this connection, frees one whose connection is being opened or closed: ENet
-// would wait up to 30 s for a peer that never answers. Takes it from the address that holds the most places: otherwise
-// a few addresses that connect all the time would interrupt everybody else who is just connecting. The peers of an
-// address lose their places in turn, since the latest may still answer.
+// would wait up to 30 s for a peer that never answers. Takes it from the address that holds the most such places:
+// otherwise a few addresses that connect all the time would interrupt everybody else who is just connecting. The peers
+// of an address lose their places in turn, since the latest may still answer.
 void DatagramFilter::FreePlaceFor(enet_uint32 connectionID) {
-  const std::span peers(m_host.peers, m_host.peerCount);
-  std::unordered_map<enet_uint32, int> held;  // places, by address
-  for (const ENetPeer& peer : peers) {
+  std::vector<ENetPeer*> silent;
+  std::unordered_map<enet_uint32, int> held;  // their number, by address
+  for (std::size_t i = 1; i <= m_host.peerCount; ++i) {
+    ENetPeer& peer = m_host.peers[(m_lastFreed + i) % m_host.peerCount];
     if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.connectID == connectionID) return;
+    if (peer.state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT && peer.state != ENET_PEER_STATE_DISCONNECT_LATER &&
+        peer.state != ENET_PEER_STATE_DISCONNECTING)
+      continue;
+    silent.push_back(&peer);
     ++held[peer.address.host];
   }
-  ENetPeer* silent = nullptr;
-  for (std::size_t i = 1; i <= peers.size(); ++i) {
-    ENetPeer& peer = peers[(m_lastFreed + i) % peers.size()];
-    const bool isSilent = peer.state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT ||
-                          peer.state == ENET_PEER_STATE_DISCONNECT_LATER || peer.state == ENET_PEER_STATE_DISCONNECTING;
-    if (isSilent && (!silent || held[peer.address.host] > held[silent->address.host])) silent = &peer;
-  }
-  if (!silent) return;
-  m_lastFreed = silent->incomingPeerID;
-  enet_peer_reset(silent);
+  if (silent.empty()) return;
+  ENetPeer* freed = *std::ranges::max_element(silent, {}, [&](ENetPeer* peer) { return held[peer->address.host]; });
+  m_lastFreed = freed->incomingPeerID;
+  enet_peer_reset(freed);
 }
 
 }  // namespace rt::net

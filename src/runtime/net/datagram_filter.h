@@ -26,6 +26,9 @@ namespace rt::net {
 // - They open connections, never acknowledge them, and so fill the relay. Such connections make room for newcomers.
 // - They make ENet allocate much memory for a short datagram, or search long lists all the time. Such datagrams are
 //   dropped. If an honest peer has sent one, it resends what is reliable.
+//
+// Not prevented: a stranger connects from an address of his own, gives it up, and acknowledges in its name whatever the
+// relay sends there, since ENet's numbers can be guessed.
 class DatagramFilter {
  public:
   DatagramFilter(ENetHost& host, bool listens);  // must live as long as the host

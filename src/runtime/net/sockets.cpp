@@ -18,7 +18,7 @@ constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at o
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kLongestUnreliable = 1300;  // bytes that fit into one datagram
 constexpr enet_uint32 kInspection = 100;          // milliseconds between two calls of Inspect
-constexpr enet_uint32 kNever = 3'600'000;         // milliseconds
+constexpr enet_uint32 kNever = UINT32_MAX;        // milliseconds
 
 // ENet goes through all fragments that it has yet to send, or that aren't acknowledged, again and again. While it has
 // so many fragments of a link, further packets wait in Slot::queue. A short packet counts as one fragment.

@@ -66,9 +66,13 @@ struct RelaySettings {
   std::size_t memory = 512 << 20;
   std::size_t longestMessage = Transport::kLongestMessage;
 
-  // For a relay that runs inside a game: it stays under 64 MB. The longest message that a game sends is a save.
+  // For a relay that runs inside a game: it stays under 64 MB, and no IP address gets much of a home's internet
+  // connection. The longest message that a game sends is a save.
   static RelaySettings OfAGame(std::string applicationID) {
-    return {.applicationID = std::move(applicationID), .memory = 32 << 20, .longestMessage = 4 << 20};
+    return {.applicationID = std::move(applicationID),
+            .maxPlayersOfAnAddress = 16,
+            .memory = 32 << 20,
+            .longestMessage = 4 << 20};
   }
 };
 
