@@ -48,7 +48,7 @@ struct SavesTest : SmallWorldTest {
   Lines copies() const {
     Lines all;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder.path()))
-      if (entry.path().extension().string().starts_with(".damaged")) all.push_back(rt::ReadFile(entry.path()));
+      if (entry.path().extension().string().find('-') != std::string::npos) all.push_back(rt::ReadFile(entry.path()));
     return all;
   }
   bool IsKept(const std::string& bytes) const { return std::ranges::count(copies(), bytes) > 0; }
@@ -84,6 +84,14 @@ TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
     Launch();
     EXPECT_EQ(std::pair(mark(), notices()), std::pair(c.mark, Lines()));
   }
+}
+
+TEST_F(SavesTest, SavesThatReplaceTheFileWhileTheGameRunsAreKept) {
+  Launch();
+  const std::string other = rt::ReadFile(rt::PreviousFile(file));
+  rt::WriteFile(file, other);
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(App::SaveToFile());
+  EXPECT_EQ(std::pair(copies(), notices()), std::pair(Lines{other}, Lines{"save_from_elsewhere"}));
 }
 
 // DAMAGE=/path/of/thornquill_save takes that one (beside its previous file) and damages it in 2000 places.
@@ -309,7 +317,7 @@ TEST_F(SlotCopiesTest, ASlotGoesBackToAnyOfItsTimesAndReturns) {
 
 TEST_F(SlotCopiesTest, WhatWasPlayedYesterdayComesBackAfterAStepTooFar) {
   for (int mark = 3; mark < 9; ++mark) Copy(mark, 700 - 10 * mark);
-  EXPECT_EQ(TakeBack(0), 3);
+  EXPECT_EQ(TakeBack(0), 7);
   EXPECT_EQ(TakeBack(0), 8);
 }
 

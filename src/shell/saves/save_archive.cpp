@@ -36,6 +36,7 @@ struct Archive {
   std::vector<std::pair<std::string, Bytes>> copies;
   bool entriesKept = false;  // the first backup already contains every damaged entry
   bool mended = false;       // damaged entries were restored from an older file
+  std::string checksum;      // of the file as this run has last read or written it
 };
 rt::PerPeer<Archive> s_archive;
 
@@ -69,20 +70,37 @@ void RefuseWithoutPassword() {
   data().noticeValues[s_archive->refusal] = std::to_string(line);
 }
 
+std::string ChecksumOf(ByteView bytes) {
+  return utils::String::ByteArrayToHexString(crypto::MD5::Compute(bytes)).substr(0, 8);
+}
+
 // Names each backup after its bytes, so that none ever replaces another.
 bool WriteCopies() {
   std::erase_if(s_archive->copies, [](const auto& copy) {
     const auto& [kind, bytes] = copy;
-    std::string mark = utils::String::ByteArrayToHexString(crypto::MD5::Compute(bytes)).substr(0, 8);
-    return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, mark), bytes);
+    return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, ChecksumOf(bytes)), bytes);
   });
   return s_archive->copies.empty();
 }
 
-void KeepCopy(std::string kind, std::string notice) {
+void KeepCopy(std::string kind, std::string notice, Bytes bytes = GetSaveData()) {
   Notify(std::move(notice));
-  s_archive->copies.emplace_back(std::move(kind), GetSaveData());
+  s_archive->copies.emplace_back(std::move(kind), std::move(bytes));
   if (!s_archive->refusal) WriteCopies();
+}
+
+Bytes ReadSaveFile() {  // empty if there is none
+  Bytes bytes;
+  if (!IsMissing(saveFile())) FileUtils::ReadFile(saveFile(), bytes);
+  return bytes;
+}
+
+// Makes a backup of saves that have come from another machine while the game was running: the player may have copied
+// them, or keep them in a synchronised folder.
+void KeepSavesFromElsewhere() {
+  Bytes found = ReadSaveFile();
+  if (!found.empty() && ChecksumOf(found) != s_archive->checksum)
+    KeepCopy("from-elsewhere", "save_from_elsewhere", std::move(found));
 }
 
 using Names = std::vector<std::string>;
@@ -216,6 +234,7 @@ void OpenArchive(ByteView data) {
   if (s_archive->refusal) return Notify(s_archive->refusal);
   // Saves the restored entries at once: the next save would replace the older file, the only one that has them.
   if (WriteCopies() && s_archive->mended) FileUtils::WriteFile(saveFile(), GetSaveData());
+  s_archive->checksum = ChecksumOf(ReadSaveFile());
 }
 
 DataProvider_Zip& zipProvider() {
@@ -245,8 +264,10 @@ bool SaveToFile() {
     if ((*failed = !saved)) Notify(s_archive->refusal ? s_archive->refusal : "save_failed");
   };
   try {
+    if (!s_archive->refusal) KeepSavesFromElsewhere();
     if (s_archive->refusal || !WriteCopies()) done(false);
     else GameSave::Save(std::string(GAME_SAVE_NAME), GetSaveData(), done);
+    s_archive->checksum = ChecksumOf(ReadSaveFile());
   } catch (...) {
     LOG::Exception("SAVE");
     done(false);

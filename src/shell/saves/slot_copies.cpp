@@ -43,7 +43,7 @@ using Parts = rt::OrderedMap<std::string, std::string>;  // ids of texts, by the
 using Texts = rt::OrderedMap<std::string, std::string>;
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
 // Bytes of text, in a backup and in all of them: guests can fill a slot with rubbish.
-constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 32, kLargestOfAll = rt::Archive::kLargest / 2;
+constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 64, kLargestOfAll = rt::Archive::kLargest / 2;
 
 // The entry of a slot that counts the achievement steps made in its game.
 constexpr std::string_view kSteps = "achievements";
@@ -204,9 +204,11 @@ Ticks AgeOfNewestCopy(int saveIndex) {
 
 std::vector<Ticks> UnneededCopies(std::span<const Ticks> times, Ticks now) {
   using std::chrono::abs, std::chrono::floor, std::chrono::minutes;
+  constexpr std::size_t kMost = 30;
   std::vector<Ticks> unneeded;
   std::int64_t before = -1;  // the minute of the last backup that is kept
   for (Ticks time : times) {
+    if (times.size() - unneeded.size() < kMost) break;
     const std::int64_t minute = floor<minutes>(time).count();
     const auto age = std::uint64_t(floor<minutes>(abs(now - time)).count());  // the clock may have been set back
     const auto period = std::int64_t(std::bit_floor(age));
