@@ -134,6 +134,7 @@ void HUD::OnBackpackFull(const ev::S2S_BackpackFull& e) {
 }
 
 void HUD::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
+  m_openWindows.CloseAll();  // another player may have started it
   PauseGame(true);
   if (_GameHUDAnimator) _GameHUDAnimator->SetTrigger("Off");
   m_onCutscene = true;

@@ -75,7 +75,8 @@ void DeathWindow::OnOpenWindow() {
 
   if (App::isMaster()) return;
   for (auto& button : {_RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton})
-    button->SetEnabled(false);
+    button->SetInteractable(false);
+  if (_Question) _Question->SetText(Localization::GetUIText("pause_guest"));
 }
 
 void SurvivalDeathWindow::SetScore(int score, std::string_view leaderboardID) {
