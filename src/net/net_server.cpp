@@ -107,6 +107,7 @@ void NetServer::OnConnected() {
 }
 
 void NetServer::OnFailedToConnect(Cause cause) {
+  m_lastFailure = cause;
   if (cause == Cause::MaxCcuReached) m_logger.LogWMN("", "OnNetMaxCccuReached");
   if (cause == Cause::InvalidAuthentication)
     m_logger.LogWMN("message=the relay serves another application id, or another version",

@@ -108,6 +108,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool connecting() const { return m_relay.state() == State::Connecting; }
   bool connected() const { return m_relay.state() == State::Connected; }
   bool disconnected() const { return m_relay.state() == State::Disconnected; }
+  rt::net::Cause lastFailure() const { return m_lastFailure; }  // why this peer couldn't connect
   bool offlineMode() const { return m_relay.offlineMode(); }
   bool lanMode() const { return m_connectionType == ConnectionType::Lan; }
   bool onlineMode() const { return m_connectionType == ConnectionType::Cloud; }
@@ -267,6 +268,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;
   std::string m_gameVersion, m_playerID;
   ConnectionType m_connectionType = ConnectionType::Offline;
+  rt::net::Cause m_lastFailure = rt::net::Cause::Timeout;
   bool m_isCoop = false;
   bool m_isMaster = true;
   bool m_hadRoom = false, m_masterDisconnected = false;

@@ -217,6 +217,13 @@ TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
     ann.Press("_DisconnectedWindow/Ok");
   }
   EXPECT_TRUE(ann.Sees("_NoInternet"));
+  line(0).cut = false;
+  BuildSettings::Set("relayApplicationID", "another");
+  ann.Press("_ButtonCoop");
+  Until("the refusal", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"),
+            "The game at the other end has another version. Both need the same one.");
+  ann.Press("_DisconnectedWindow/Ok");
   ann.Press("Service/Online");
   Frames(2);
   EXPECT_TRUE(ann.Sees("_NoRelay"));

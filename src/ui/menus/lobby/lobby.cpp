@@ -182,6 +182,8 @@ std::string Lobby::LanHint() const {
 }
 
 std::string Lobby::ReasonForNoConnection() const {
+  if (server().lastFailure() == rt::net::Cause::InvalidAuthentication)
+    return Localization::GetUIText("lobby_other_version");
   std::string host = BuildSettings::Get("server");
   if (m_coopMode == CoopMode::Online || host.empty()) return Localization::GetUIText("lobby_no_connection");
   return FormatText(Localization::GetUIText("lan_no_host"), host);
