@@ -1,6 +1,7 @@
 #include "game/storage/unknown_items.h"
 
 #include "data/game_item_manager.h"
+#include "game/hero/hero.h"
 #include "game/identifiers.h"
 #include "runtime/core/json.h"
 #include "runtime/core/log_limits.h"
@@ -16,12 +17,6 @@ namespace {
 // The members that hold item ids: of an item, of an object in a location, and of what lies on the ground. An item's
 // "iid" is its instance id.
 constexpr std::string_view kItemIDs[] = {"ii", "iid", "dgid"};
-
-// The members of a hero that hold the gear that he uses, each with the class of its item.
-constexpr std::pair<std::string_view, std::string_view> kGear[] = {{"equippedWeapon", "rpg.gameitem.Weapon"},
-                                                                   {"defaultWeapon", "rpg.gameitem.Weapon"},
-                                                                   {"equippedHat", "rpg.gameitem.Hat"},
-                                                                   {"equippedShield", "rpg.gameitem.Shield"}};
 
 class Keeper {
  public:
@@ -74,13 +69,13 @@ class Keeper {
   }
 
   static void PutToBackpack(Json& hero, const Json& before, std::string_view name, const Json& gear) {
-    const auto* type = std::ranges::find(kGear, name, &std::pair<std::string_view, std::string_view>::first);
+    const rt::Member* member = rt::TypeOf<gameitem::Hero>().FindMember(name);  // only gear is a std::shared_ptr
     Json* slots = hero.Path("m_backpack.m_slots");
-    if (type == std::end(kGear) || !slots || !slots->If<Json::Array>()) return;
+    if (!member || member->type->kind != rt::Kind::Shared || !slots || !slots->If<Json::Array>()) return;
     // Skips the default weapon if it is also the one in use: then it stands under both names.
     const Json* equipped = name == "defaultWeapon" ? before.Get("equippedWeapon") : nullptr;
     if (equipped && *equipped == gear) return;
-    Json::Object item{{"$type", std::string(type->second)}};  // a slot may hold any class of items
+    Json::Object item{{"$type", member->type->element().name}};  // a slot may hold any class of items
     std::ranges::copy(*gear.If<Json::Object>(), std::back_inserter(item));
     PutToSlot(*slots->If<Json::Array>(), 0, Json::Object{{"item", std::move(item)}, {"amount", 1}});
   }

@@ -40,7 +40,9 @@ int currentSaveIndex();  // -1 without a slot
 std::string currentSavePath();
 int GetHeroSaveIndex(std::string_view heroID);  // -1 without a slot
 void GiveNewID(rpg::gameitem::Hero& hero);      // to a local hero; his slot gets it with the next save
-bool Save();                                    // the local heroes and the master's game: all of them, or none
+// Saves the local heroes and the master's game: all of them, or none. Doesn't save the running location: while there is
+// one, call App::SaveGame.
+bool Save();
 void SaveRunningGame();                         // like Save, but only in memory, and without the achievements
 double secondsSinceSave();                      // in game time
 bool lastSaveFailed();                          // then the game is newer in memory than on the disk
