@@ -150,4 +150,19 @@ TEST_F(Skills, WhoDrinksWhileStrikingAndRunsHasDrunk) {
   EXPECT_GT((player.position() - before).Length(), 1);
 }
 
+TEST_F(Skills, WhoDrinksWhileStandingAndRunsHasDrunk) {
+  Player& player = PlayArmed({"@,,,,,,,"});
+  Give(player, "item_potion_heroic", 3);
+  for (int left = 2; left >= 0; --left) {
+    player.Hold(ControlType::QuickPanel1);
+    Frames(left);  // from the key to the first step
+    player.Steer({1, 0});
+    Wait(0.7f);
+    player.Release(ControlType::QuickPanel1);
+    player.Steer({});
+    Wait(1);
+    EXPECT_EQ(player.Has("item_potion_heroic"), left);
+  }
+}
+
 }  // namespace hero_test

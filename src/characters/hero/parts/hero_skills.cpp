@@ -245,6 +245,7 @@ void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
   m_parts.rest.LeaveWorkFor(State::UsePotion);
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
+  m_parts.states.ManualUpdate(0);  // enters the state now: a step or strike in this frame would replace the request
 }
 
 void HeroSkills::UsePotion_Enter(UsePotionParams&) {

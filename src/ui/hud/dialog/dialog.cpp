@@ -123,6 +123,7 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
     if (m_owner) GameInput::Expect(rt::Answer::Quick);
   } else if (int number = NumberFor(senderID); number >= 0) {
     rt::Ref<DialogAnswer> answer = answers()[number];
+    if (std::ranges::none_of(m_speeches, &Speech::offered)) m_firstOffered = number;
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
     Show(answer, true);
     m_speeches[number] = {speech, std::move(senderID), true};
@@ -148,6 +149,8 @@ int Dialog::NumberFor(const std::string& answerID) {
 
 void Dialog::UpdateNavigation() {
   NavigationBuilder::Create(&object()).BuildNavigation(true).SelectFirst();
+  // Not the answer at the top: the one that ends the talk may have taken the place there of a question just asked.
+  if (m_speeches[m_firstOffered].offered) UI::Select(answers()[m_firstOffered]);
 }
 
 void Dialog::ManualUpdate(float) {

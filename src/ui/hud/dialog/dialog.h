@@ -87,6 +87,7 @@ class Dialog : public rt::Component {
   void Clear();
 
   std::array<Speech, kAnswers> m_speeches;
+  int m_firstOffered = 0;  // the number of the answer that was offered first
   std::string m_questionID;
   // By question: the id of the answer that last had each number.
   std::map<std::string, std::array<std::string, kAnswers>> m_numbers;
