@@ -2,6 +2,7 @@
 
 #include "data/csv.h"
 #include "data/plain_items.h"
+#include "foundation/log.h"
 
 namespace xlsdata {
 
@@ -27,7 +28,7 @@ static void Check(const ItemRow& row) {
   using rpg::gameitem::Item;
   const auto isIt = [&](const auto& entry) { return Item::KindOf(Item::ItemType(entry.second)).name == row.type; };
   if (std::ranges::none_of(rt::TypeOf<Item::ItemType>().enumerators, isIt))
-    throw std::runtime_error(fmt::format("column type: there is no type \"{}\"", row.type));
+    vald::LOG::ErrorF("{0} has the unknown type \"{1}\"", row.id, row.type);
 }
 
 template <class Row>

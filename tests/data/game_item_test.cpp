@@ -63,7 +63,7 @@ class GameItemTest : public kit::PeerTest {
                               item_sc
                               item_potion_small, heal, 7, , 12
                               item_bread, heal, 10
-                              item_shout
+                              item_shout, Heal, 7
                               item_rage, attack, 30
                               item_mine, explode, , inter_mine)");
     kit::SetTable("enemies",
@@ -228,7 +228,7 @@ TEST_F(GameItemTest, ItemsKnowTheirUseAndOnlyHealingFollowsTheDifficulty) {
   EXPECT_EQ(Make<Item>("item_bread")->itemValue(), 0);  // no difficulty yet
   Item::SetHealMultiplier(1.1f);
   const std::tuple<const char*, Item::ItemType, int, bool> cases[] = {
-      {"item_potion_small", Heal, 8, true}, {"item_bread", Heal, 11, false},    {"item_shout", Unknown, 0, false},
+      {"item_potion_small", Heal, 8, true}, {"item_bread", Heal, 11, false},    {"item_shout", Unknown, 7, false},
       {"item_rage", Attack, 30, false},     {"item_mine", Explosion, 0, false},
   };
   for (auto [id, type, value, potion] : cases) {

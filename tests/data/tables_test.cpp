@@ -56,9 +56,9 @@ TEST_F(TableTest, AFaultNamesFileLineAndColumn) {
     EXPECT_FALSE(rt::Resources::Load<xlsdata::HP>("bad")) << text;
     EXPECT_TRUE(log.Has(std::string("/bad.hp.csv: ") + message)) << testing::PrintToString(log.lines());
   }
-  AddFile("bad.items.csv", "id, type\nitem_a, heal\nitem_b, Heal");
-  EXPECT_FALSE(rt::Resources::Load<xlsdata::Items>("bad"));
-  EXPECT_TRUE(log.Has("/bad.items.csv: line 3, column type: there is no type \"Heal\""));
+  AddFile("odd.items.csv", "id, type\nitem_a, heal\nitem_b, Heal");
+  EXPECT_TRUE(rt::Resources::Load<xlsdata::Items>("odd"));
+  EXPECT_TRUE(log.Has("item_b has the unknown type \"Heal\""));
 }
 
 TEST_F(ParamsTest, ABackpacksLevelsAreTheFirstRunOfItsRows) {
