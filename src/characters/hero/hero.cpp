@@ -135,6 +135,9 @@ void Hero::OnGameEvent(const game::IEvent& e) {
   GameEvents::Dispatch<&HeroLook::OnItemEquipped, &HeroLook::OnItemUpgraded>(e, &parts.look);
   GameEvents::Dispatch<&HeroInteractions::OnInteractionFailed>(e, &parts.interactions);
   GameEvents::Dispatch<&HeroSocial::OnSocial>(e, &parts.social);
+  // What an event has requested begins at once. Otherwise the player's next command, one frame later, would replace it
+  // before it has begun: he would press for a potion and run, and not drink.
+  if (parts.owned && parts.states.hasNewState()) parts.states.ManualUpdate(0);
 }
 
 // --- Every frame

@@ -52,7 +52,7 @@ void HeroCombat::Press(SceneTarget target) {
 
   // While the stick moves the hero, a press attacks on the spot: the stick would override a run to the target in the
   // next frame.
-  if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.movement.steered()) Attack(std::move(target));
+  if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.inputBuffer.steers()) Attack(std::move(target));
   else m_parts.movement.MoveAutoTarget(target);
 }
 
@@ -162,6 +162,7 @@ void HeroCombat::Block(bool block, bool changed) {
   }
   if (!m_parts.takesCommands() || m_parts.In(State::Block)) return;
   if (!changed && m_parts.In(State::Move, State::Action, State::Attack)) return;
+  if (changed) m_parts.inputBuffer.Forget();  // an older press would lower the shield again
   if (m_parts.In(State::PushPull)) return m_parts.rest.Idle();
   m_parts.hands.DropCarriedItem();
   Block();

@@ -22,7 +22,8 @@ void HeroInputBuffer::RunBufferedCommand() {
 
 // Buffers the stick while the hero is busy. A direction that is still held takes effect as soon as the hero is free.
 // One that was only tapped gives a step as long as the tap, unless it points at the hero's target. If the stick was
-// held before the hero was busy and is let go now, cancels the buffered run.
+// held before the hero was busy and is let go now, cancels the buffered run. A press that came after the direction
+// stays: only a new direction takes its place.
 void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
   if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy() && !m_parts.In(State::Lie, State::GetUp);
@@ -30,13 +31,15 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   if (before == rt::Vec2{}) m_heading = m_parts.body.forwardDirection;
   if (direction != rt::Vec2{} && rt::Angle(m_heading, way()) > kTurnDegrees) m_heading = way(), m_turnedTime = now;
   if (!busy()) return;
-  if (direction != rt::Vec2{}) return Keep([this, direction] { m_hero.MoveTo(direction); });
+  const bool isNew = direction != rt::Vec2{} && (before == rt::Vec2{} || m_turnedTime == now);
+  if (m_command && !m_commandIsRun && !isNew) return;
+  if (direction != rt::Vec2{}) return KeepRun([this, direction] { m_hero.MoveTo(direction); });
   Forget();
   const rt::Vec3 way = rt::Vec3{before.x, 0, before.y}.Normalized();
   const SceneTarget& foe = m_parts.targets.autoTarget;
   if (!m_tapped || way == rt::Vec3{} || (foe && rt::Angle(way, DirectionTo(foe.GetPosition())) < 60)) return;
   const rt::Vec3 step = way * float(now - m_stickSince) * m_hero._Speed;
-  Keep([this, step] { m_hero.MoveTo(position() + step, true); });
+  KeepRun([this, step] { m_hero.MoveTo(position() + step, true); });
 }
 
 }  // namespace rpg::gameobject

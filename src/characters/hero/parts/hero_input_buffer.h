@@ -14,7 +14,7 @@ class HeroInputBuffer : public HeroPart {
   bool busy() const;
   bool waiting() const { return m_command || m_drink; }
 
-  void Keep(std::function<void()> command) { m_command = std::move(command); }
+  void Keep(std::function<void()> command) { m_command = std::move(command), m_commandIsRun = false; }
   void KeepPotion(std::function<void()> drink) { m_drink = std::move(drink); }
   void Forget() { m_command = nullptr; }
   void RunBufferedCommand();
@@ -26,7 +26,10 @@ class HeroInputBuffer : public HeroPart {
   double turnedTime() const { return m_turnedTime; }  // when the stick last changed its direction
 
  private:
+  void KeepRun(std::function<void()> run) { m_command = std::move(run), m_commandIsRun = true; }
+
   std::function<void()> m_command, m_drink;
+  bool m_commandIsRun = false;
   rt::Vec2 m_stick;  // zero while nothing is held
   double m_stickSince = 0;
   rt::Vec3 m_heading;  // the stick's direction at m_turnedTime

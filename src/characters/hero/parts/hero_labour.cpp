@@ -30,6 +30,7 @@ void HeroLabour::Init() {
 void HeroLabour::Dig() {
   if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
   if (m_parts.inputBuffer.busy()) return m_parts.inputBuffer.Keep([this] { Dig(); });
+  m_parts.inputBuffer.Forget();
   m_parts.hands.DropCarriedItem();
   m_parts.interactions.LockStickWhileReaching();
   m_parts.rest.LeaveWorkFor(State::Dig);

@@ -28,7 +28,8 @@ void HeroRest::Idle_Fight() {
 }
 
 void HeroRest::LeaveWorkFor(State next) {
-  const bool works = m_parts.In(State::Move, State::Action, State::Attack, State::PushPull) && !m_parts.In(next);
+  const bool works =
+      m_parts.In(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !m_parts.In(next);
   if (works && !m_parts.states.CanSetNewStateTo(next)) Idle();
 }
 
