@@ -41,7 +41,7 @@ void Run(const CommandLine& line, auto step) {
   for (bool started = false; !world.quitting() && rt::Clock::current().frame != line.frames;) {
     if (s_endRequested) App::EndUnasked();
     world.Frame(step().count());
-    if (App::isInMainMenu() && !std::exchange(started, true)) rt::Guarded("--start", [&] { line.StartGame(); });
+    if (App::isInMainMenu() && !std::exchange(started, true)) rt::CatchAndLog("--start", [&] { line.StartGame(); });
   }
 }
 
@@ -69,7 +69,7 @@ void RunHeadless(const CommandLine& line) {
 bool WritePicture(const std::string& file) {
   if (!rt::Graphics::Open({.offscreen = true})) return false;
   std::string png = rt::Graphics::Screenshot(rt::Graphics::display().width)->ToPng();
-  return rt::Guarded("the picture can't be written", [&] { rt::WriteFile(file, png); });
+  return rt::CatchAndLog("the picture can't be written", [&] { rt::WriteFile(file, png); });
 }
 
 }  // namespace

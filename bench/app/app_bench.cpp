@@ -72,7 +72,7 @@ BENCHMARK(FullSave)->Arg(1)->Arg(kLocations)->Unit(benchmark::kMillisecond);
 void CopyWhilePlaying(benchmark::State& state) {
   LongGame game;
   while (App::loadingShown()) rt::World::current().Frame(1 / 60.0f);
-  for (auto _ : state) App::CopyRunningSlot();
+  for (auto _ : state) App::BackUpRunningSlot();
 }
 BENCHMARK(CopyWhilePlaying)->Iterations(50)->Unit(benchmark::kMillisecond);
 

@@ -55,7 +55,7 @@ void LayOutDungeon(benchmark::State& state) {
   Sample sample;
   int seed = 0;
   for (auto _ : state) {
-    rt::DungeonChance chance(seed++);
+    rt::DungeonRandom chance(seed++);
     benchmark::DoNotOptimize(rt::DungeonLayout(sample.flow, chance).rooms.size());
   }
 }

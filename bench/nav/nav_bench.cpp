@@ -30,7 +30,7 @@ std::vector<NavSource> Level() {
   Chance between;
   std::vector<NavSource> sources;
   auto add = [&](NavSource::Shape shape, Vec3 at, Vec3 size, float turn, int area) {
-    sources.push_back({shape, size, rt::Matrix4::Place(at, rt::Quat::Euler(0, turn, 0), rt::kOne), area});
+    sources.push_back({shape, size, rt::Matrix4::Compose(at, rt::Quat::Euler(0, turn, 0), rt::kOne), area});
   };
   add(NavSource::Shape::Box, {0, -0.5f, 0}, {100, 1, 100}, 0, 0);
   for (int i = 0; i < 150; ++i) {
@@ -50,10 +50,10 @@ class BareLevel {
  public:
   BareLevel() {
     for (const NavSource& source : Level()) {
-      Box& box = m_boxes.emplace_back(Box{.area = source.area, .bounds = {source.transform.Point({}), {}}});
+      Box& box = m_boxes.emplace_back(Box{.area = source.area, .bounds = {source.transform.TransformPoint({}), {}}});
       for (int i = 0; i < 8; ++i) {
         Vec3 corner{i % 4 < 2 ? -0.5f : 0.5f, i < 4 ? -0.5f : 0.5f, i % 4 == 1 || i % 4 == 2 ? 0.5f : -0.5f};
-        box.corners[i] = source.transform.Point(rt::Scale(corner, source.size));
+        box.corners[i] = source.transform.TransformPoint(rt::Scale(corner, source.size));
         box.bounds.Add(box.corners[i]);
       }
     }
@@ -213,7 +213,7 @@ static void PlanForAll(benchmark::State& state) {
   for (int side = 0; side < (state.range(0) ? 4 : 0); ++side) {
     rt::Quat turn = rt::Quat::AxisAngle(rt::kUp, 90 * float(side));
     game.sources.push_back(
-        {NavSource::Shape::Box, {5, 6, 0.5f}, rt::Matrix4::Place(goal + turn * Vec3{0, 0, 2}, turn, rt::kOne)});
+        {NavSource::Shape::Box, {5, 6, 0.5f}, rt::Matrix4::Compose(goal + turn * Vec3{0, 0, 2}, turn, rt::kOne)});
   }
   game.Bake();
   rt::NavPath path;

@@ -22,7 +22,7 @@ static void Crowd(benchmark::State& state, Way way) {
     if (way != Way::OneCallEach) break;
     auto own = std::make_unique<Mesh>(*thing->_Mesh);
     thing->_Mesh = own.get();
-    Resources::Keep(std::move(own));
+    Resources::TakeOwnership(std::move(own));
   }
   Texture pixel(1, 1);
   auto frame = [&] {

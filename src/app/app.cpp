@@ -163,8 +163,8 @@ std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
 
 // Sets the callbacks through which the lower layers of the code query the running game.
 void AnswerLowerFloors() {
-  data().wareInHand = &WareInHand;
-  rt::Graphics::SetCloseTest(&MayClose);
+  data().carriedItem = &WareInHand;
+  rt::Graphics::SetCloseHandler(&MayClose);
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
   server().actorOfHero = [](std::string_view heroID) {
     const Coop::IPlayer* player = coop() ? coop()->GetPlayer(heroID) : nullptr;
@@ -193,7 +193,7 @@ void Init() {
   BindStates();
   STAT::Init();
   GameInput::Init();
-  GameInput::OnInputTo(&rpg::ui::UI::SetInput);
+  GameInput::SetWindowInputListener(&rpg::ui::UI::SetInput);
   rt::dungeonSettings->doorwayTolerance = 0.2f;
   Layers::Init();
   NavMeshAreas::Init();

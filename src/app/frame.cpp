@@ -58,7 +58,7 @@ static void SaveAtTorch() {
   UpdateGameBeforeSave();  // lets quests react to the brazier before the save
   const std::string heroID = *std::exchange(torch->heroID, {});
   SaveCurrentLocationState(heroID);
-  if (auto warm = GameHelpers::FindPointAtFire(heroID)) game()->SetCurrentLocationSavePos(*warm);
+  if (auto warm = GameHelpers::FindPointAtCampfire(heroID)) game()->SetCurrentLocationSavePos(*warm);
   if (Save()) ClientEvents::SendEvent("answer", Localization::GetUIText("notif_saved"));
   playing->level->UpdateNavMeshAsync();
 }
@@ -82,7 +82,7 @@ static void CloseLater() {
 
 void EndUnasked() {
   GameParams* playing = gameParams();
-  if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) SaveUnasked();
+  if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) Autosave();
   rt::World::current().Quit();
 }
 
@@ -111,7 +111,7 @@ void OnEndFrame() {
   // Saves achievements and best scores at once: without a games service, only the save file keeps them.
   if (social() && social()->hasNews()) SaveSocial();
   MusicManager::Update(GameTime::realDeltaTime());
-  Sound::Balance(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
+  Sound::Duck(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
   server().ManualUpdate();
   OnEndFrameCommon();
   NoticeBoard::ShowNext();

@@ -17,7 +17,7 @@
 #include "shell/saves/save_archive.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 #include "shell/services/tq_logger.h"
 #include "stage/object_creator.h"
 #include "ui/hud/hud.h"
@@ -114,7 +114,7 @@ void CopySlotInCompany() {
   if (now < *last + kPause) return;
   *last = now;
   UpdateGameBeforeSave();
-  CopyRunningSlot();
+  BackUpRunningSlot();
 }
 
 void Play(float dt, GameParams& p) {
@@ -188,7 +188,7 @@ bool SaveGame() {
   return Save();
 }
 
-bool SaveUnasked() {
+bool Autosave() {
   UpdateGameBeforeSave();
   if (game()->questSystem()) game()->questSystem()->LeaveTalks();
   // A continued save resumes the current fight. But if all heroes are dead, or this player is a guest, the next fight
@@ -202,11 +202,11 @@ bool SaveUnasked() {
   return Save();
 }
 
-void CopyRunningSlot() {
+void BackUpRunningSlot() {
   // Copies the slot as it is if there is nothing to save: behind a loading screen the game has just been saved, and in
   // a siege it mustn't be.
   const bool asSaved = loadingShown() || GameHelpers::isGFCitadelDisableSavesOn();
-  CopySlot(currentSaveIndex(), [&] {
+  BackUpSlot(currentSaveIndex(), [&] {
     if (asSaved) return;
     if (game()->onLocation()) {
       if (coop()) coop()->OnSaveLocation();

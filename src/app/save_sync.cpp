@@ -84,7 +84,7 @@ void GameSaveSync_Update(float) {
   if (s_sync->state == GameSaveDataState::None || s_sync->state == GameSaveDataState::Loading) return;
   vald::Bytes blob = std::exchange(s_sync->blob, {}).value_or(vald::Bytes());
   // Leaves this state even if Reinit throws: a second try would have no saves to read.
-  if (!rt::Guarded("App.Reinit", [&] { Reinit(blob); })) LoadMainMenu();
+  if (!rt::CatchAndLog("App.Reinit", [&] { Reinit(blob); })) LoadMainMenu();
 }
 
 void XboxLoadGame() {

@@ -79,7 +79,7 @@ void LoadCleanUpScene_Update(float, LoadCleanUpSceneParams& p) {
 }
 
 void LoadCleanUpScene_Leave(LoadCleanUpSceneParams&) {
-  rt::ForgetDrawnInterface();
+  rt::FreeInterfaceCache();
   STAT::InitEvents();
   if (game()) game()->InitEvents();
   if (coop()) coop()->InitEvents();
@@ -106,7 +106,7 @@ void MainMenu_Enter(MainMenuParams&) {
 
 void MainMenu_Update(float, MainMenuParams& p) {
   if (std::exchange(p.initialized, true)) return;
-  rt::Guarded("MainMenu", [&] { p.menu->Init(); });
+  rt::CatchAndLog("MainMenu", [&] { p.menu->Init(); });
   DestroyLoading();
 }
 

@@ -20,7 +20,7 @@ namespace rpg::game {
 
 static int CellsAlong(float length, float cellSize) {
   if (!(length > 0 && cellSize > 0)) return 0;
-  return int(std::fmin(std::ceil(length / cellSize), float(FogOfWarData::kMostCells)));
+  return int(std::fmin(std::ceil(length / cellSize), float(FogOfWarData::kMaxCells)));
 }
 
 FogOfWarData::FogOfWarData(float width, float depth, float cellSize)
@@ -48,12 +48,12 @@ std::optional<std::size_t> FogOfWarData::CellAt(Position position) const {
   return int(x) + int(z) * m_sizeX;
 }
 
-static std::size_t BytesFor(int sizeX, int sizeY) {
+static std::size_t BitmapSize(int sizeX, int sizeY) {
   return std::size_t(sizeX * sizeY + 7) / 8;
 }
 
 void FogOfWarData::FitBitmap() {
-  m_bitmap.resize(BytesFor(m_sizeX, m_sizeY));
+  m_bitmap.resize(BitmapSize(m_sizeX, m_sizeY));
 }
 
 void FogOfWarData::Encode() {
@@ -63,12 +63,12 @@ void FogOfWarData::Encode() {
 // A corrupt record costs the player the explored map at most, never the location. The bitmap gets its full size only
 // when the fog is used: otherwise a few bytes in a save could claim 2 MB, thousands of times.
 void FogOfWarData::Decode() {
-  int sizeX = std::clamp(m_sizeX, 0, kMostCells);
-  int sizeY = std::clamp(m_sizeY, 0, kMostCells);
+  int sizeX = std::clamp(m_sizeX, 0, kMaxCells);
+  int sizeY = std::clamp(m_sizeY, 0, kMaxCells);
   bool sound = rt::FromBase64(m_data, m_bitmap) && sizeX == m_sizeX && sizeY == m_sizeY;
   m_sizeX = sizeX;
   m_sizeY = sizeY;
-  if (!sound || (!m_bitmap.empty() && m_bitmap.size() != BytesFor(sizeX, sizeY)))
+  if (!sound || (!m_bitmap.empty() && m_bitmap.size() != BitmapSize(sizeX, sizeY)))
     vald::LOG::Error("FogOfWarData: the stored grid and bitmap don't fit");
   m_data.clear();
 }

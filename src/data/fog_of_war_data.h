@@ -8,7 +8,7 @@ namespace rpg::game {
 class FogOfWarData : public rt::Record {
   RT_CLASS(FogOfWarData, rt::Record)
  public:
-  static constexpr int kMostCells = 4096;  // along one side
+  static constexpr int kMaxCells = 4096;  // along one side
 
   FogOfWarData() = default;
   FogOfWarData(float width, float depth, float cellSize);
@@ -17,7 +17,7 @@ class FogOfWarData : public rt::Record {
   int sizeX() const { return m_sizeX; }
   int sizeY() const { return m_sizeY; }  // along z
 
-  bool HasGridOf(const FogOfWarData& other) const {
+  bool HasSameGridAs(const FogOfWarData& other) const {
     return m_cellSize == other.m_cellSize && m_sizeX == other.m_sizeX && m_sizeY == other.m_sizeY;
   }
 

@@ -79,10 +79,10 @@ Interactable* GameItem::asInteractable() const { return As<Interactable>(this); 
 void GameItem::AfterRead() {
   if (GetGameItemType(m_itemID) != gameItemType()) {
     LOG::ErrorF("stored {0} has the invalid itemID '{1}'", gameItemType(), m_itemID);
-    throw rt::VoidRecord(m_itemID);
+    throw rt::UnknownRecordError(m_itemID);
   }
   OnDeserialized();
-  if (!known()) throw rt::VoidRecord(m_itemID);  // the lookup has logged the unknown id
+  if (!known()) throw rt::UnknownRecordError(m_itemID);  // the lookup has logged the unknown id
 }
 
 std::string GameItem::GetPrefabPath(int upgradeIndex) const {

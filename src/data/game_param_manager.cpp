@@ -28,7 +28,7 @@ namespace {
 using Manager = GameParamManager;
 using vald::LOG;
 
-constexpr int kMostLevels = 101;
+constexpr int kMaxLevels = 101;
 
 template <class Entry>
 struct Lookup {
@@ -84,7 +84,7 @@ void ReadLevels(std::span<const Row> rows, Lookup<Manager::Levels<Level>>& looku
   for (const Row& row : rows) {
     if (row.id.empty()) continue;
     std::vector<const Row*>& slots = slotsByID[row.id];
-    if (row.upgrade < 1 || row.upgrade > kMostLevels) {
+    if (row.upgrade < 1 || row.upgrade > kMaxLevels) {
       LOG::ErrorF("invalid param index {0}  itemID={1}", std::int64_t(row.upgrade) - 1, row.id);
       continue;
     }

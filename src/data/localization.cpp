@@ -170,7 +170,7 @@ void Localization::LocalizeUI(rt::SceneObject* object) {
   if (!object) return;
   for (rt::ITextComponent* label : object->GetAllInChildren<rt::ITextComponent>()) {
     if (label->text().empty()) continue;
-    if (!label->literal()) label->SetText(LocalizedLabel(label->text()));
+    if (!label->isLiteral()) label->SetText(LocalizedLabel(label->text()));
     if (s_texts->font) label->SetFont(s_texts->font.get());
   }
 }

@@ -7,13 +7,13 @@ static rt::Object* CorrectDestroingObject(rt::Object* obj) {
   return component ? &component->object() : obj;
 }
 
-static rt::SceneObject* FindNamed(std::string_view name, const rt::SceneObject& root, bool inactiveToo) {
+static rt::SceneObject* FindNamed(std::string_view name, const rt::SceneObject& root, bool includeInactive) {
   rt::SceneObject* found = nullptr;
   auto check = [&](rt::SceneObject& object) {
     if (object.name() == name) found = &object;
     return found != nullptr;
   };
-  root.Visit(check, inactiveToo);
+  root.Visit(check, includeInactive);
   return found;
 }
 

@@ -15,7 +15,7 @@ std::vector<std::string> SceneHelper::GetAllScenes() {
 std::string SceneHelper::GetSceneNameFromPath(std::string_view scenePath) {
   constexpr std::string_view kEnding = ".scene.json";
   if (scenePath.ends_with(kEnding)) scenePath.remove_suffix(kEnding.size());
-  return std::string(rt::LastName(scenePath));
+  return std::string(rt::BaseName(scenePath));
 }
 
 std::vector<rt::SceneObject*> SceneHelper::GetAllRootOjects() {
@@ -25,7 +25,7 @@ std::vector<rt::SceneObject*> SceneHelper::GetAllRootOjects() {
 std::string EngineTools::GetFullObjectPathName(const rt::Ref<rt::Object>& obj) {
   if (auto* object = dynamic_cast<rt::SceneObject*>(obj.get())) return object->path();
   if (auto* component = dynamic_cast<rt::Component*>(obj.get())) return component->object().path();
-  if (auto* asset = dynamic_cast<rt::Asset*>(obj.get())) return std::string(rt::LastName(asset->path()));
+  if (auto* asset = dynamic_cast<rt::Asset*>(obj.get())) return std::string(rt::BaseName(asset->path()));
   return {};
 }
 

@@ -7,7 +7,7 @@ namespace vald {
 // The game's two clocks, in seconds. They advance once a frame, at its beginning, and are never reset.
 class GameTime {
  public:
-  // Stands still while the time scale is 0, as in a pause. A frame adds no more than rt::Clock::longestStep.
+  // Stands still while the time scale is 0, as in a pause. A frame adds no more than rt::Clock::maxStep.
   static double gameTime();
   static float gameTimeF() { return float(gameTime()); }
   static float gameDeltaTime();

@@ -11,7 +11,7 @@ namespace {
 
 template <class Held, class T>
 bool Read(const rt::Json* node, T& value) {
-  const Held* held = node ? node->If<Held>() : nullptr;
+  const Held* held = node ? node->GetIf<Held>() : nullptr;
   value = held ? T(*held) : T();
   return held != nullptr;
 }
@@ -78,7 +78,7 @@ bool JsonData::GetArray(std::string_view field, JsonData& value) const {
 }
 
 bool JsonData::GetArrayElement(int index, JsonValue& element) const {
-  auto* list = m_node ? m_node->If<rt::Json::Array>() : nullptr;
+  auto* list = m_node ? m_node->GetIf<rt::Json::Array>() : nullptr;
   bool inside = list && index >= 0 && index < std::ssize(*list);
   element = inside ? JsonValue(Node(m_node, &(*list)[index])) : JsonValue();
   return inside;
@@ -90,7 +90,8 @@ std::vector<JsonValue> JsonData::GetArrayEmumerator() const {
     return {};
   }
   std::vector<JsonValue> elements;
-  for (const rt::Json& element : *m_node->If<rt::Json::Array>()) elements.push_back(JsonValue(Node(m_node, &element)));
+  for (const rt::Json& element : *m_node->GetIf<rt::Json::Array>())
+    elements.push_back(JsonValue(Node(m_node, &element)));
   return elements;
 }
 
@@ -100,7 +101,7 @@ std::vector<JsonValue> JsonData::GetObjectEmumerator() const {
     return {};
   }
   std::vector<JsonValue> pairs;
-  for (auto& [name, value] : *m_node->If<rt::Json::Object>()) pairs.push_back(JsonValue(name, Node(m_node, &value)));
+  for (auto& [name, value] : *m_node->GetIf<rt::Json::Object>()) pairs.push_back(JsonValue(name, Node(m_node, &value)));
   return pairs;
 }
 

@@ -16,8 +16,8 @@ class JsonData {
   static JsonData ParseJson(std::string_view json);  // empty for what is no JSON, and for a plain value
 
   explicit operator bool() const { return m_node != nullptr; }
-  bool isObject() const { return m_node && m_node->If<rt::Json::Object>(); }
-  bool isArray() const { return m_node && m_node->If<rt::Json::Array>(); }
+  bool isObject() const { return m_node && m_node->GetIf<rt::Json::Object>(); }
+  bool isArray() const { return m_node && m_node->GetIf<rt::Json::Array>(); }
 
   // Members of an object. Types are strict: 5 is no real number, and 5.0 no whole one.
   JsonData GetData(std::string_view field) const;  // an object or an array

@@ -10,7 +10,7 @@ namespace vald {
 namespace {
 
 constexpr int kGzip = 16 + MAX_WBITS;
-constexpr std::size_t kWrapping = 18;  // header and trailer
+constexpr std::size_t kHeaderAndTrailer = 18;  // header and trailer
 constexpr std::size_t kChunk = 0x20000;
 
 // Setting a stream up costs more than packing a batch of events, so each thread keeps its two.
@@ -70,7 +70,7 @@ bool Zip::DecompressInplace(ByteView data, ByteBuffer decompressed, int& decompr
 }
 
 bool Zip::Compress(ByteView data, Bytes& compressed) {
-  Bytes result(compressBound(data.size()) + kWrapping);
+  Bytes result(compressBound(data.size()) + kHeaderAndTrailer);
   int size = 0;
   bool done = CompressInplace(data, result, size);
   result.resize(size);

@@ -5,7 +5,7 @@
 #include <set>
 #include <string>
 
-#include "foundation/repetition.h"
+#include "foundation/rate_monitor.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
 
@@ -15,7 +15,7 @@ struct Talks {
   int count = 0;
   double nextAt = 0;  // unscaled time from which the hero may talk again
   std::set<std::string, std::less<>> heard;
-  vald::Repetition heardAgain{4, 30};
+  vald::RateMonitor heardAgain{4, 30};
 };
 
 // By character: the node with which its dialogue would begin.
@@ -47,7 +47,7 @@ bool MayTalkAgain(std::string_view heroID, std::string_view npcID) {
   const Talks& talks = found->second;
   const auto offer = s_offers->find(npcID);
   const bool isNew = offer == s_offers->end() || !talks.heard.contains(offer->second);
-  return now >= talks.nextAt && (isNew || !talks.heardAgain.goesOn(now));
+  return now >= talks.nextAt && (isNew || !talks.heardAgain.isExceeded(now));
 }
 
 }  // namespace rpg::game

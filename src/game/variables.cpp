@@ -26,7 +26,7 @@ bool Variables::IsValidVariableName(std::string_view name) {
 }
 
 std::optional<std::int32_t> Variables::LoadedEnumerator(const rt::Value& value, const rt::Type& enumeration) {
-  const auto* wide = value.If<std::int64_t>();
+  const auto* wide = value.GetIf<std::int64_t>();
   for (const auto& [name, number] : enumeration.enumerators) {
     if (wide && std::int32_t(*wide) == number) return number;
     if (value.text() == name || value.text() == std::to_string(number)) return number;

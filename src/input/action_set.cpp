@@ -99,20 +99,20 @@ int ActionSet::systemID() const {
 }
 
 bool ActionSet::hasKeyboard() const {
-  return player.Latest(rt::ControllerType::Keyboard);
+  return player.LastUsed(rt::ControllerType::Keyboard);
 }
 
 bool ActionSet::hasMouse() const {
-  return player.Latest(rt::ControllerType::Mouse);
+  return player.LastUsed(rt::ControllerType::Mouse);
 }
 
 bool ActionSet::hasJoystick() const {
-  return player.Latest(rt::ControllerType::Joystick);
+  return player.LastUsed(rt::ControllerType::Joystick);
 }
 
 InputType ActionSet::lastUsed() const {
   auto lastActive = [this](rt::ControllerType type) {
-    const rt::Controller* device = player.Latest(type);
+    const rt::Controller* device = player.LastUsed(type);
     return device ? device->lastActive() : -1;
   };
   const int pad = lastActive(rt::ControllerType::Joystick);
@@ -129,7 +129,7 @@ void ActionSet::AddJoystic(const std::shared_ptr<IController>& controller) {
   if (!pad || pad->inputType() != InputType::Joystick) return;
   if (pad->name() == kFingerprintReader || pad->controller.hardwareName == kFingerprintReader) return;
   IM_AddControllerToPlayer(rt::Devices::current().gamepads.Find(pad->id()), player);
-  if (pad->deviceGuid() != rt::Guid() && !Remembers(*pad)) m_assignedJoysticks.push_back(pad);
+  if (pad->deviceGuid() != rt::Guid() && !IsAssigned(*pad)) m_assignedJoysticks.push_back(pad);
 }
 
 void ActionSet::RemoveJoystic(const std::shared_ptr<IController>& controller) {
@@ -146,10 +146,10 @@ void ActionSet::RemoveAllJoystics() {
 bool ActionSet::HasController(const std::shared_ptr<IController>& controller) const {
   auto* device = dynamic_cast<IMController*>(controller.get());
   if (!device) return false;
-  return Remembers(*device) || (device->inputType() == InputType::Keyboard && player.Has(device->controller));
+  return IsAssigned(*device) || (device->inputType() == InputType::Keyboard && player.Has(device->controller));
 }
 
-bool ActionSet::Remembers(const IMController& controller) const {
+bool ActionSet::IsAssigned(const IMController& controller) const {
   return std::ranges::any_of(m_assignedJoysticks, [&](auto& assigned) { return *assigned == controller; });
 }
 
@@ -158,7 +158,7 @@ std::shared_ptr<IController> ActionSet::GetFirstJoystic() const {
 }
 
 std::string ActionSet::GetBindingName(ControlType controlType, InputType inputType) const {
-  const rt::Controller* controller = player.Latest(IM_GetControllerType(inputType));
+  const rt::Controller* controller = player.LastUsed(IM_GetControllerType(inputType));
   const rt::Binding* binding = IM_GetElement(controlType, controller, player).binding;
   return binding ? rt::ShownName(*controller, binding->source) : "";
 }

@@ -114,7 +114,7 @@ class GameInput::ActionSet : public IInputActions {
   void StopVibration() override {}
 
  private:
-  bool Remembers(const IMController& controller) const;
+  bool IsAssigned(const IMController& controller) const;
 
   InputActionsMode m_mode;
   TwoAxisInputAction m_move, m_view, m_uiNavigation;

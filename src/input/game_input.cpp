@@ -24,7 +24,7 @@ void GameInput::Init(std::shared_ptr<IDataProvider> dataProvider) {
   ResourceHelper::Create("Core/InputMapInputManager");
 
   rt::Devices& devices = rt::Devices::current();
-  devices.touchesAsMouse = false;
+  devices.touchMovesMouse = false;
   devices.gamepads.onConnected.Add(&s, &IM_OnControllerConnected);
   devices.gamepads.onDisconnecting.Add(&s, &IM_OnControllerPreDisconnected);
   ListenToMapper();
@@ -104,8 +104,8 @@ const std::vector<std::unique_ptr<GameInput::ActionSet>>& GameInput::inputAction
   return data().actionSets;
 }
 
-void GameInput::Expect(rt::Answer answer) {
-  if (data().inputModule) data().inputModule->Expect(answer);
+void GameInput::IgnoreEarlyPresses(rt::PromptDelay answer) {
+  if (data().inputModule) data().inputModule->IgnoreEarlyPresses(answer);
 }
 
 void GameInput::ClearInputState() {
@@ -115,11 +115,11 @@ void GameInput::ClearInputState() {
 void GameInput::SetInputTo(IInputActions* inputActions) {
   Data& s = data();
   if (s.inputModule) s.inputModule->SetInputActions(inputActions);
-  if (s.onInputTo) s.onInputTo(inputActions);
+  if (s.windowInputListener) s.windowInputListener(inputActions);
 }
 
-void GameInput::OnInputTo(std::function<void(IInputActions*)> listener) {
-  data().onInputTo = std::move(listener);
+void GameInput::SetWindowInputListener(std::function<void(IInputActions*)> listener) {
+  data().windowInputListener = std::move(listener);
 }
 
 }  // namespace rpg

@@ -10,7 +10,7 @@ class InputPlayer;
 class Sprite;
 struct Binding;
 struct ControllerMap;
-enum class Answer;  // runtime/input/ui_input_module.h
+enum class PromptDelay;  // runtime/input/ui_input_module.h
 enum class ControllerType;
 }  // namespace rt
 
@@ -48,14 +48,14 @@ class GameInput {
   static IInputActions* counchPlayerKNMInput();
   static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six sets
   // Call it when a prompt comes up. It debounces the buttons: presses meant for what was there before don't answer it.
-  static void Expect(rt::Answer answer);
+  static void IgnoreEarlyPresses(rt::PromptDelay answer);
   static void ClearInputState();  // a direction that is held now moves the selection only after it was released
 
   // --- which player controls the windows; the mouse pointer always does
   static void SetInputTo(IInputActions* inputActions);  // null: nobody
   static void SetInputToFirstAssigned() { SetInputTo(GetPlayerInput(0)); }
   // Sets the one listener that hears which player controls the windows from now on (UI::SetInput).
-  static void OnInputTo(std::function<void(IInputActions*)> listener);
+  static void SetWindowInputListener(std::function<void(IInputActions*)> listener);
 
   // --- gamepads
   static bool isGamepadPresent();

@@ -17,7 +17,7 @@ struct GameInput::Data : rt::Object {
   std::array<IInputActions*, kSlots> couchPlayerInputs{}, assignedPlayerInputs{};
 
   rt::Ref<InputModule_InputMap> inputModule;
-  std::function<void(IInputActions*)> onInputTo;
+  std::function<void(IInputActions*)> windowInputListener;
 
   bool overrideDeadZone = false;
   int lowerDeadZone = DEFAULT_LOW_DEAD_ZONE;

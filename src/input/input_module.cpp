@@ -14,7 +14,7 @@ void InputModule_InputMap::OnCreate() {
 }
 
 void InputModule_InputMap::SetInputActions(const IInputActions* actions) {
-  if (_InputModule->players.empty() || !actions) _InputModule->Expect(rt::Answer::Usual);
+  if (_InputModule->players.empty() || !actions) _InputModule->IgnoreEarlyPresses(rt::PromptDelay::Usual);
   _InputModule->players.clear();
   if (actions) _InputModule->players.push_back(actions->systemID());
   _InputModule->IgnoreHeldDirections();

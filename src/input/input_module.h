@@ -15,7 +15,7 @@ class InputModule_InputMap : public rt::Component {
   void OnCreate() override;
   // The player who controls the windows from now on; null: nobody does.
   void SetInputActions(const IInputActions* actions);
-  void Expect(rt::Answer answer) { _InputModule->Expect(answer); }
+  void IgnoreEarlyPresses(rt::PromptDelay answer) { _InputModule->IgnoreEarlyPresses(answer); }
   void ClearInputState() { _InputModule->IgnoreHeldDirections(); }
   void SetAllowMouseInput(bool allow) { _InputModule->allowMouseInput = allow; }
   void SetAllowTouchInput(bool allow) { _InputModule->allowTouchInput = allow; }

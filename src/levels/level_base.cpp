@@ -85,7 +85,7 @@ void LevelBase::InstantiateLocationGameItems() {
     else placed.insert(gio->loid());
   }
   int lines = kMostComplaints;
-  rt::LogRation ration(lines);
+  rt::ScopedLogLimit ration(lines);
   for (location::ILocationObject* object : App::game()->location()->GetAllLocationObjects()) {
     if (placed.contains(object->loid())) continue;
     const auto& item = object->gameItem();
@@ -99,12 +99,12 @@ void LevelBase::InstantiateLocationGameItems() {
 
 void LevelBase::InitializeLocationGameItemObjects() {
   int lines = kMostComplaints;
-  rt::LogRation ration(lines);
+  rt::ScopedLogLimit ration(lines);
   std::vector<GameItemObject*> found = EngineTools::GetAllObjects<GameItemObject>();
   for (const rt::Ref<GameItemObject>& gio : std::vector<rt::Ref<GameItemObject>>(found.begin(), found.end())) {
     if (!gio || gio->gameItem()) continue;
     if (auto item = App::game()->location()->GetGameItem<gameitem::GameItem>(gio->loid()))
-      rt::Guarded(gio->loid(), [&] { gio->InitGameItemObject(item, gio->loid()); });
+      rt::CatchAndLog(gio->loid(), [&] { gio->InitGameItemObject(item, gio->loid()); });
     else rt::Destroy(&gio->object());
   }
 }

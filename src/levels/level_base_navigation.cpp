@@ -69,7 +69,7 @@ std::vector<rt::NavSource> LevelBase::PrepareForNavMeshBaking() {
     for (const rt::Bounds& swamp : areas->Swamps())
       sources.push_back({.shape = rt::NavSource::Shape::ModifierBox,
                          .size = swamp.size() + rt::Vec3{2 * kShore, 0, 2 * kShore},
-                         .transform = rt::Matrix4::Place(swamp.center, {}, rt::kOne),
+                         .transform = rt::Matrix4::Compose(swamp.center, {}, rt::kOne),
                          .area = NavMeshAreas::swamp()});
   return sources;
 }

@@ -88,7 +88,7 @@ bool NavMeshSource::Add(Data data, List& list) const {
 
 void NavMeshSource::UpdateTransform(Data& data) const {
   data.buildSource.transform =
-      transform().matrix() * rt::Matrix4::Place(data.localCenter, data.localRotation, data.localScale);
+      transform().matrix() * rt::Matrix4::Compose(data.localCenter, data.localRotation, data.localScale);
 }
 
 }  // namespace rpg

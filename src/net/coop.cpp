@@ -243,7 +243,7 @@ void Coop::OnPlayerPlatform(const NetEvent& e) {
   std::string platform = in.ReadString();
   int socialNetwork = in.ReadInt();
   if (!player || player == m_player) return;
-  if (platform.size() > rt::net::kLongestText) throw std::runtime_error("the name of the platform is too long");
+  if (platform.size() > rt::net::kMaxTextSize) throw std::runtime_error("the name of the platform is too long");
   player->platform = std::move(platform);
   player->socialNetwork = vald::SocialNetworkType(socialNetwork);
   if (!m_isMaster || std::exchange(player->platformSent, true)) return;
@@ -307,8 +307,8 @@ void Coop::OnPlayerParams(const NetEvent& e) {
     rt::Value value = in.ReadObject();
     if (key.size() > kLongestKey || (player.params.size() >= kMostParams && !player.params.contains(key)))
       throw std::runtime_error("too much to keep");
-    if (auto* number = value.If<std::int32_t>()) player.SetParam(key, *number);
-    else if (auto* byte = value.If<std::uint8_t>()) player.SetParam(key, *byte);
+    if (auto* number = value.GetIf<std::int32_t>()) player.SetParam(key, *number);
+    else if (auto* byte = value.GetIf<std::uint8_t>()) player.SetParam(key, *byte);
     else
       vald::LOG::ErrorF("Coop.ProcessEvent invalid parameter type={0} event={1}", ByteStream::TypeName(value),
                         e.eventCode);

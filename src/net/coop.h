@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "data/kinds.h"
-#include "foundation/repetition.h"
+#include "foundation/rate_monitor.h"
 #include "game/events/byte_stream_buffer.h"
 #include "net/coop_player.h"
 #include "net/net_event.h"
@@ -87,7 +87,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnLocationLoaded();
   void SetReadyToLoadLevel(bool ready) { m_loadLevelData.clientReadyToLoad = ready; }
   bool NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state);
-  bool isLedOnAndOn() const { return m_ledOn.goesOn(rt::Clock::current().unscaledTime); }
+  bool isLedOnAndOn() const { return m_ledOn.isExceeded(rt::Clock::current().unscaledTime); }
   void OnSceneReached();                                // call it when a scene is visible on this peer
   void SetPauseOpen(bool open) { m_pauseOpen = open; }  // the pause window, from which a player can leave the game
 
@@ -211,7 +211,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   int m_newIDs = 0;                           // on a joiner: how many ids the master has refused
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
-  vald::Repetition m_ledOn{4, 30};
+  vald::RateMonitor m_ledOn{4, 30};
   double m_playsSince = 0, m_askedToFollowAt = 0;
   bool m_pauseOpen = false;
   std::string m_loadScene;

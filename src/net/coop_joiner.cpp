@@ -16,7 +16,7 @@
 #include "shell/app.h"
 #include "shell/game_starts.h"
 #include "shell/saves/saves.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 
 namespace rpg {
 
@@ -100,7 +100,7 @@ void Coop::OnLoadGame(const NetEvent& e) {
   std::vector<std::string> additionalData;
   while (!in.end()) additionalData.push_back(in.ReadString());
 
-  App::CopySlot(App::currentSaveIndex());
+  App::BackUpSlot(App::currentSaveIndex());
   App::Coop_LoadGame(vald::ToJSON(m_player->hero), std::move(game), *place, additionalData);
   m_player->ResetHero(App::game()->firstHero());
   m_hasGame = true;

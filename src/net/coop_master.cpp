@@ -27,7 +27,7 @@
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
 #include "shell/saves/saves.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 
 namespace rpg {
 
@@ -143,7 +143,7 @@ void Coop::OnSaveLocation() {
 // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
 // would hold their places for good, and delay each exit.
 void Coop::KickSilentJoiners() {
-  constexpr double kTimeToGreet = 10, kTimeToLoad = 120;  // seconds
+  constexpr double kHelloTimeout = 10, kTimeToLoad = 120;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   if (!m_server->inGame()) return;
   rt::OrderedMap<int, double> silent;
@@ -154,7 +154,7 @@ void Coop::KickSilentJoiners() {
     if (std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
     silent[id] = since ? *since : now;
-    if (now - silent[id] < kTimeToGreet) continue;
+    if (now - silent[id] < kHelloTimeout) continue;
     m_server->CloseConnection(id);
     silent[id] = INFINITY;  // asks the relay only once: it may take a while, and this runs many times a frame
   }
@@ -207,7 +207,7 @@ void Coop::OnConnect(const NetEvent& e) {
     return Send(Events::HeroInUse, {}, e.senderID);  // his game gives the hero another id, and sends Connect again
 
   constexpr std::chrono::seconds kPause(10);  // a limit, since strangers can join and leave as often as they like
-  if (App::AgeOfNewestCopy(App::currentSaveIndex()) > kPause) App::CopyRunningSlot();
+  if (App::AgeOfNewestBackup(App::currentSaveIndex()) > kPause) App::BackUpRunningSlot();
   // The joiner's HUD reads its tasks and its arrow from the game's variables. This stores them there.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 

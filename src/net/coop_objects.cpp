@@ -33,7 +33,7 @@ bool IsUpright(rt::Quat rotation) {
 bool IsAllowed(std::string_view message, const rt::Value& param, const CoopPlayer& sender, const Gate& gate) {
   constexpr float kBesideHero = 1;  // metres
   if (message == "setParent") return param.text() == sender.hero->instanceID();
-  if (auto* place = param.If<rt::Vec3>()) return gate.MayShow(sender, *place);
+  if (auto* place = param.GetIf<rt::Vec3>()) return gate.MayShow(sender, *place);
   const auto inHand = param.Shared<game::Transformation>();
   return !inHand || (inHand->position.asVector().Length() < kBesideHero &&
                      IsUpright(inHand->rotation.asQuaternion().Normalized()));

@@ -54,7 +54,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
     const auto json = e.Get<std::string>();
     const auto told = vald::FromJSON<game::FogOfWarData>(json);
     const auto own = App::game() ? App::game()->fogOfWar() : nullptr;
-    if (told && own && told->HasGridOf(*own)) vald::FromJSON(rt::TypeOf<game::FogOfWarData>(), own.get(), json);
+    if (told && own && told->HasSameGridAs(*own)) vald::FromJSON(rt::TypeOf<game::FogOfWarData>(), own.get(), json);
   };
   auto viewIDs = [](Coop&, const NetEvent& e) {
     game::GameEvents::SendEvent("", game::TQEventType::LocalServerEvent, rt::Value::Box(e));
@@ -111,7 +111,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
     if (e.eventCode == Events::PlayerParams) PostponeIfEarly(e);
     return true;
   }
-  rt::LogRation ration(logLinesLeft());
+  rt::ScopedLogLimit ration(logLinesLeft());
   if (rule->from == Rule::Master && e.senderID != m_masterID) {
     LOG::ErrorF("Coop: refused {0} of player {1}, who is not the master", e.eventCode, e.senderID);
     return true;
@@ -190,7 +190,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (e.refusedAt == 0) e.refusedAt = now;
   if (now < e.refusedAt + kPatience) return m_server->Postpone(std::move(e));
   AnswerRefusal(e.gameEvent, *sender);
-  rt::LogRation ration(logLinesLeft());
+  rt::ScopedLogLimit ration(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);
 }

@@ -24,7 +24,7 @@ bool MaySend(const game::IEvent& e, int masterID, const ActorOfHero& actorOfHero
     case OwnHeroOrMaster: return master || isOwn(e.receiver());
     case OwnHeroOrThing: return !isAnothers(e.receiver());
     case OwnHeroFights: {
-      auto* hit = e.If<TQEvents::HitParams>();
+      auto* hit = e.GetIf<TQEvents::HitParams>();
       const std::string& target = hit ? hit->target : e.As<TQEvents::FreezeParams>()->target;
       if (master) return true;
       if (isOwn(target)) return !isAnothers(e.receiver());  // the attacker may be missing, as when a hero drowns

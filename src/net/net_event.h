@@ -21,7 +21,7 @@ struct NetEvent {
 
   template <class T>
   const T* As() const {
-    if constexpr (rt::IsKindOf<T, rt::Value::Data>::value) return obj.If<T>();
+    if constexpr (rt::IsKindOf<T, rt::Value::Data>::value) return obj.GetIf<T>();
     else return obj.Unbox<T>();
   }
   template <class T>

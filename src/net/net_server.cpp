@@ -22,10 +22,10 @@ void NetServer::OnCreate() {
   world.KeepAlive(object());
   // Receives at the start of a frame, so that its steps handle what has arrived, and sends at its end, before the
   // drawing.
-  world.Join(rt::World::Stage::Devices, [me = rt::Ref(this)] {
+  world.RegisterStep(rt::World::Stage::Devices, [me = rt::Ref(this)] {
     if (me) me->Service();
   });
-  world.Join(rt::World::Stage::EndOfFrame, [me = rt::Ref(this)] {
+  world.RegisterStep(rt::World::Stage::EndOfFrame, [me = rt::Ref(this)] {
     if (me) me->m_relay.Flush();
   });
 }
@@ -125,7 +125,7 @@ void NetServer::EndConnection() {
   int connection = m_connectionSerial;
   LogConnectionParamsAndStat();
   OnFailed(m_connectParams, {});
-  rt::Guarded("NetServer.onDisconnected", onDisconnected);
+  rt::CatchAndLog("NetServer.onDisconnected", onDisconnected);
   if (connection != m_connectionSerial) return;  // a subscriber has connected anew
   // Keeps this peer's role as long as the game still runs: a guest must not take over the authority, or save.
   std::pair role(m_isCoop, m_isMaster);

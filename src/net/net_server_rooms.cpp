@@ -76,7 +76,7 @@ bool NetServer::CreateGame(std::string_view gameName, std::string_view password,
                                               {"platform", std::string(Platform::name())},
                                               {"snet", std::uint8_t(Platform::socialNetwork())},
                                               {"bcplay", blockCrossplay}}};
-  for (const auto& property : options.properties) options.listed.push_back(property.first);
+  for (const auto& property : options.properties) options.lobbyKeys.push_back(property.first);
   options.properties["fkick"] = friendlyKick;
 
   if (m_relay.CreateRoom(gameID, std::move(options))) return true;
@@ -162,11 +162,11 @@ void NetServer::OnPlayerJoined(const rt::net::Player& player) {
     m_intruders.push_back(player.actorID);
   }
   m_otherPlayers.push_back(player.actorID);
-  rt::Guarded("NetServer.onPlayerConnected", [&] { onPlayerConnected(player.actorID); });
+  rt::CatchAndLog("NetServer.onPlayerConnected", [&] { onPlayerConnected(player.actorID); });
 }
 
 void NetServer::OnPlayerLeft(int actorID) {
-  rt::Guarded("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
+  rt::CatchAndLog("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
   std::erase(m_otherPlayers, actorID);
   std::erase(m_intruders, actorID);
   m_lastEventNumbers.erase(actorID);

@@ -14,8 +14,9 @@
 namespace rpg::GameHelpers {
 
 game::Transformation FindAddHeroPoint(std::string_view heroID) {
-  constexpr float kSeekRadius = 0.4f, kElbowRoom = 0.3f;  // metres
-  constexpr std::array kRound{0, 45, 90, 135, 180, 225, 270, 315}, kBeside{90, 270, 45, 315, 135, 225, 180, 0};
+  constexpr float kSeekRadius = 0.4f, kMinClearance = 0.3f;  // metres
+  constexpr std::array kAnglesAround{0, 45, 90, 135, 180, 225, 270, 315},
+      kAnglesAside{90, 270, 45, 315, 135, 225, 180, 0};
   const bool apart = !App::isCouch();
   const float step = apart ? 1 : 0.6f;
   const game::Game& game = *App::game();
@@ -35,7 +36,7 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
   }
 
   const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
-  for (int way : apart ? kBeside : kRound) {
+  for (int way : apart ? kAnglesAside : kAnglesAround) {
     rt::Vec3 candidate = base + rt::Quat::Euler(0, float(way), 0) * rt::kForward * step;
     rt::NavHit hit;
     rt::NavPath path;
@@ -43,7 +44,7 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
     // Skips the place if a wall is in between.
     if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;
     auto crowds = [&](rt::Vec3 other) {
-      return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kElbowRoom;
+      return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kMinClearance;
     };
     if (std::ranges::none_of(taken, crowds)) return {hit.position, rotation};
   }
@@ -67,8 +68,8 @@ std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transforma
   return game::Transformation(game::Position(point), place.rotation);
 }
 
-std::optional<game::Transformation> FindPointAtFire(std::string_view heroID) {
-  constexpr float kAtHand = 1.6f, kNearest = 0.7f, kFurthest = 1.2f, kStep = 0.5f;  // metres
+std::optional<game::Transformation> FindPointAtCampfire(std::string_view heroID) {
+  constexpr float kMaxReach = 1.6f, kNearest = 0.7f, kFurthest = 1.2f, kStep = 0.5f;  // metres
   const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
   const game::ITransformation* fire = App::game()->GetHeroTransform(App::game()->currentLocationTorchID());
   if (!hero || !fire) return std::nullopt;
@@ -76,7 +77,7 @@ std::optional<game::Transformation> FindPointAtFire(std::string_view heroID) {
   const auto mask = NavMeshAreas::heroWalkableMask();
   rt::NavHit ground;
   const bool stands = rt::Navigation::Sample(from, kStep, mask, ground);
-  if (stands && rt::Distance(from, at) < kAtHand) return std::nullopt;
+  if (stands && rt::Distance(from, at) < kMaxReach) return std::nullopt;
   rt::Vec3 point;
   if (stands && NavMeshHelpers::FindReachablePoint({from, at, kNearest, kFurthest, from - at, mask}, point))
     return game::Transformation(game::Position(point), hero->rotation);

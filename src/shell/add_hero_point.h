@@ -16,6 +16,6 @@ std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transforma
 
 // A place beside the fire at which the game is saved, or nullopt for a hero who stands there already. The fire can also
 // be used from further off, even across ink.
-std::optional<game::Transformation> FindPointAtFire(std::string_view heroID);
+std::optional<game::Transformation> FindPointAtCampfire(std::string_view heroID);
 
 }  // namespace rpg::GameHelpers

@@ -38,7 +38,7 @@ struct Data {
   bool slotHoldsGame = true;  // False for guests, even after the connection has ended, when they are master again.
   rt::OrderedMap<std::string, int> hero2SaveIndex;  // by instance id; -1: the hero is never saved
   // the item that a hero carries in his hands, ready to be placed; else null
-  std::function<std::shared_ptr<rpg::gameitem::GameItem>(std::string_view heroID)> wareInHand;
+  std::function<std::shared_ptr<rpg::gameitem::GameItem>(std::string_view heroID)> carriedItem;
   std::shared_ptr<rpg::game::IDataProviderExt> coopDataProvider;  // guests keep the master's game here
 
   vald::StateMachine<State> stateMachine{State::Initial};

@@ -19,7 +19,7 @@ rt::PerPeer<SettingsFile> s_settings;
 
 std::string BuildSettings::Get(std::string_view name) {
   const rt::Json* value = s_settings->file.Get(name);
-  return value && value->If<std::string>() ? *value->If<std::string>() : std::string();
+  return value && value->GetIf<std::string>() ? *value->GetIf<std::string>() : std::string();
 }
 
 int BuildSettings::brokenLine() {
@@ -32,7 +32,7 @@ int BuildSettings::brokenLine() {
 }
 
 void BuildSettings::Set(std::string_view name, std::string value) {
-  if (!s_settings->file.If<rt::Json::Object>()) s_settings->file = rt::Json::Object();
+  if (!s_settings->file.GetIf<rt::Json::Object>()) s_settings->file = rt::Json::Object();
   s_settings->file.Set(name, std::move(value));
 }
 

@@ -55,7 +55,7 @@ void Settings::Graphics::SetAntiAliazingFromEngine() {
 
 // The graphics card's name, without the version of its driver, which changes.
 static std::string CardName() {
-  const std::string name = rt::SystemInfo::Ask().card.name;
+  const std::string name = rt::SystemInfo::Query().card.name;
   return name.substr(0, name.find(" ("));
 }
 
@@ -64,7 +64,7 @@ void Settings::Graphics::SetLightWay(bool light) {
   lightWayChosenFor = CardName();
 }
 
-void Settings::Graphics::KeepWindow() {
+void Settings::Graphics::StoreWindowPlace() {
   auto place = rt::Graphics::windowPlace();
   if (!place) return;
   std::tie(windowLeft, windowTop) = std::tie(place->left, place->top);
@@ -85,7 +85,7 @@ void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
 
   const std::string card = CardName();  // empty if nothing is drawn
   if (!card.empty() && graphics.lightWayChosenFor != card) {
-    graphics.lightWay = rt::Graphics::inSoftware();
+    graphics.lightWay = rt::Graphics::isSoftwareRendered();
     // Marks the choice as automatic: back on the old machine, it mustn't count as the player's.
     graphics.lightWayChosenFor.clear();
   }
@@ -113,7 +113,7 @@ void ApplyGraphicsSettings() {
   rt::Display display = rt::Graphics::display();
   const bool opensWindow = !graphics.fullscreen && (display.fullScreen || graphics.sizeIsNew);
   if (graphics.resolutionChangesSupported()) {
-    if (!std::exchange(graphics.sizeIsNew, false)) graphics.KeepWindow();
+    if (!std::exchange(graphics.sizeIsNew, false)) graphics.StoreWindowPlace();
     Resolution size = ResolutionToShow(graphics);
     if (!graphics.fullscreen && graphics.windowWidth > 0) size = {graphics.windowWidth, graphics.windowHeight};
     display.width = size.width;
@@ -135,7 +135,7 @@ void SetResolution(int index) {
   graphics.width = graphics.availableResolutions[index].width;
   graphics.height = graphics.availableResolutions[index].height;
   if (graphics.fullscreen) return;
-  graphics.KeepWindow();  // the window keeps its position
+  graphics.StoreWindowPlace();  // the window keeps its position
   graphics.windowWidth = graphics.width;
   graphics.windowHeight = graphics.height;
   graphics.sizeIsNew = true;

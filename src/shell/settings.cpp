@@ -108,7 +108,7 @@ void UpdateSettings() {
   settings().soundVolume = Sound::soundVolume();
   settings().musicVolume = Sound::musicVolume();
   settings().input = GameInput::GetState();
-  settings().graphics.KeepWindow();
+  settings().graphics.StoreWindowPlace();
 }
 
 void SaveSettings() {

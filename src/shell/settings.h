@@ -52,7 +52,7 @@ struct Settings {
     void SetAntiAliazingToEngine();
     void SetAntiAliazingFromEngine();
     void SetLightWay(bool light);  // the player's own choice for this machine
-    void KeepWindow();             // stores where the window is now, and its size
+    void StoreWindowPlace();       // stores where the window is now, and its size
   };
 
   // Each option is stored as the bool that is false by default.

@@ -30,7 +30,7 @@ class FigureTest : public kit::PeerTest {
  protected:
   FigureTest() {
     arm.SetLocalPosition({0, 1, 0});
-    rt::Clock::current().longestStep = INFINITY;  // whole clips in one frame
+    rt::Clock::current().maxStep = INFINITY;  // whole clips in one frame
   }
 
   // An asset of a class from its members.

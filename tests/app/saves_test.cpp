@@ -21,7 +21,7 @@
 #include "runtime/ui/text.h"
 #include "services/social/social.h"
 #include "shell/build_settings.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 #include "shell/saves/story_complete_data.h"
 #include "small_world.h"
 
@@ -271,7 +271,7 @@ struct SlotCopiesTest : SavesTest {
     App::GameSaveInfo info = *App::GetSaveInfo(1);
     info.timeTics -= App::GameSaveInfo::Ticks(std::chrono::minutes(minutesAgo)).count();
     App::dataProvider().Save("saves/1/info", info);
-    App::CopySlot(1);
+    App::BackUpSlot(1);
     Rename(*Copies().rbegin(), info.timeTics);
   }
   static std::set<std::int64_t> Copies() {  // when they were made
@@ -287,13 +287,13 @@ struct SlotCopiesTest : SavesTest {
   }
   static std::vector<int> MinutesAgo() {
     std::vector<int> all;
-    for (const App::GameSaveInfo& copy : App::GetSlotCopies(1))
+    for (const App::GameSaveInfo& copy : App::GetSlotBackups(1))
       all.push_back(
           int(std::chrono::round<std::chrono::minutes>(std::chrono::system_clock::now() - copy.saveTime()).count()));
     return all;
   }
   static int TakeBack(int position) {
-    App::TakeSlotBack(1, App::GetSlotCopies(1).at(position));
+    App::RestoreSlot(1, App::GetSlotBackups(1).at(position));
     return mark();
   }
 };
@@ -310,7 +310,7 @@ TEST_F(SlotCopiesTest, ASlotGoesBackToAnyOfItsTimesAndReturns) {
 
   App::DeleteSave(1);
   Play(1, "level_woods");
-  EXPECT_TRUE(App::GetSlotCopies(1).empty()) << "of the game that was there before";
+  EXPECT_TRUE(App::GetSlotBackups(1).empty()) << "of the game that was there before";
   EXPECT_TRUE(
       std::ranges::none_of(App::zipProvider().names(), [](auto& name) { return name.starts_with("account/copies"); }));
 }
@@ -332,9 +332,9 @@ TEST_F(SlotCopiesTest, ASlotThatWentBackToTheWrongTimeCanGoToAllOthers) {
 // Otherwise the archive would be too large to be read again.
 TEST_F(SlotCopiesTest, NoneIsMadeWhenAllTogetherAreTooLarge) {
   Copy(3, 20);
-  for (std::size_t i = 0; i < rt::Archive::kLargest / rt::Archive::kLargestEntry; ++i)
+  for (std::size_t i = 0; i < rt::Archive::kMaxSize / rt::Archive::kMaxEntrySize; ++i)
     App::zipProvider().SaveString(fmt::format("account/copies/texts/{}", i),
-                                  std::string(rt::Archive::kLargestEntry, 'x'));
+                                  std::string(rt::Archive::kMaxEntrySize, 'x'));
   Copy(4, 10);
   EXPECT_EQ(Copies().size(), 1u);
 }
@@ -352,7 +352,7 @@ TEST(SlotCopies, NobodyCanPushOutTheOnesFromBeforeHisHarm) {
       const Ticks begin = now;
       for (Ticks last = pause(); now < begin + length; now += last, last = pause()) {
         copies.insert(std::ranges::upper_bound(copies, now), now);
-        for (Ticks unneeded : App::UnneededCopies(copies, now)) std::erase(copies, unneeded);
+        for (Ticks unneeded : App::SurplusBackups(copies, now)) std::erase(copies, unneeded);
         for (Ticks harm = minutes(10); now - harm > begin; harm *= 2) {
           const auto after = std::ranges::upper_bound(copies, now - harm);
           ASSERT_NE(after, copies.begin());
@@ -389,7 +389,7 @@ TEST_F(SlotCopiesTest, ACopyOfARunningGameHasAllAndLeavesNoTrace) {
   game().firstHero()->customisation.hair = 9;
   game().PutToBackpack(heroID, rpg::gameitem::GameItemManager::CreateGameItem("item_apple"), 3);
   game().RemoveFromLocation("shovel");
-  App::CopyRunningSlot();
+  App::BackUpRunningSlot();
   EXPECT_EQ(slot(), saved);
   EXPECT_EQ(atStake(), safe);
 
@@ -453,7 +453,7 @@ TEST_F(SlotCopiesTest, WhatOlderVersionsHaveKeptIsOffered) {
   visit.Set("info", info);
   records.SaveString("account/custom/last_visit", visit.Write());
   Copy(7, 0);
-  App::ForgetSlotCopies(1);
+  App::DeleteSlotBackups(1);
 
   EXPECT_EQ(MinutesAgo(), (std::vector{60, 100}));
   EXPECT_EQ(TakeBack(1), 5);

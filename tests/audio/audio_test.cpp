@@ -5,8 +5,8 @@
 #include <cstring>
 
 #include "kit/kit.h"
+#include "runtime/audio/audio_device.h"
 #include "runtime/audio/audio_source.h"
-#include "runtime/audio/speakers.h"
 #include "runtime/core/files.h"
 #include "runtime/scene/world.h"
 
@@ -353,7 +353,7 @@ TEST_F(HearingTest, DelayLoopAndALateStartFollowTheClock) {
 
 TEST_F(HearingTest, ImportantSoundsKeepTheirChannel) {
   AudioSource& crowd = NewSource();
-  for (std::size_t i = 0; i < rt::Speakers::kChannels + 5; ++i) crowd.PlayOneShot(Clip(R"("length": 1)"));
+  for (std::size_t i = 0; i < rt::AudioDevice::kChannels + 5; ++i) crowd.PlayOneShot(Clip(R"("length": 1)"));
   source._Priority = 200;
   EXPECT_LT(Listen().both(), 1e-4f);
   EXPECT_TRUE(source.playing());

@@ -3,7 +3,7 @@
 #include "kit/kit.h"
 #include "runtime/audio/audio.h"
 #include "runtime/audio/audio_source.h"
-#include "runtime/audio/performance.h"
+#include "runtime/audio/score_player.h"
 #include "runtime/scene/world.h"
 
 using rt::Audio;
@@ -38,7 +38,7 @@ float PitchOf(const std::vector<Sample>& pairs, float rate, float from, float to
 
 std::vector<std::int16_t> Perform(const AudioClip& clip, float from, bool loop, std::size_t seconds) {
   std::vector<std::int16_t> samples(2 * seconds * Score::kRate);
-  rt::Performance(clip.score(), from, loop).Play(samples);
+  rt::ScorePlayer(clip.score(), from, loop).Play(samples);
   return samples;
 }
 

@@ -37,7 +37,7 @@ TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
     world.DestroyImmediate(copy.get());
   }
   for (const std::string& path : rt::World::sceneList()) {
-    world.LoadScene(rt::LastName(path));
+    world.LoadScene(rt::BaseName(path));
     Step(3);
     EXPECT_EQ(world.activeScene().path(), path);
   }

@@ -97,7 +97,7 @@ class ShippedGame {
   ShippedGame() {
     for (const std::string& file : Resources::Files())
       if (file.ends_with(".json") || file.ends_with(".tree") || file.ends_with(".script"))
-        m_files[std::string(file.starts_with("Survivals/") ? rt::LastName(PathOf(file)) : PathOf(file))].push_back(
+        m_files[std::string(file.starts_with("Survivals/") ? rt::BaseName(PathOf(file)) : PathOf(file))].push_back(
             file);
     m_files.erase(std::string(PathOf(kSpawnTables)));
 
@@ -137,7 +137,7 @@ class ShippedGame {
     std::string text;
     Resources::Read(file, text);
     if (file.ends_with(".script")) {
-      auto script = questsystem::Script::Translate(rt::LastName(PathOf(file)), rt::WithoutByteOrderMark(text));
+      auto script = questsystem::Script::Translate(rt::BaseName(PathOf(file)), rt::WithoutByteOrderMark(text));
       for (auto& [id, graph] : script.graphs)
         for (auto& node : graph->nodes()) Note(node->type());
       for (auto& mention : script.mentions) Follow(mention.id);
@@ -220,7 +220,7 @@ TEST_F(HomesTest, WhereverAPartyCanBeSentThereIsAScene) {
         GlobalParams::comingSoonSceneName})
     asked.emplace(byTheCode);
   for (const std::string& name : asked)
-    EXPECT_TRUE(std::ranges::count(rt::World::sceneList(), name, &rt::LastName)) << name;
+    EXPECT_TRUE(std::ranges::count(rt::World::sceneList(), name, &rt::BaseName)) << name;
 
   for (std::string_view hub : {Is::campLocationID, Is::tavernLocationID, Is::swampLocationID, Is::villageLocationID}) {
     rt::Json record = Resources::ReadJson(fmt::format("Locations/{}.location.json", hub));
@@ -237,7 +237,7 @@ TEST_F(HomesTest, NoThingOfAPlaceHasAnIDThatLooksGenerated) {
     rt::Json record = Resources::ReadJson(scene + ".location.json");
     const rt::Json* objects = record.Path("objects");
     if (!objects) continue;
-    for (const auto& [loid, object] : *objects->If<rt::Json::Object>()) {
+    for (const auto& [loid, object] : *objects->GetIf<rt::Json::Object>()) {
       EXPECT_FALSE(game::UniqueIDGenerator::IsID(loid)) << scene << ": " << loid;
       ++things;
     }
@@ -249,7 +249,7 @@ TEST_F(HomesTest, EveryLocationHasItsNameAndItsPictures) {
   for (const std::string& scene : rt::World::sceneList()) {
     if (!scene.starts_with("Locations/")) continue;
     SCOPED_TRACE(scene);
-    std::string_view id = rt::LastName(scene), picture = GameHelpers::GetLocationImage(id);
+    std::string_view id = rt::BaseName(scene), picture = GameHelpers::GetLocationImage(id);
     EXPECT_NE(Localization::GetSubstitution(id), "");
     EXPECT_TRUE(ObjectCreator::CreateLocationImage(picture));
     EXPECT_TRUE(Resources::Load<rt::SceneObject>(fmt::format("UI/Loading{}", picture)));

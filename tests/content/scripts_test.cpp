@@ -34,7 +34,7 @@ class ScriptsTest : public kit::PeerTest {
     if (member == "experienceID")
       return assets.Load<game::ExperienceData>("Core/Experience")->GetExperience(id) ? "" : "an experience reward";
     if (member == "levelID" || member == "toLocationID")
-      return std::ranges::count(rt::World::sceneList(), id, &rt::LastName) ? "" : "a level of scenes.json";
+      return std::ranges::count(rt::World::sceneList(), id, &rt::BaseName) ? "" : "a level of scenes.json";
     if (member == "achievementID")
       return rt::Resources::Load<rt::Asset>("Social/Achievements/" + id) ? "" : "an achievement";
     bool isLoid = member == "objectID" || member == "guardedID" || member == "triggerID" || member.starts_with("npc");
@@ -45,7 +45,7 @@ class ScriptsTest : public kit::PeerTest {
 
   Texts Mistakes(const std::string& file) {
     std::string path = file.substr(0, file.rfind('.')), text;
-    std::string_view locationID = rt::LastName(path);
+    std::string_view locationID = rt::BaseName(path);
     rt::Resources::Read(file, text);
     Script script = Script::Translate(locationID, rt::WithoutByteOrderMark(text));
     if (!script.mistakes.empty()) return {};

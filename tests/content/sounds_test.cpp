@@ -4,7 +4,7 @@
 #include "kit/kit.h"
 #include "runtime/audio/audio.h"
 #include "runtime/audio/audio_clip.h"
-#include "runtime/audio/performance.h"
+#include "runtime/audio/score_player.h"
 
 namespace {
 
@@ -46,7 +46,7 @@ constexpr std::size_t kSecond = 2 * rt::Score::kRate;
 // A score, played in a loop until it has begun again.
 std::vector<std::int16_t> PastTheSeam(const AudioClip& clip) {
   std::vector<std::int16_t> samples((std::size_t(clip.length()) + 2) * kSecond);
-  rt::Performance(clip.score(), 0, true).Play(samples);
+  rt::ScorePlayer(clip.score(), 0, true).Play(samples);
   return samples;
 }
 

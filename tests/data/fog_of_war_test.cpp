@@ -40,7 +40,7 @@ TEST_F(FogTest, ABrokenRecordIsMadeToFit) {
       {R"("sizeX": 90, "sizeY": 90)", 90, false, 0},
       {R"("sizeX": 90, "sizeY": 90, "data": "AQ==")", 90, true, 1},
       {R"("sizeX": 90, "sizeY": 90, "data": "?")", 90, false, 1},
-      {R"("sizeX": 2147483647, "sizeY": 2147483647, "data": "AQ==")", FogOfWarData::kMostCells, true, 1},
+      {R"("sizeX": 2147483647, "sizeY": 2147483647, "data": "AQ==")", FogOfWarData::kMaxCells, true, 1},
       {R"("sizeX": -90, "sizeY": -90, "data": "AQ==")", 0, false, 1},
   };
   for (auto& [members, sizeX, firstSeen, errors] : cases) {
@@ -57,7 +57,7 @@ TEST_F(FogTest, ABrokenRecordIsMadeToFit) {
     EXPECT_EQ(log.errors().size(), errors);
   }
   EXPECT_FALSE(FogOfWarData(10, 10, 0).CheckPosition({}));
-  EXPECT_EQ(FogOfWarData(1e30f, 10, 1).sizeX(), FogOfWarData::kMostCells);
+  EXPECT_EQ(FogOfWarData(1e30f, 10, 1).sizeX(), FogOfWarData::kMaxCells);
 }
 
 }  // namespace

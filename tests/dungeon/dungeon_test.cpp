@@ -286,7 +286,7 @@ TEST_F(DungeonTest, WhatCannotBeBuiltSaysWhyAndLeavesNothing) {
   for (const auto& [a, b, flow, why, turns] : cases) {
     log.Clear();
     rt::DungeonFlow& made = Small(a, b, flow, turns);
-    rt::Guarded("Dungeon", [&] { Dungeon::Generate(made, 0); });
+    rt::CatchAndLog("Dungeon", [&] { Dungeon::Generate(made, 0); });
     EXPECT_TRUE(log.Has(why)) << a << b << flow << testing::PrintToString(log.lines());
     EXPECT_TRUE(rt::World::current().All<rt::DungeonRoom>(true).empty());
   }

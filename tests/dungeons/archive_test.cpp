@@ -139,10 +139,10 @@ TEST_F(Archive, EverySeedFitsAndOneIsGolden) {
   Launch();
   const auto& flow = *rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive");
   auto layOut = [&](int number) {
-    rt::DungeonChance chance(number);
+    rt::DungeonRandom chance(number);
     std::string text;
     for (auto& room : rt::DungeonLayout(flow, chance).rooms)
-      text += fmt::format("{} {},{},{}; ", room.shape->source->name(), room.at.x, room.at.z, room.quarters);
+      text += fmt::format("{} {},{},{}; ", room.shape->source->name(), room.at.x, room.at.z, room.quarterTurns);
     return text;
   };
   std::set<std::string> layouts;

@@ -68,7 +68,7 @@ TEST_F(AnimationTest, TemplatesSetParametersAndHearOfStatesAndEvents) {
   EXPECT_EQ(animator->GetFloat("pace"), 1.5f);
   EXPECT_TRUE(animator->GetBool("armed"));
   EXPECT_EQ(animator->GetInt("variant"), 7);
-  EXPECT_EQ(*host.Get<vald::engine::AnimatorParameterOverride>()->_Parameters[2].value().If<int>(), 7);
+  EXPECT_EQ(*host.Get<vald::engine::AnimatorParameterOverride>()->_Parameters[2].value().GetIf<int>(), 7);
 
   std::set<int> variants;
   for (int i = 0; i < 20; ++i) {

@@ -44,7 +44,7 @@ TEST_F(GameTimeTest, AfterALongFrameItKeepsPaceWithTheBodies) {
 }
 
 TEST_F(GameTimeTest, ATimerAnswersOnceWhenItIsDue) {
-  rt::Clock::current().longestStep = INFINITY;
+  rt::Clock::current().maxStep = INFINITY;
   WaitTimer timer;
   EXPECT_FALSE(bool(timer) || timer.waiting());
   EXPECT_TRUE(timer.fired());

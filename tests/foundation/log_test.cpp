@@ -70,7 +70,7 @@ TEST(LogCopy, LongLinesAreCutAndOnlyTheNewestAreKept) {
   vald::LOG::Log("the newest");
 
   std::string line = log.lines().at(10), copy = vald::LOG::GetLog();
-  EXPECT_LT(line.size(), rt::kLongestLogLine + 30);
+  EXPECT_LT(line.size(), rt::kMaxLogLineSize + 30);
   EXPECT_NE(line.find("€... ("), line.npos);
   EXPECT_LE(copy.size(), 4u << 20);
   EXPECT_EQ(copy.find("the oldest"), copy.npos);

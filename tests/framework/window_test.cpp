@@ -113,7 +113,7 @@ TEST_F(Windows, OnePressAnswersAndOnlyWhoUsesKeysSeesTheRing) {
     Frames(2);
     a.OpenWindow();
     Frames(40);  // the key that has opened it may come twice
-    const bool ring = rt::Focus::ringShown();
+    const bool ring = rt::Focus::isRingVisible();
     Tap(SDL_SCANCODE_RETURN);
     a.CloseWindow();
     return ring;

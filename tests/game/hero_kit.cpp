@@ -77,10 +77,10 @@ std::string Describe(const rpg::game::IEvent& e) {
       if (!rt::IsDefault(member, record->fields()))
         text += fmt::format(" {}={}", member.name,
                             Field(*member.type, static_cast<const char*>(record->fields()) + member.offset));
-  } else if (auto* enumerator = e.data().If<rt::EnumValue>()) {
+  } else if (auto* enumerator = e.data().GetIf<rt::EnumValue>()) {
     text += fmt::format(" {}", enumerator->type->EnumeratorName(enumerator->number));
   } else if (e.data()) {
-    text += " " + (e.data().If<int>() ? std::to_string(e.asInt()) : e.asString());
+    text += " " + (e.data().GetIf<int>() ? std::to_string(e.asInt()) : e.asString());
   }
   return text;
 }

@@ -102,7 +102,7 @@ TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
   for (auto [type, data] : kForged) {
     // A whole hero isn't even read: the array and its packet fail, with a line each.
     IEvent forged("hero", type, rt::Value(data));
-    auto* dropped = forged.If<TQEvents::ItemDroppedParams>();
+    auto* dropped = forged.GetIf<TQEvents::ItemDroppedParams>();
     std::size_t lines = dropped && dropped->gameItem ? 2 : 1;
     log.Clear();
     master.Do([] { rt::Clock::current().Advance(1); });  // each second, only some refusals are logged

@@ -116,10 +116,10 @@ TEST_F(TQEventsTest, ACustomEventKeepsItsClassAndReadsAsItsBase) {
   TQEvents::SendM2A_CustomEvent("trap", "trap_on");
   TQEvents::SendM2O_CustomEvent("train", TQEvents::CustomEventIntParams{{"state"}, 3});
   EXPECT_EQ(sent.at(0).As<TQEvents::CustomEventParams>()->eventName, "trap_on");
-  EXPECT_FALSE(sent.at(0).If<TQEvents::CustomEventIntParams>());
+  EXPECT_FALSE(sent.at(0).GetIf<TQEvents::CustomEventIntParams>());
   EXPECT_EQ(sent.at(1).As<TQEvents::CustomEventParams>()->eventName, "state");
   EXPECT_EQ(sent.at(1).As<TQEvents::CustomEventIntParams>()->param, 3);
-  EXPECT_FALSE(sent.at(1).If<TQEvents::CustomEventStringParams>());
+  EXPECT_FALSE(sent.at(1).GetIf<TQEvents::CustomEventStringParams>());
 }
 
 TEST_F(TQEventsTest, ANewObjectIsNamedInOneOfThreeWaysAndStandsUpright) {

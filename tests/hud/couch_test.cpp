@@ -40,7 +40,7 @@ TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
   Wait(0.5f);
   const rt::Area sign = UiDriver::Find("Turn/Sign")->Get<rt::Rect>()->screenArea();
   const rt::Area notice = UiDriver::Find("_Notification/Banner")->Get<rt::Rect>()->screenArea();
-  EXPECT_TRUE(sign.Within(notice).empty() && !sign.empty() && !notice.empty()) << "both can be read";
+  EXPECT_TRUE(sign.Intersection(notice).empty() && !sign.empty() && !notice.empty()) << "both can be read";
   ExpectToFit("whose");
   Wait(4);
   ClientEvents::SendEvent("answer", Localization::GetUIText("notif_no_scratch"));

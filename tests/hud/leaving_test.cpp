@@ -406,7 +406,7 @@ TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
   Wait(0.5f);
   const rt::Area survived = UiDriver::Find("_SurvivalWaveCompleteWindow/Plank")->Get<rt::Rect>()->screenArea();
   const rt::Area cage = UiDriver::Find("_Notification/Banner")->Get<rt::Rect>()->screenArea();
-  EXPECT_TRUE(survived.Within(cage).empty() && !survived.empty() && !cage.empty()) << "both can be read";
+  EXPECT_TRUE(survived.Intersection(cage).empty() && !survived.empty() && !cage.empty()) << "both can be read";
   ExpectToFit("survived");
   ClientEvents::SendEvent("hide_survival_wave_complete_window");
   Give(player, "item_apple", 2);

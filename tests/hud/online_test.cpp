@@ -45,7 +45,7 @@ TEST_F(Online, ANoteIsReadUnderThePortraitsOfAllFour) {
   auto box = [](rt::SceneObject* part) { return part->Get<rt::Rect>()->screenArea(); };
   const rt::Area note = box(MarginNote::shown()->_Card.get());
   for (const auto& player : hud()._Players)
-    EXPECT_TRUE(note.Within(box(&player->object())).empty()) << player->object().name();
+    EXPECT_TRUE(note.Intersection(box(&player->object())).empty()) << player->object().name();
 }
 
 TEST_F(Online, APartnersPanelGrowsFaintOverWhoeverHasNews) {

@@ -43,7 +43,7 @@ class Windows : public InputTest {
 TEST_F(Windows, OnlyThePlayerWhoHasThemMovesAndSubmitsButThePointerAlwaysWorks) {
   kit::Gamepad pad;
   IInputActions* told = nullptr;
-  GameInput::OnInputTo([&](IInputActions* input) { told = input; });
+  GameInput::SetWindowInputListener([&](IInputActions* input) { told = input; });
   GameInput::SetInputTo(nullptr);
   couch(0).AddJoystic(Identify(pad));
   mouse.Click(MiddleOf("C"));
@@ -150,7 +150,7 @@ TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
   };
   for (bool comesUp : {false, true}) {
     click("A");
-    if (comesUp) GameInput::Expect(rt::Answer::Usual);
+    if (comesUp) GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);
     click("A");
     click("A");
     click("B");
@@ -159,7 +159,7 @@ TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
   EXPECT_EQ(clicked, "AAABAB");
 
   clicked.clear();
-  GameInput::Expect(rt::Answer::Deliberate);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);
   click("A");
   Frames(10);
   click("B");  // one more blow, at another foe
@@ -192,7 +192,7 @@ TEST_F(Windows, WhatComesUpInAFightIsAnsweredByHandsThatHaveRested) {
     clicked.clear();
     for (int frame = 0; frame < 42; ++frame) press(pad, frame, one.before), Frames();
     GameInput::SetInputTo(&couch(0));
-    GameInput::Expect(rt::Answer::Deliberate);
+    GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);
     int frame = 0;
     while (clicked.empty() && frame < 250) press(pad, ++frame, one.own), press(friends, frame, one.ofFriend), Frames();
     EXPECT_NEAR(frame, one.answered, one.own) << one.name;
@@ -205,7 +205,7 @@ TEST_F(Windows, WhatComesUpInAFightIsAnsweredByHandsThatHaveRested) {
   pad.Tap(SDL_CONTROLLER_BUTTON_A);
   Frames(5);
   GameInput::SetInputTo(&couch(0));
-  GameInput::Expect(rt::Answer::Deliberate);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);
   Frames(20);
   pad.Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN);
   Frames(18);

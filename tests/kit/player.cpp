@@ -114,7 +114,7 @@ std::optional<Side> FirstMove(rt::Control& from, const rt::Control& to) {
     auto [control, first] = reached[i];
     if (control == &to) return first;
     for (Side side : {Side::Up, Side::Down, Side::Left, Side::Right}) {
-      rt::Control* next = control->Keeps(side) ? nullptr : control->Neighbour(side);
+      rt::Control* next = control->UsesMove(side) ? nullptr : control->Neighbour(side);
       bool known = std::ranges::count(reached, next, [](auto& entry) { return entry.first; });
       if (next && !known && next->object().activeInHierarchy()) reached.emplace_back(next, first.value_or(side));
     }
@@ -457,7 +457,7 @@ void Player::Select(std::string_view path) {
   rt::Ref<rt::Control> goal = Await(path);
   if (const auto* window = goal->object().GetInParents<rpg::ui::Window>(); window && window->_Deliberate) RestHands();
   if (clicks()) return WithMouse(path, &UiDriver::Hover);
-  for (int moves = 0; rt::Focus::selectedControl() != goal.get() || !rt::Focus::ringShown(); ++moves) {
+  for (int moves = 0; rt::Focus::selectedControl() != goal.get() || !rt::Focus::isRingVisible(); ++moves) {
     if (moves == 80 || !goal) GiveUp(fmt::format("to move the selection to {}", path));
     rt::Control* selected = rt::Focus::selectedControl();
     std::optional<Side> move = selected ? FirstMove(*selected, *goal) : std::nullopt;

@@ -122,7 +122,7 @@ std::map<std::string, rt::Vec3> StoredState(const std::vector<Player*>& party) {
     for (auto type : {gameitem::Hero::BackpackType::Backpack, gameitem::Hero::BackpackType::CampChest})
       for (const auto& slot : player->hero().GetBackpack(type)->slots())
         if (!slot.empty()) things[rt::EnumName(type) + " " + std::string(slot.item()->itemID())] += slot.amount();
-    if (auto ware = App::data().wareInHand(player->heroID())) ++things["Backpack " + std::string(ware->itemID())];
+    if (auto ware = App::data().carriedItem(player->heroID())) ++things["Backpack " + std::string(ware->itemID())];
     for (const auto& [thing, amount] : things)
       lines.push_back(fmt::format("{} has {} in its {}", hero.instanceID(), amount, thing));
   }
@@ -232,7 +232,7 @@ void KeepComparing(Player& master, Player& guest) {
         ADD_FAILURE() << fmt::format("{}, second {}: {}\n{}", guest.machine().name(), frames / 30, line,
                                      HeardOfIt(master, guest, line));
   };
-  master.Do([&] { rt::World::current().Join(rt::World::Stage::Draw, look); });
+  master.Do([&] { rt::World::current().RegisterStep(rt::World::Stage::Draw, look); });
 }
 
 }  // namespace kit

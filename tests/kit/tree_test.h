@@ -61,7 +61,7 @@ class TreeTest : public PeerTest {
 
   // Moves the game clock before the trees tick, as the application does.
   TreeTest() {
-    world.Join(rt::World::Stage::Devices, [] { vald::GameTime::Update(false); });
+    world.RegisterStep(rt::World::Stage::Devices, [] { vald::GameTime::Update(false); });
   }
 
   rt::World& world = rt::World::current();

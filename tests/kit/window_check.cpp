@@ -19,19 +19,19 @@ using Faults = std::vector<std::string>;
 namespace {
 
 bool Holds(const Area& outer, const Area& inner) {
-  return inner.Within(outer.Grown(1)) == inner;
+  return inner.Intersection(outer.Expanded(1)) == inner;
 }
 
 // A margin below 0 is meant to stick out, and what is free goes where code puts it.
 bool Overflows(Rect& parent, Rect& child) {
   const Rect::Parts& parts = parent.parts();
-  Vec2 size = child.settledSize(), room = parent.settledSize();
+  Vec2 size = child.sizeAtLastLayout(), room = parent.sizeAtLastLayout();
   if (const ScrollView* list = parts.scroll)
     return (!list->_Horizontal && size.x > room.x + 1) || (!list->_Vertical && size.y > room.y + 1);
   bool placed = child._Place != Spot::Free || parts.stack || parts.grid;
   if (!placed || child.parts().canvas || child._Width == Length::Screen) return false;
   Vec3 at = child.transform().localPosition();
-  Area allowed = Area::Around({}, room).Grown(-std::min({child._Margin.x, child._Margin.y, 0.0f}));
+  Area allowed = Area::Around({}, room).Expanded(-std::min({child._Margin.x, child._Margin.y, 0.0f}));
   return !Holds(allowed, Area::Around({at.x, at.y}, size));
 }
 
@@ -41,7 +41,7 @@ void CheckSizes(Rect& rect, bool scrolled, Faults& faults) {
   Area screen{{}, {float(Graphics::display().width), float(Graphics::display().height)}};
   bool onScreen = rect.canvas() && rect.canvas()->_Kind == Canvas::Kind::Screen && !scrolled;
   if (onScreen && !Holds(screen, rect.screenArea())) return faults.push_back(path + " leaves the screen");
-  if (parts.text && parts.text->cut()) faults.push_back(path + " is cut");
+  if (parts.text && parts.text->isTruncated()) faults.push_back(path + " is cut");
   for (Rect* child : parts.children) {
     if (Overflows(rect, *child)) faults.push_back(child->object().path() + " overflows");
     CheckSizes(*child, scrolled || parts.scroll, faults);
@@ -57,7 +57,7 @@ void CheckMoves(SceneObject& modal, Faults& faults) {
   std::map<Control*, std::vector<Control*>> next;
   for (Control* control : modal.GetAllInChildren<Control>(false))
     for (Side side : {Side::Up, Side::Down, Side::Left, Side::Right})
-      if (!control->Keeps(side)) next[control].push_back(control->Neighbour(side));
+      if (!control->UsesMove(side)) next[control].push_back(control->Neighbour(side));
   for (Control* start : all) {
     std::vector<Control*> reached{start};
     for (std::size_t i = 0; i < reached.size(); ++i)

@@ -19,7 +19,7 @@ WindowTest::WindowTest() : screen(*World::current().Copy(*Resources::Load<SceneO
   Graphics::SetDisplay({.width = 1920, .height = 1080});
   StartGameData();
   GameInput::Init();
-  GameInput::OnInputTo(&UI::SetInput);
+  GameInput::SetWindowInputListener(&UI::SetInput);
   GameInput::ResetInput();
   GameInput::SetInputToFirstAssigned();
 }

@@ -88,7 +88,7 @@ TEST_F(NavBake, MeshesAreWalkedFromTheirFront) {
       {"gone", nullptr, {}, {8, 1, 8}, false},
   };
   for (const Case& c : cases) {
-    Bake({{Shape::Mesh, {}, rt::Matrix4::Place({3, 1, 3}, rt::Quat::Euler(c.turn), c.scale), kWalkable, c.mesh}});
+    Bake({{Shape::Mesh, {}, rt::Matrix4::Compose({3, 1, 3}, rt::Quat::Euler(c.turn), c.scale), kWalkable, c.mesh}});
     rt::NavHit hit;
     EXPECT_EQ(Navigation::Sample({3, 1, 3}, 0.15f, rt::kAllNavAreas, hit), c.ground) << c.what;
   }
@@ -181,7 +181,7 @@ TEST_F(NavBake, OldGroundServesUntilAFrameBringsTheNewAlsoInAPause) {
   rt::NavMesh::SetExact(false);
   rt::Clock::current().timeScale = 0;
   auto roof = std::make_unique<rt::Mesh>(rt::Mesh::Of(rt::Part::Shape::Plane));
-  Sources sources{{Shape::Mesh, {}, rt::Matrix4::Place({0, 5, 0}, {}, {50, 1, 50}), kWall, roof.get()}};
+  Sources sources{{Shape::Mesh, {}, rt::Matrix4::Compose({0, 5, 0}, {}, {50, 1, 50}), kWall, roof.get()}};
   ASSERT_TRUE(mesh.Bake(sources, {.voxelSize = 0.1f}, kLevel));
   EXPECT_FALSE(mesh.Bake({}, {}, kLevel));
   roof.reset();  // the worker has its own copy

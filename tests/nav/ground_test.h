@@ -21,7 +21,7 @@ constexpr std::uint32_t Bit(int area) {
 }
 
 inline NavSource Source(Shape shape, Vec3 at, Vec3 size, int area = kWalkable, Vec3 turn = {}) {
-  return {shape, size, rt::Matrix4::Place(at, rt::Quat::Euler(turn), rt::kOne), area};
+  return {shape, size, rt::Matrix4::Compose(at, rt::Quat::Euler(turn), rt::kOne), area};
 }
 
 // 30 by 30 around the origin, its top at height 0.

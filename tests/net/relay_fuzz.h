@@ -87,7 +87,7 @@ inline bool FuzzRelay(unsigned seed, int steps) {
     int actors[] = {int(random() % 8), int(random() % 8)};
     switch (random() % 16) {
       case 0: client.JoinLobby(""); break;
-      case 1: client.CreateRoom(name, {.properties = properties, .listed = {"n", name}}); break;
+      case 1: client.CreateRoom(name, {.properties = properties, .lobbyKeys = {"n", name}}); break;
       case 2: client.JoinRoom(name); break;
       case 3: client.JoinRandomRoom(); break;
       case 4: client.LeaveRoom(); break;

@@ -104,7 +104,7 @@ TEST_F(RelayTest, OnlyTheMasterRulesARoomAndNobodySpeaksForAnother) {
 TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
   auto many = [](char first) {
     Properties properties;
-    for (char key = first; key < first + 3; ++key) properties[std::string(1, key)] = std::string(kLongestText, 'x');
+    for (char key = first; key < first + 3; ++key) properties[std::string(1, key)] = std::string(kMaxTextSize, 'x');
     return properties;
   };
   auto flood = [](std::size_t count, Request request) {
@@ -113,11 +113,11 @@ TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
     return requests;
   };
   Properties tooMany = many('a');
-  tooMany["z"] = std::string(kLongestText, 'x');
+  tooMany["z"] = std::string(kMaxTextSize, 'x');
   const std::pair<const char*, std::vector<Request>> cases[] = {
       {"no greeting", {JoinLobby()}},
       {"two greetings", {Hello(), Hello()}},
-      {"a long name", {Hello(), SetPlayer{std::string(kLongestText + 1, 'x')}}},
+      {"a long name", {Hello(), SetPlayer{std::string(kMaxTextSize + 1, 'x')}}},
       {"large properties", {Hello(), SetPlayer{"", tooMany}}},
       {"properties that add up", {Hello(), CreateRoom{"own", {.properties = many('a')}}, RoomChanges{many('k')}}},
       {"a large room", {Hello(), CreateRoom{"own", {.maxPlayers = 17}}}},
@@ -183,7 +183,7 @@ TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomNeitherFloodItsMasterNorKeepAFrien
 // The master is told of each newcomer, and of each change of a player's name or properties.
 TEST_F(RelayTest, StrangersWhoChangeOrComeAndGoAllTheTimeLeaveRoomOnTheMastersLine) {
   constexpr int kSeconds = 60;
-  const std::string text(kLongestText, 'x');
+  const std::string text(kMaxTextSize, 'x');
   const SetPlayer heavy{"", {{"a", text}, {"b", text}, {"c", text}}};
   struct Flood {
     const char* what;
@@ -266,7 +266,7 @@ TEST_F(RelayTest, AFullRelayTakesAPlaceFromWhoHasMostAndNeverARoomWithCompany) {
   };
   auto isIn = [](const Forger& forger) {
     return std::ranges::any_of(
-        forger.heard, [](const Bytes& bytes) { return std::holds_alternative<Entered>(*DecodeNotice(bytes)); });
+        forger.heard, [](const Bytes& bytes) { return std::holds_alternative<RoomEntered>(*DecodeNotice(bytes)); });
   };
   auto greedy = network.AddMachine(), modest = network.AddMachine();
   for (const char* name : {"a", "b", "c", "d"}) come(*greedy, {CreateRoom{name}});
@@ -281,7 +281,7 @@ TEST_F(RelayTest, AFullRelayTakesAPlaceFromWhoHasMostAndNeverARoomWithCompany) {
 }
 
 TEST_F(RelayTest, AnAddressHasOnlySoManyConnections) {
-  auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxPlayersOfAnAddress = 2});
+  auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxPlayersPerAddress = 2});
   auto household = network.AddMachine();
   std::deque<Forger> forgers;
   auto isLetIn = [&](Network& machine) {
@@ -341,7 +341,7 @@ TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
 
 // The relay sends each change of a room to all clients that read the lobby's list. All games share its bandwidth.
 TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
-  const std::string text(kLongestText, 'x');
+  const std::string text(kMaxTextSize, 'x');
   for (std::size_t count : {1, 50}) {
     auto wire = std::make_shared<MemoryNetwork::Line>();
     auto relay = network.AddMachine(wire)->StartRelay({"", 2}, {});
@@ -349,8 +349,9 @@ TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
     std::deque<Forger> hosts, readers;
     while (hosts.size() < 60) {
       hosts.emplace_back(*his, 2).Ask(Hello());
-      hosts.back().Ask(CreateRoom{std::to_string(hosts.size()),
-                                  {.properties = {{"a", text}, {"b", text}, {"c", text}}, .listed = {"a", "b", "c"}}});
+      hosts.back().Ask(
+          CreateRoom{std::to_string(hosts.size()),
+                     {.properties = {{"a", text}, {"b", text}, {"c", text}}, .lobbyKeys = {"a", "b", "c"}}});
     }
     while (readers.size() < count) {
       readers.emplace_back(*network.AddMachine(), 2).Ask(Hello());
@@ -387,7 +388,7 @@ TEST_F(RelayTest, WhoOpensAndClosesRoomsAllTheTimeKeepsNoOtherOffTheList) {
         if (!host || host->end) host.emplace(*his, 1).Ask(Hello());
         host->Ask(LeaveRoom());
         host->Ask(CreateRoom{text + std::to_string(++rooms),
-                             {.properties = {{"a", text}, {"b", text}}, .listed = {"a", "b"}}});
+                             {.properties = {{"a", text}, {"b", text}}, .lobbyKeys = {"a", "b"}}});
         host->Poll();
         host->heard.clear();
       }
@@ -434,7 +435,7 @@ TEST_F(RelayTest, SixteenPlayersBehindOneAddressFeelNoLimit) {
 
 // Strangers who reconnect whenever they are dropped, and two friends who play behind the same address.
 TEST_F(RelayTest, AnAddressMakesTheRelaySendOnlySoMuchAndItsHonestPlayersStay) {
-  const std::string text(kLongestText, 'x');
+  const std::string text(kMaxTextSize, 'x');
   const Properties heavy{{"a", text}, {"b", text}, {"c", text}};
   const Bytes content(60'000);
   const std::vector<std::int32_t> everybody{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16};
@@ -852,7 +853,7 @@ std::deque<Guest> Crowd(Relay& relay) {
 }
 
 TEST_F(SocketTest, ARelayInsideAGameStaysSmallWhoeverTakesNothing) {
-  const RelaySettings settings = RelaySettings::OfAGame("");
+  const RelaySettings settings = RelaySettings::ForGame("");
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
   std::deque<Guest> guests = Crowd(relay);
   Guest& speaker = guests[0];
@@ -1023,7 +1024,7 @@ TEST_F(FewPlaces, WhoDoesNotHearTheRelayGetsNoPlaceAndNoFlood) {
 
 TEST_F(FewPlaces, WhoeverNeverAcknowledgesAnythingKeepsNobodyOut) {
   for (auto [places, placesOfAnAddress] : {std::pair<std::size_t, std::size_t>{8, 64}, {100, 8}}) {
-    Start({.maxPlayers = places, .maxPlayersOfAnAddress = placesOfAnAddress});
+    Start({.maxPlayers = places, .maxPlayersPerAddress = placesOfAnAddress});
     for (int i = 0; i < 60; ++i) {
       RawLine knocks(relay->port(), serve);
       for (int step = 0; step < 2; ++step) knocks.Step();
@@ -1103,7 +1104,7 @@ struct FalseRelay final : Transport::Handler {
   void OnMessage(Link link, ByteView message, Delivery) override {
     const Request request = *DecodeRequest(message);
     if (std::holds_alternative<Hello>(request)) Say(link, Welcome());
-    if (std::holds_alternative<JoinRoom>(request)) Say(link, Entered{{"room", {}, {{1}}}});
+    if (std::holds_alternative<JoinRoom>(request)) Say(link, RoomEntered{{"room", {}, {{1}}}});
     if (!std::holds_alternative<JoinLobby>(request)) return;
     Say(link, LobbyStatistics());
     for (int i = 0; i < 20'000; ++i) Say(link, RoomList());

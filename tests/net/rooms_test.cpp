@@ -250,7 +250,7 @@ TEST_F(Rooms, ACopyOfAListedRoomGetsNoProofOfItsPassword) {
   Host(ann, "mellön");
   const std::string id = Browse(eve)->gameID();
   RoomOptions copy{.properties = eve->relay().roomList().front()->properties};
-  for (const auto& property : copy.properties) copy.listed.push_back(property.first);
+  for (const auto& property : copy.properties) copy.lobbyKeys.push_back(property.first);
   eve->relay().CreateRoom("copy", copy);
   bob.Connect();
   ASSERT_TRUE(Until([&] { return bob->GetGameList().size() == 2; }));
@@ -420,12 +420,12 @@ TEST_F(Rooms, OddRoomsAreListedWithDefaultsOrNotAtAll) {
   for (Visitor* visitor : all) visitor->Connect();
   Pass(1);
   Texts keys{"gn", "gd", "pi", "gv"};
-  ann->relay().CreateRoom("a", {.properties = {{"gn", 5}}, .listed = keys});
+  ann->relay().CreateRoom("a", {.properties = {{"gn", 5}}, .lobbyKeys = keys});
   bob->relay().CreateRoom("b", {.properties = {{"gn", "old\n\n\u202E" + std::string(900, '!')},
                                                {"gd", 3},
                                                {"pi", INT32_MAX},
                                                {"gv", std::string("1.0.9")}},
-                                .listed = keys});
+                                .lobbyKeys = keys});
   Pass(1);
   ASSERT_EQ(eve->GetGameList().size(), 1u);
   NetServer::Game& game = *eve->GetGameList()[0];

@@ -369,8 +369,8 @@ class JourneyOverSockets : public Journey {
   Player& Begin(const std::string& relay) {
     Player& player = Launch();
     BuildSettings::Set("server", relay);
-    rt::World::current().Join(rt::World::Stage::Draw,
-                              [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); });
+    rt::World::current().RegisterStep(rt::World::Stage::Draw,
+                                      [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); });
     return player;
   }
 

@@ -24,7 +24,7 @@
 #include "online_test.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/saves.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 
 namespace online_test {
 namespace {
@@ -488,7 +488,7 @@ class RandomRogue : public OnlineTest {
     CountTheirs("in the end", !m_isHost);
     for (Player* player : m_honest)
       player->Do([] {
-        if (const auto copies = App::GetSlotCopies(0); !copies.empty()) App::TakeSlotBack(0, copies.back());
+        if (const auto copies = App::GetSlotBackups(0); !copies.empty()) App::RestoreSlot(0, copies.back());
       });
     CountTheirs("after an undo", false);
     for (const std::string& line : log.errors())

@@ -23,7 +23,7 @@
 #include "runtime/net/views.h"
 #include "services/social/social.h"
 #include "shell/saves/saves.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "world/effects/net_object.h"
 #include "world/interaction/hero_interaction_object.h"
@@ -604,7 +604,7 @@ TEST_F(Rogues, AHostCanTakeHisGameBackToTheMomentWhenAStrangerCame) {
   App::SaveGame();
   App::LoadMainMenu();
   host.Until("the main menu", &App::isInMainMenu);
-  App::TakeSlotBack(0, App::GetSlotCopies(0).at(0));
+  App::RestoreSlot(0, App::GetSlotBackups(0).at(0));
   EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
 }
 
@@ -618,7 +618,7 @@ TEST_F(Rogues, InCompanyBothSidesKeepACopyOfEveryTenMinutes) {
     player->Do([&] {
       player->hero().TakeFromBackpack(Bag::Backpack, "item_gold", 9);
       App::SaveGame();
-      App::TakeSlotBack(0, App::GetSlotCopies(0).at(0));
+      App::RestoreSlot(0, App::GetSlotBackups(0).at(0));
       EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
     });
   }
@@ -639,7 +639,7 @@ TEST_F(Rogues, AGuestHasHisCopiesAlsoIfTheHostSeemsToBeGoneNowAndThen) {
   guest.Do([&] {
     guest.hero().TakeFromBackpack(Bag::Backpack, "item_gold", 9);
     App::SaveGame();
-    App::TakeSlotBack(0, App::GetSlotCopies(0).at(0));
+    App::RestoreSlot(0, App::GetSlotBackups(0).at(0));
     EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_gold"), 9);
   });
   TakeErrors();
@@ -660,10 +660,10 @@ TEST_F(Rogues, AGuestCanTakeHisHeroBackToBeforeAHostWhoStartsHisGameAnew) {
   }
   GoHome(guest);
   guest.Do([&] {
-    const std::vector<App::GameSaveInfo> copies = App::GetSlotCopies(0);
+    const std::vector<App::GameSaveInfo> copies = App::GetSlotBackups(0);
     const auto before = std::ranges::find(copies, saved, &App::GameSaveInfo::timeTics);
     ASSERT_NE(before, copies.end());
-    App::TakeSlotBack(0, *before);
+    App::RestoreSlot(0, *before);
     EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"), 3);
   });
   TakeErrors();

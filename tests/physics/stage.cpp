@@ -84,7 +84,7 @@ MeshCollider& Stage::Grid(int cells) {
   mesh->Changed();
   auto& grid = Make("grid", {}).Add<MeshCollider>();
   grid.SetMesh(mesh.get());
-  Resources::Keep(std::move(mesh));
+  Resources::TakeOwnership(std::move(mesh));
   return grid;
 }
 

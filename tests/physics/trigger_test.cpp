@@ -128,7 +128,7 @@ TEST_F(Trigger, WhatIsTakenOutLeavesAllThatItWasInAtOnce) {
   Listen(Zone("own", {}, 1, &ball.object()));
   EXPECT_EQ(Heard(),
             (Texts{"zone enter ball", "zone enter stone", "own enter stone", "zone enter own", "own enter zone"}));
-  Physics::TakeOut(ball.object());
+  Physics::DisableColliders(ball.object());
   EXPECT_EQ(Heard(0), (Texts{"zone exit ball", "zone exit own"}));
   EXPECT_EQ(Heard(3), Texts{});
   ball.SetEnabled(true);
@@ -149,9 +149,9 @@ using Layers = kit::PeerTest;
 
 TEST_F(Layers, TheTableIsReadBothWaysAndNamesItsMistakes) {
   AddFile("layers.json", R"({"layers": ["A", "B", "C"], "collisions": {"A": ["B", "Typo"], "C": ["C"]}})");
-  EXPECT_EQ(LayerTable::MetBy(0), 0b010u);
-  EXPECT_EQ(LayerTable::MetBy(1), 0b001u);
-  EXPECT_EQ(LayerTable::MetBy(2), 0b100u);
+  EXPECT_EQ(LayerTable::CollisionMask(0), 0b010u);
+  EXPECT_EQ(LayerTable::CollisionMask(1), 0b001u);
+  EXPECT_EQ(LayerTable::CollisionMask(2), 0b100u);
   EXPECT_FALSE(LayerTable::Meet(-1, 0) || LayerTable::Meet(0, 33));
   EXPECT_EQ(log.errors(), Texts{R"(layers.json: there is no layer "Typo")"});
 }

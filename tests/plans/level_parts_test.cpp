@@ -41,7 +41,7 @@ TEST_F(LevelPartsTest, ASourceIsItsReadableMeshOrElseItsCollider) {
   rt::NavSource box = Sources(Area::NotWalkable).at(0).buildSource;
   EXPECT_EQ(box.shape, Shape::Box);
   EXPECT_EQ(box.area, rpg::NavMeshAreas::notWalkable());
-  EXPECT_EQ(box.transform.Point({}), (Vec3{5, 1, 0}));
+  EXPECT_EQ(box.transform.TransformPoint({}), (Vec3{5, 1, 0}));
 }
 
 TEST_F(LevelPartsTest, ALightIsTwoRingsOfTurnedSquares) {

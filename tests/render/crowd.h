@@ -18,8 +18,8 @@ inline std::vector<rt::MeshRenderer*> MakeCrowd(rt::Camera& camera) {
     texture->Fill({float(i) / 20, 0.5f, 0.5f, 1});
     material->SetMainTexture(texture.get());
     materials.push_back(material.get());
-    rt::Resources::Keep(std::move(texture));
-    rt::Resources::Keep(std::move(material));
+    rt::Resources::TakeOwnership(std::move(texture));
+    rt::Resources::TakeOwnership(std::move(material));
   }
   std::vector<rt::MeshRenderer*> crowd;
   for (std::size_t i = 0; i < 1000; ++i) {

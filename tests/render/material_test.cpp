@@ -5,7 +5,7 @@ namespace studio {
 TEST_F(Headless, GlobalValuesAndKeywordsReadBackForEachPeer) {
   ShaderValues& globals = Graphics::globals();
   std::vector<Vec4> list(12, {1, 2, 3, 4});
-  Matrix4 matrix = Matrix4::Place(kUp, {}, kOne);
+  Matrix4 matrix = Matrix4::Compose(kUp, {}, kOne);
   globals.Set("_Count", 8);
   globals.Set("_Share", 2.5f);
   globals.Set("_Tint", Color{100, 100, 100, 1});
@@ -80,7 +80,7 @@ TEST_F(Drawn, EveryKindOfValueAndKeywordReachesAShader) {
   material.Set("_Real", 2);
   material.Set("_Whole", 2.0f);
   material.Set("_List", std::vector<Vec4>{{}, {}, {0, 1, 0, 0}, {}});
-  material.Set("_Matrix", Matrix4::Place({0.25f, 0, 0}, {}, kOne));
+  material.Set("_Matrix", Matrix4::Compose({0.25f, 0, 0}, {}, kOne));
   material.Set("_Mask", &mask);
   EXPECT_COLOR(At({}), {0.5f, 1, 0.25f, 1});
   Graphics::globals().SetKeyword("FULL", true);

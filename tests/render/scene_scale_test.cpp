@@ -8,7 +8,7 @@ namespace {
 float AfterPlaying(rt::SceneScale& scale, float scene, float rest, int pictures, int* changes = nullptr) {
   for (int i = 0; i < pictures; ++i) {
     const float before = scale.share();
-    scale.Took(rest + scene * before * before);
+    scale.AddFrameTime(rest + scene * before * before);
     if (changes) *changes += scale.share() != before;
   }
   return scale.share();
@@ -24,11 +24,11 @@ TEST(SceneScale, FollowsTheMachineAndComesToRest) {
   }
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 3000), 1) << "there is time again";
 
-  for (int i = 0; i < 300; ++i) scale.Took(i % 5 ? 11 : 22);
+  for (int i = 0; i < 300; ++i) scale.AddFrameTime(i % 5 ? 11 : 22);
   EXPECT_LT(scale.share(), 1) << "every fifth picture comes late, though the others have time to spare";
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 3000), 1);
 
-  scale.Took(3000);  // a place was loaded
+  scale.AddFrameTime(3000);  // a place was loaded
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 60), 1);
 
   AfterPlaying(scale, 14, 1.5f, 600);  // fits at one size, and not at the next

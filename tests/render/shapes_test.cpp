@@ -11,7 +11,7 @@ TEST_F(Headless, ShapesFillTheirBoxAndFaceOutwardsInEveryForm) {
     whole.Changed();
     for (float error : {0.0f, 0.004f, 0.02f, 0.07f}) {
       SCOPED_TRACE(fmt::format("{} within {}", name, error));
-      const Mesh& mesh = whole.Form(error);
+      const Mesh& mesh = whole.Lod(error);
       Vec3 box{6, name == "Plane" ? 0 : 0.25f, name == "Quad" ? 0 : 1.5f};
       EXPECT_LT(Distance(mesh.bounds().extents, box), name == "Lump" ? 0.4f : 0.1f + error);
       const std::vector<std::uint32_t>& indices = mesh.submeshes[0].indices;
@@ -34,10 +34,10 @@ TEST_F(Headless, ShapesFillTheirBoxAndFaceOutwardsInEveryForm) {
 
 TEST_F(Headless, AMeshThatWasChangedByHandKeepsItsOneForm) {
   Mesh mesh = Mesh::Of(Shape::Sphere);
-  EXPECT_LT(mesh.Form(0.05f).triangles(), mesh.triangles() / 4);
+  EXPECT_LT(mesh.Lod(0.05f).triangles(), mesh.triangles() / 4);
   mesh.colors[0] = kRed;
   mesh.Changed();
-  EXPECT_EQ(&mesh.Form(0.05f), &mesh);
+  EXPECT_EQ(&mesh.Lod(0.05f), &mesh);
 }
 
 TEST_F(Drawn, ShapesGetAsManySidesAsTheirSizeOnTheScreenNeeds) {

@@ -40,7 +40,7 @@ Material* Headless::MaterialOf(const char* shader) {
   Material* kept = material.get();
   kept->shader = Shader::Find(shader);
   EXPECT_TRUE(kept->shader) << shader;
-  Resources::Keep(std::move(material));
+  Resources::TakeOwnership(std::move(material));
   return kept;
 }
 

@@ -101,7 +101,7 @@ TEST_F(Drawn, ThePictureFollowsAResizedWindow) {
 TEST_F(Drawn, OthersGetTheEventsTooBeforeTheirStepOfTheFrame) {
   std::string order;
   DeviceEvents::Listen([&](const SDL_Event& event) { order += event.type == SDL_QUIT ? "event " : ""; });
-  world.Join(World::Stage::Devices, [&] { order += "step"; });
+  world.RegisterStep(World::Stage::Devices, [&] { order += "step"; });
   SDL_Event quit{.type = SDL_QUIT};
   SDL_PushEvent(&quit);
   Step();

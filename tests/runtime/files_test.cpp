@@ -195,16 +195,16 @@ TEST(Archive, EntriesThatShareTheirBytesAreRefused) {
 
 TEST(Archive, AFewBytesCannotTakeTheMemory) {
   rt::Archive archive;
-  EXPECT_FALSE(archive.Set("too large", std::string(rt::Archive::kLargestEntry + 1, ' ')));
-  for (int i = 0; i < 5; ++i) archive.Set(std::to_string(i), std::string(rt::Archive::kLargestEntry, ' '));
+  EXPECT_FALSE(archive.Set("too large", std::string(rt::Archive::kMaxEntrySize + 1, ' ')));
+  for (int i = 0; i < 5; ++i) archive.Set(std::to_string(i), std::string(rt::Archive::kMaxEntrySize, ' '));
   std::string bytes = archive.ToBytes();
   std::size_t before = HeapInUse();
   rt::Archive read = rt::Archive::FromBytes(bytes);
-  EXPECT_LT(HeapInUse(), before + rt::Archive::kLargestEntry);
-  EXPECT_EQ(read.Get("4")->size(), rt::Archive::kLargestEntry);
+  EXPECT_LT(HeapInUse(), before + rt::Archive::kMaxEntrySize);
+  EXPECT_EQ(read.Get("4")->size(), rt::Archive::kMaxEntrySize);
 
   rt::Archive full;
-  for (std::size_t i = 0; i < rt::Archive::kMostEntries; ++i) ASSERT_TRUE(full.Set(std::to_string(i), ""));
+  for (std::size_t i = 0; i < rt::Archive::kMaxEntries; ++i) ASSERT_TRUE(full.Set(std::to_string(i), ""));
   EXPECT_TRUE(!full.Set("one more", "") && full.Set("0", "changed"));
   bytes = full.ToBytes();
   EXPECT_EQ(rt::Archive::FromBytes(bytes).Get("0"), "changed") << "what was written is read";

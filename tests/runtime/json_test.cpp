@@ -229,7 +229,7 @@ TEST(Json, TreeIsChangedInPlaceAndKeepsItsOrder) {
   std::string error;
   EXPECT_FALSE(rt::Json::Parse("{\"a\":1,\n\"b\":}", tree, &error));
   EXPECT_TRUE(error.starts_with("line 2, column 5: ")) << error;
-  EXPECT_EQ(tree.Get("new")->If<double>()[0], 0.5) << "a refused text changes nothing";
+  EXPECT_EQ(tree.Get("new")->GetIf<double>()[0], 0.5) << "a refused text changes nothing";
 }
 
 TEST(Json, OddNumbersAndHiddenEndsAreRefused) {

@@ -8,17 +8,17 @@ using rt::Resources;
 using Texts = std::vector<std::string>;
 
 // A sketch is the name of an object. It gives a template and a note.
-Resources::Derived FromSketch(const Resources::Source& source) {
+Resources::GeneratedFiles FromSketch(const Resources::Source& source) {
   rt::LogInfo("deriving {}", source.path);
   if (source.text.empty()) throw std::runtime_error("an empty sketch");
   std::string note = "plain";
   Resources::Read(source.path + ".extra.txt", note);
-  Resources::Derived files;
+  Resources::GeneratedFiles files;
   files[".object.json"] = fmt::format(R"({{"name": "{}"}})", source.text);
   files[".note.txt"] = note;
   return files;
 }
-const Resources::RegisteredMaker s_sketches(".sketch", &FromSketch);
+const Resources::RegisteredGenerator s_sketches(".sketch", &FromSketch);
 
 using MakersTest = kit::PeerTest;
 

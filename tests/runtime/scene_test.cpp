@@ -279,7 +279,7 @@ TEST_F(SceneTest, ScenesReplaceEachOtherAndPersistentObjectsStay) {
 }
 
 TEST_F(SceneTest, RoutinesWaitAndEndWithTheirComponent) {
-  rt::Clock::current().longestStep = INFINITY;
+  rt::Clock::current().maxStep = INFINITY;
   struct Local {
     static rt::Routine Count() {
       Note("now");

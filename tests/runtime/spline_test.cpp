@@ -11,7 +11,7 @@ class SplineTest : public kit::PeerTest {
   using Points = std::vector<std::size_t>;
 
   SplineTest() {
-    rt::Clock::current().longestStep = INFINITY;  // whole curves in one frame
+    rt::Clock::current().maxStep = INFINITY;  // whole curves in one frame
     cursor.onPoint = [this](std::size_t point) {
       reached.push_back(point);
       EXPECT_LT(Distance(cursor.position(), spline.PointPosition(point)), 1e-4f);

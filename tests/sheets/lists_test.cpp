@@ -41,7 +41,7 @@ class Lists : public SheetsTest {
   }
 
   static bool InSight(const rt::Ref<rt::ScrollView>& view, rt::Component& row) {
-    return !row.Get<rt::Rect>()->screenArea().Within(view->rect().screenArea()).empty();
+    return !row.Get<rt::Rect>()->screenArea().Intersection(view->rect().screenArea()).empty();
   }
 };
 

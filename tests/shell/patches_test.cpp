@@ -190,8 +190,8 @@ TEST_F(PatchesTest, TheJournalGetsWhatWasSaidAndLaterPatchesStillFindTheirMember
 )");
   rt::Json graph = rt::Resources::ReadJson("Locations/level_smith.quest.json");
   std::string passed;
-  for (auto& node : *graph.Get("m_nodes")->If<rt::Json::Array>()) {
-    const std::string& id = *node.Get("nodeID")->If<std::string>();
+  for (auto& node : *graph.Get("m_nodes")->GetIf<rt::Json::Array>()) {
+    const std::string& id = *node.Get("nodeID")->GetIf<std::string>();
     if (id != "t.6" && id != "t.9" && id != "t.10") passed += (passed.empty() ? "'" : ",'") + id + "':{'passed':true}";
   }
   Upgrade("0.9.12", {{"game", "{'currentLocationState':{'entered':true}}"},

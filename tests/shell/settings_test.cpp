@@ -41,7 +41,7 @@ TEST_F(SettingsTest, WithoutAGraphicsCardTheLightWayIsOnlyTheFirstChoice) {
   App::InitSettings();
   EXPECT_FALSE(settings().graphics.lightWay) << "nothing is drawn yet";
   rt::Graphics::Open({.width = 64, .height = 48, .offscreen = true});
-  if (!rt::SystemInfo::Ask().card.name.starts_with("llvmpipe")) GTEST_SKIP() << "nothing draws in software here";
+  if (!rt::SystemInfo::Query().card.name.starts_with("llvmpipe")) GTEST_SKIP() << "nothing draws in software here";
   App::InitSettings();
   EXPECT_TRUE(rt::Graphics::display().lightWay);
   for (bool chosen : {false, true}) {

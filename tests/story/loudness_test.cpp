@@ -45,7 +45,7 @@ class Loudness : public Party {
   Loudness() {
     Prepare([this] {
       ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
-      rt::World::current().Join(rt::World::Stage::Draw, [this] {
+      rt::World::current().RegisterStep(rt::World::Stage::Draw, [this] {
         const std::vector<float> samples = rt::Audio::Record(rt::Clock::current().unscaledDelta);
         if (hear) hear(samples);
       });

@@ -55,7 +55,7 @@ std::string Now(const Player& player) {
   for (auto [type, things] : {std::pair(BackpackType::Backpack, &carried), {BackpackType::CampChest, &stored}})
     for (const auto& slot : player.hero().GetBackpack(type)->slots())
       if (!slot.empty()) (*things)[std::string(slot.item()->itemID())] += slot.amount();
-  if (auto ware = App::data().wareInHand(player.heroID())) ++carried[std::string(ware->itemID())];  // as a save has it
+  if (auto ware = App::data().carriedItem(player.heroID())) ++carried[std::string(ware->itemID())];  // as a save has it
   for (const auto& task : App::gameParams()->hud->tasks().all()) tasks.insert(task.taskID());
   return fmt::format("{}\n  level {} ({})\n  carries {}, stored {}\n  the party has {}\n  tasks {}\n  creatures {}",
                      player.locationID(), player.hero().level(), player.hero().levelExperience(), carried, stored,

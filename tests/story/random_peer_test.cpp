@@ -212,7 +212,7 @@ void RandomPeer::GoOnFromTheSave(const Visit& visit) {
   players = {players[0]};
   for (auto& [loid, place] : m_start) game::TQEvents::SendM2A_Transform(loid, game::Transformation(place).Clone());
   Wait(1);
-  App::SaveUnasked();
+  App::Autosave();
   Continue();
   CompareBelongings("by the load", leader().hero());
   if (visit.place == kWoods.place) {  // the block may be out of reach, but not at the next visit

@@ -60,7 +60,7 @@ Party::Party() {
     auto look = [this, peer = &rt::Peer::current(), agreement = Agreement()]() mutable {
       if (m_walks && &leader().machine().peer() == peer) agreement.OnFrame(leader());
     };
-    rt::World::current().Join(rt::World::Stage::Draw, look);
+    rt::World::current().RegisterStep(rt::World::Stage::Draw, look);
   });
   if (Setting("MOUSE", 0)) TakeTheMouse();
 }

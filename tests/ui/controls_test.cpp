@@ -74,7 +74,7 @@ TEST_F(ControlsTest, AButtonGoesThroughItsStatesAndClicksOnlyWhereItWasPressed) 
   ui.Submit();
   Focus::Click(yes.object());
   EXPECT_EQ(Heard(), Strings());
-  EXPECT_EQ(screen.Get<Canvas>()->HitsAt(MiddleOf("Yes")).at(0), &yes.object());
+  EXPECT_EQ(screen.Get<Canvas>()->ElementsAt(MiddleOf("Yes")).at(0), &yes.object());
   yes.Click();
   EXPECT_EQ(Heard(), Strings{"Yes"});
 }

@@ -68,7 +68,7 @@ TEST_F(DrawingTest, WhatWasForgottenIsPaintedAgain) {
     "textures": {"_MaskTex": {"width": 8, "height": 8, "marks": [{}]}}}}, "position": [200, 0, 0])");
   const std::string before = At(-200, 0) + At(200, 0);
   EXPECT_TRUE(before.ends_with("ff0000") && !before.starts_with("000000")) << before;
-  ForgetDrawnInterface();
+  FreeInterfaceCache();
   EXPECT_EQ(At(-200, 0) + At(200, 0), before);
 }
 

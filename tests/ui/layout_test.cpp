@@ -105,12 +105,12 @@ TEST_F(LayoutTest, TextsWrapWhereTheirLanguageAllowsAndTheirParentsGrow) {
 TEST_F(LayoutTest, OneLineShrinksAndIsThenCut) {
   auto& label = *Show(R"({"name": "Text", "template": "UI/Kit/label", "text": "Thornblade of the deep"})").Get<Text>();
   float whole = label.rect().size().x;
-  EXPECT_FALSE(label.cut());
+  EXPECT_FALSE(label.isTruncated());
   label.rect().SetSize({whole * 0.85f, 40});
-  EXPECT_FALSE(label.cut());
+  EXPECT_FALSE(label.isTruncated());
   EXPECT_NEAR(label.lines().size, 28 * 0.85f, 0.6f);
   label.rect().SetSize({whole * 0.5f, 40});
-  EXPECT_TRUE(label.cut());
+  EXPECT_TRUE(label.isTruncated());
   EXPECT_FLOAT_EQ(label.lines().size, 28 * 0.8f);
   EXPECT_LE(label.lines().all[0].width * label.lines().size, whole * 0.5f + 1);
 }

@@ -71,16 +71,16 @@ TEST_P(TravelWith, TheFigureFinishesItsRoadBeforeItTurnsRound) {
   player.ChooseOnMap(kGate);
   player.ChooseOnMap(kCamp);  // where it has set out: nothing
   player.ChooseOnMap(kDitch);
-  float nearestToWoods = INFINITY, nearestToGate = INFINITY, longestStep = 0;
+  float nearestToWoods = INFINITY, nearestToGate = INFINITY, maxStep = 0;
   for (rt::Vec3 before = figure(); map().travelling(); before = figure()) {
     Frames();
     nearestToWoods = std::min(nearestToWoods, Distance(figure(), At(kWoods)));
     nearestToGate = std::min(nearestToGate, Distance(figure(), At(kGate)));
-    longestStep = std::max(longestStep, Distance(figure(), before));
+    maxStep = std::max(maxStep, Distance(figure(), before));
   }
   EXPECT_LT(nearestToWoods, 1);
   EXPECT_GT(nearestToGate, 400);
-  EXPECT_LT(longestStep, 15);
+  EXPECT_LT(maxStep, 15);
   EXPECT_TRUE(StandsAt(At(kDitch)));
   EXPECT_LT(map().figure().transform().right().x, 0) << "it faces west";
 }

@@ -17,7 +17,7 @@ namespace rpg::bt {
 class DeathTask : public CreatureAction {
  protected:
   Status Vanish(float destroyDelay) {
-    rt::Physics::TakeOut(object());
+    rt::Physics::DisableColliders(object());
     game::TQEvents::SendS2S_DeathShown(host().loid(), game::DamageType::Unknown);
     tree().SendEvent(TreeEvents::onDeathDestroy);
     rt::Destroy(&object(), destroyDelay);
@@ -41,7 +41,7 @@ class EnemyDeath : public DeathTask {
       FindGround();
       agent().SetEnabled(false);
     }
-    rt::Physics::TakeOut(object());
+    rt::Physics::DisableColliders(object());
 
     const rt::SceneObject* body = (own.frozen() && *_FrozenDeadBody ? _FrozenDeadBody : _DeadBody)->get();
     m_falling = !body && own.animator();

@@ -34,7 +34,7 @@ using rt::Vec3;
 
 void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
   constexpr float kPushSpeed = 10;  // metres a second
-  Sound::OnBlow(transform().position());
+  Sound::OnHitLanded(transform().position());
   if (m_healthBar && m_record->alive()) {
     if (!m_bossFight) ShowUI(true);
     UpdateHealthBar();

@@ -46,7 +46,7 @@ void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
   if (!s_sound->soundsGroup || !s_sound->musicGroup)
     vald::LOG::Error("the mixer needs the groups Master/Sound and Master/Music");
   AutoEffect::SetAudioMixerGroup(soundsGroup());
-  Balance(false, 10);
+  Duck(false, 10);
 
   s_sound->listener = &Persistent(world.Create("@sound_listener")).Add<rt::AudioListener>();
 
@@ -90,17 +90,17 @@ float Sound::FromDb(float db) {
   return float((std::pow(10.0, db / 80.0) - 0.1) / 0.9);
 }
 
-void Sound::Balance(bool inTalk, float dt) {
+void Sound::Duck(bool inDialogue, float dt) {
   constexpr float kDown = 30, kUp = 2;  // dB a second: fades down at once, and back up unnoticed
   auto approach = [dt](rt::AudioGroup* group, float goal) {
     if (group) group->balance = std::clamp(goal, group->balance - kDown * dt, group->balance + kUp * dt);
   };
-  approach(soundsGroup(), inTalk ? -9 : -6);
+  approach(soundsGroup(), inDialogue ? -9 : -6);
   approach(musicGroup(), s_sound->fightSeconds > 0 ? -6 : 0);
   s_sound->fightSeconds = std::max(0.0f, s_sound->fightSeconds - dt);
 }
 
-void Sound::OnBlow(rt::Vec3 place) {
+void Sound::OnHitLanded(rt::Vec3 place) {
   constexpr float kNear = 20, kPause = 4;  // units to the listener, and seconds after the last hit
   if (s_sound->listener && Distance(place, s_sound->listener->transform().position()) < kNear)
     s_sound->fightSeconds = kPause;

@@ -12,7 +12,7 @@ namespace rpg {
 namespace {
 
 // How far to look for the mesh, in metres. It ends short of the edges of ledges and stairs, but heroes can stand there.
-constexpr float kFurthestFoothold = 0.7f;
+constexpr float kMaxMeshDistance = 0.7f;
 
 struct Data {
   std::uint32_t mask = 0;
@@ -39,7 +39,7 @@ std::uint32_t GameObjectNavMeshAreaMask::GetMask(const std::string& loid) {
   Data& data = s_masks->objects[loid];
   if (!NavMeshHelpers::GetMaskAtPoint(*position, data.mask)) {
     rt::NavHit hit;
-    rt::Navigation::Sample(*position, kFurthestFoothold, rt::kAllNavAreas, hit);
+    rt::Navigation::Sample(*position, kMaxMeshDistance, rt::kAllNavAreas, hit);
     data.mask = hit.areaMask;
   }
   data.frame = frame;

@@ -70,7 +70,7 @@ rt::LayerMask ToMask(std::initializer_list<int> layers) {
 }
 
 rt::LayerMask CalculateLayerCollisionMask(int layer) {
-  return rt::LayerTable::MetBy(layer);
+  return rt::LayerTable::CollisionMask(layer);
 }
 
 }  // namespace rpg::Layers

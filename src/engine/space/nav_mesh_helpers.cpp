@@ -13,7 +13,7 @@ struct Search {
 };
 rt::PerPeer<Search> s_search;
 
-rt::NavFilter ShyOfLight(std::uint32_t mask) {
+rt::NavFilter AvoidingLight(std::uint32_t mask) {
   rt::NavFilter filter{.areaMask = mask};
   for (int area : {NavMeshAreas::lightArea(), NavMeshAreas::lightAreaExtension()})
     if (area >= 0 && area < std::ssize(filter.costs))
@@ -22,7 +22,7 @@ rt::NavFilter ShyOfLight(std::uint32_t mask) {
 }
 
 // Offers ground on the ring until some is accepted: at 0, -45, 45, -90, ... degrees.
-bool Seek(const NavMeshHelpers::SeekParams& sp, const auto& accept) {
+bool FindOnRing(const NavMeshHelpers::SeekParams& sp, const auto& accept) {
   rt::Vec3 start = rt::Vec3{sp.startSeekDir.x, 0, sp.startSeekDir.z}.Normalized();
   float radius = (sp.seekRadiusMin + sp.seekRadiusMax) / 2, tolerance = (sp.seekRadiusMax - sp.seekRadiusMin) / 2;
   for (int k = 0; k < NavMeshHelpers::SEEK_TRY; ++k) {
@@ -37,8 +37,8 @@ bool Seek(const NavMeshHelpers::SeekParams& sp, const auto& accept) {
 }  // namespace
 
 void NavMeshHelpers::Init() {
-  s_search->enemyWalkQueryFilter = ShyOfLight(NavMeshAreas::enemyWalkableMask());
-  s_search->enemyFleeQueryFilter = ShyOfLight(NavMeshAreas::enemyFleeMask());
+  s_search->enemyWalkQueryFilter = AvoidingLight(NavMeshAreas::enemyWalkableMask());
+  s_search->enemyFleeQueryFilter = AvoidingLight(NavMeshAreas::enemyFleeMask());
 }
 
 rt::NavFilter NavMeshHelpers::enemyWalkQueryFilter() {
@@ -81,14 +81,15 @@ float NavMeshHelpers::GetPathLength(const rt::NavPath& path) {
 
 bool NavMeshHelpers::FindReachablePoint(const SeekParams& sp, rt::Vec3& point) {
   rt::Vec3 last;
-  bool found = Seek(sp, [&](rt::Vec3 ground) { return IsPathExist(sp.fromPoint, last = ground, sp.mask, 0); });
+  bool found = FindOnRing(sp, [&](rt::Vec3 ground) { return IsPathExist(sp.fromPoint, last = ground, sp.mask, 0); });
   point = found ? last : sp.fromPoint;
   return found;
 }
 
 bool NavMeshHelpers::FindPath(const SeekParams& sp, rt::NavPath& resPath) {
   resPath.Clear();
-  return Seek(sp, [&](rt::Vec3 ground) { return rt::Navigation::FindPath(sp.fromPoint, ground, sp.mask, resPath); });
+  return FindOnRing(sp,
+                    [&](rt::Vec3 ground) { return rt::Navigation::FindPath(sp.fromPoint, ground, sp.mask, resPath); });
 }
 
 }  // namespace rpg

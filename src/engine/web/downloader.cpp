@@ -74,14 +74,14 @@ struct WebRequest {
   Owned<CURLU, &CurlLibrary::url_cleanup> address;
   Owned<CURL, &CurlLibrary::easy_cleanup> transfer;
   Owned<CURLM, &CurlLibrary::multi_cleanup> driver;  // the "multi" interface, since a single transfer can't be woken up
-  std::size_t mostBytes;
+  std::size_t maxBytes;
   std::string body;
   std::atomic<Result> result = Result::InProgress;
   std::jthread thread;  // the last member, so that the thread has ended before the other members are destroyed
 };
 
 WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits, std::string json)
-    : posted(std::move(json)), mostBytes(limits.bytes) {
+    : posted(std::move(json)), maxBytes(limits.bytes) {
   static const bool ready = Curl().global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   address.reset(Curl().url());
   transfer.reset(Curl().easy_init());
@@ -138,7 +138,7 @@ void WebRequest::Run(const std::stop_token& stop) {
 }
 
 std::size_t WebRequest::Receive(char* bytes, std::size_t, std::size_t count, WebRequest* request) {
-  if (count > request->mostBytes - request->body.size()) return 0;
+  if (count > request->maxBytes - request->body.size()) return 0;
   request->body.append(bytes, count);
   return count;
 }

@@ -80,7 +80,7 @@ bool GameSave::IsNewer(ByteView a, ByteView b) {
   // Asks in both directions, so that a tie gives false whatever the test returns for it. If the test throws, the answer
   // is false: the load that waits for it must go on.
   bool newer = false;
-  rt::Guarded("GS: newer test", [&] { newer = test && test(a, b) && !test(b, a); });
+  rt::CatchAndLog("GS: newer test", [&] { newer = test && test(a, b) && !test(b, a); });
   return newer;
 }
 

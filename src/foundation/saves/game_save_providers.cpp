@@ -53,7 +53,7 @@ void Open(const std::string& saveName, std::function<void(ISavedGameClient&, con
     ISavedGameClient* stillThere = GamesService::current().savedGame();
     if (!stillThere) return failed(Status::AuthenticationError);
     // If `next` throws, reports a failure: the caller still waits for its callback.
-    if (!rt::Guarded("GPGS", [&] { next(*stillThere, game); })) failed(Status::InternalError);
+    if (!rt::CatchAndLog("GPGS", [&] { next(*stillThere, game); })) failed(Status::InternalError);
   };
   client->OpenWithManualConflictResolution(saveName, conflict, ThreadHelper::OnGameThread(std::move(opened)));
 }
@@ -68,7 +68,7 @@ void GameSave_Standalone::Load(const std::string& saveName, GameSave::LoadCallba
 
 void GameSave_Standalone::Save(const std::string& saveName, ByteView data, GameSave::SaveCallback done) {
   std::string file = FileUtils::MakeDataFolderPath(saveName);
-  done(rt::Guarded(fmt::format("unable to write file '{}'", file), [&] {
+  done(rt::CatchAndLog(fmt::format("unable to write file '{}'", file), [&] {
     rt::WriteFile(file, {reinterpret_cast<const char*>(data.data()), data.size()}, rt::Previous::Keep);
   }));
 }

@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "foundation/log.h"
-#include "foundation/store/deal.h"
+#include "foundation/store/transaction.h"
 
 namespace vald::store {
 namespace {
@@ -32,21 +32,21 @@ bool HasDistinctParameters(const IGood& good) {
 }
 
 // Makes a lifetime good the owner's for good. False when he owns it already; goods of other kinds need nothing.
-bool ClaimForLife(Deal& deal, const IGood& good, std::string_view kind) {
+bool ClaimForLife(Transaction& transaction, const IGood& good, std::string_view kind) {
   if (!good.lifetime()) return true;
-  if (deal.HasLifetime(good.id())) {
+  if (transaction.HasLifetime(good.id())) {
     LOG::ErrorF("Store: unable to add lifetime {0} {1} because already own it", kind, good.id());
     return false;
   }
-  deal.SetLifetime(good.id());
+  transaction.SetLifetime(good.id());
   return true;
 }
 
 // Takes the price n times, which the owner must be able to afford. Skips lines whose amount is 0: the difficulty scales
 // them.
-bool Spend(Deal& deal, const IPrice& price, int n) {
+bool Spend(Transaction& transaction, const IPrice& price, int n) {
   for (const IItemPrice& line : dynamic_cast<const IStorePrice&>(price).prices())
-    if (line.amount() > 0 && !deal.TakeGoods(line.itemID(), n * line.amount())) return false;
+    if (line.amount() > 0 && !transaction.TakeGoods(line.itemID(), n * line.amount())) return false;
   return true;
 }
 
@@ -108,8 +108,8 @@ int Store::GetCanBuyItemAmount(std::string_view id) const {
 bool Store::BuyItem(std::string_view id, int amount) {
   if (!CanBuyItem(id, amount) || GetStoreItem<IGoodInstance>(id)) return false;
   auto price = PriceOf(GetStoreItem(id).get());
-  Deal deal(*m_storage);
-  return AddItem(deal, id, amount) && Spend(deal, *price, amount) && deal.Close();
+  Transaction transaction(*m_storage);
+  return AddItem(transaction, id, amount) && Spend(transaction, *price, amount) && transaction.Close();
 }
 
 bool Store::BuyItem(std::string_view id, std::string& instanceID) {
@@ -117,12 +117,12 @@ bool Store::BuyItem(std::string_view id, std::string& instanceID) {
   instanceID = INVALID_INSTANCE_ID;
   if (!good || !CanBuyItem(good->id(), 1)) return false;
 
-  Deal deal(*m_storage);
-  if (!ClaimForLife(deal, *good, "upgradable good")) return false;
+  Transaction transaction(*m_storage);
+  if (!ClaimForLife(transaction, *good, "upgradable good")) return false;
   auto instance = std::dynamic_pointer_cast<IUpgradableGood>(m_createInstance(good->id()));
-  if (!instance || !deal.AddGoodInstance(instance) || !Spend(deal, *good->price(), 1)) return false;
+  if (!instance || !transaction.AddGoodInstance(instance) || !Spend(transaction, *good->price(), 1)) return false;
   instanceID = instance->instanceID();
-  return deal.Close();
+  return transaction.Close();
 }
 
 // Selling
@@ -141,8 +141,8 @@ bool Store::SellItem(std::string_view id) {
 
 bool Store::SellItem(std::string_view id, int amount, const IStorePrice* sellPrice) {
   if (!CanSellItem(id, amount, sellPrice)) return false;
-  Deal deal(*m_storage);
-  return deal.TakeGoods(std::string(id), amount) && Add(deal, *sellPrice, amount) && deal.Close();
+  Transaction transaction(*m_storage);
+  return transaction.TakeGoods(std::string(id), amount) && Add(transaction, *sellPrice, amount) && transaction.Close();
 }
 
 bool Store::CanSellItemInstance(std::string_view instanceID) const {
@@ -162,19 +162,20 @@ bool Store::SellItemInstance(std::string_view instanceID) {
 bool Store::SellItemInstance(std::string_view instanceID, const IStorePrice* sellPrice) {
   if (!CanSellItemInstance(instanceID, sellPrice)) return false;
   auto instance = GetGoodInstance(instanceID);
-  if (Deal deal(*m_storage); Add(deal, *sellPrice, 1)) return deal.TakeGoodInstance(instance) && deal.Close();
+  if (Transaction transaction(*m_storage); Add(transaction, *sellPrice, 1))
+    return transaction.TakeGoodInstance(instance) && transaction.Close();
 
   // There was no room for the payment. Takes the sold item first, since the payment may fit into its place.
-  Deal deal(*m_storage);
-  return deal.TakeGoodInstance(instance) && Add(deal, *sellPrice, 1) && deal.Close();
+  Transaction transaction(*m_storage);
+  return transaction.TakeGoodInstance(instance) && Add(transaction, *sellPrice, 1) && transaction.Close();
 }
 
 // Without payment
 
 bool Store::GiveItem(std::string_view id, int amount) {
   if (!IsValidID(id)) return false;
-  Deal deal(*m_storage);
-  return AddItem(deal, id, amount) && deal.Close();
+  Transaction transaction(*m_storage);
+  return AddItem(transaction, id, amount) && transaction.Close();
 }
 
 bool Store::GiveItemInstance(std::shared_ptr<IGoodInstance> gi) {
@@ -208,9 +209,9 @@ bool Store::CanUpgradeInstance(std::string_view instanceID, std::string_view par
 bool Store::UpgradeInstance(std::string_view instanceID, std::string_view parameterID) {
   NextUpgrade next = FindNextUpgrade(instanceID, parameterID);
   if (Affordable(next.price.get()) == 0) return false;
-  Deal deal(*m_storage);
-  return deal.SetUpgradeIndex(next.good, std::string(parameterID), next.upgradeIndex) && Spend(deal, *next.price, 1) &&
-         deal.Close();
+  Transaction transaction(*m_storage);
+  return transaction.SetUpgradeIndex(next.good, std::string(parameterID), next.upgradeIndex) &&
+         Spend(transaction, *next.price, 1) && transaction.Close();
 }
 
 Store::NextUpgrade Store::FindNextUpgrade(std::string_view instanceID, std::string_view parameterID) const {
@@ -235,24 +236,24 @@ int Store::Affordable(const IPrice* price) const {
   return std::max(times, 0);
 }
 
-bool Store::Add(Deal& deal, const IStorePrice& price, int n) const {
+bool Store::Add(Transaction& transaction, const IStorePrice& price, int n) const {
   for (const IItemPrice& line : price.prices())
-    if (line.amount() > 0 && !AddItem(deal, line.itemID(), std::int64_t(n) * line.amount())) return false;
+    if (line.amount() > 0 && !AddItem(transaction, line.itemID(), std::int64_t(n) * line.amount())) return false;
   return true;
 }
 
-bool Store::AddItem(Deal& deal, std::string_view id, std::int64_t n) const {
+bool Store::AddItem(Transaction& transaction, std::string_view id, std::int64_t n) const {
   if (n < 1 || n > kMaxAmount) return false;
-  if (auto pack = GetStoreItem<IPack>(id)) return AddPack(deal, *pack, int(n));
+  if (auto pack = GetStoreItem<IPack>(id)) return AddPack(transaction, *pack, int(n));
   auto good = GetStoreItem<IGood>(id);
   if (!good || GetStoreItem<IUpgradableGood>(id)) return false;
-  return ClaimForLife(deal, *good, "good") && deal.AddGoods(good->id(), int(n));
+  return ClaimForLife(transaction, *good, "good") && transaction.AddGoods(good->id(), int(n));
 }
 
-bool Store::AddPack(Deal& deal, const IPack& pack, int n) const {
+bool Store::AddPack(Transaction& transaction, const IPack& pack, int n) const {
   for (const auto& line : pack.itemPacks())
-    if (line->amount() > 0 && !AddItem(deal, line->item()->id(), std::int64_t(n) * line->amount())) return false;
-  if (pack.lifetime() && !deal.HasLifetime(pack.id())) deal.SetLifetime(pack.id());
+    if (line->amount() > 0 && !AddItem(transaction, line->item()->id(), std::int64_t(n) * line->amount())) return false;
+  if (pack.lifetime() && !transaction.HasLifetime(pack.id())) transaction.SetLifetime(pack.id());
   return true;
 }
 

@@ -9,7 +9,7 @@
 
 namespace vald::store {
 
-class Deal;
+class Transaction;
 
 // Buys, sells, gives, takes and upgrades for one owner, whose holdings it reaches through a storage. Currencies are
 // goods like any other. An operation that answers false leaves money and goods as they were.
@@ -71,10 +71,10 @@ class Store {
   NextUpgrade FindNextUpgrade(std::string_view instanceID, std::string_view parameterID) const;
   int Affordable(const IPrice* price) const;  // how many times the owner can pay it
 
-  // Steps of a deal. Counts are wide, so that amounts can be multiplied before they are checked.
-  bool Add(Deal& deal, const IStorePrice& price, int n) const;
-  bool AddItem(Deal& deal, std::string_view id, std::int64_t n) const;
-  bool AddPack(Deal& deal, const IPack& pack, int n) const;
+  // Steps of a transaction. Counts are wide, so that amounts can be multiplied before they are checked.
+  bool Add(Transaction& transaction, const IStorePrice& price, int n) const;
+  bool AddItem(Transaction& transaction, std::string_view id, std::int64_t n) const;
+  bool AddPack(Transaction& transaction, const IPack& pack, int n) const;
 
   std::unordered_map<std::string, std::shared_ptr<const IItem>, rt::TextHash, std::equal_to<>> m_validItems;
   std::shared_ptr<IStoreStorage> m_storage;  // null before Init

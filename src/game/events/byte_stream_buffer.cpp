@@ -32,14 +32,14 @@ static bool IsPlain(std::string_view text) {
 
 Type ByteStream::GetType(const rt::Value& value) {
   if (value.empty()) return Type::Null;
-  if (value.If<std::uint8_t>()) return Type::Byte;
-  if (value.If<bool>()) return Type::Bool;
-  if (value.If<float>()) return Type::Float;
-  if (auto* text = value.If<std::string>())
+  if (value.GetIf<std::uint8_t>()) return Type::Byte;
+  if (value.GetIf<bool>()) return Type::Bool;
+  if (value.GetIf<float>()) return Type::Float;
+  if (auto* text = value.GetIf<std::string>())
     return IsPlain(*text) || String::IsAsciiString(*text) ? Type::AsciiString : Type::String;
-  if (value.If<std::int32_t>() || value.If<rt::EnumValue>()) return Type::Int;
-  if (value.If<rt::Vec3>()) return Type::Position;
-  if (value.If<rt::Quat>()) return Type::Rotation;
+  if (value.GetIf<std::int32_t>() || value.GetIf<rt::EnumValue>()) return Type::Int;
+  if (value.GetIf<rt::Vec3>()) return Type::Position;
+  if (value.GetIf<rt::Quat>()) return Type::Rotation;
   if (value.Shared<Transformation>()) return Type::Transformation;
   if (value.Unbox<vald::Bytes>()) return Type::ByteArray;
   if (value.Unbox<Strings>()) return Type::StringArray;
@@ -50,11 +50,11 @@ Type ByteStream::GetType(const rt::Value& value) {
 
 std::string ByteStream::TypeName(const rt::Value& value) {
   if (value.empty()) return "null";
-  if (auto* enumerator = value.If<rt::EnumValue>()) return enumerator->type->name;
+  if (auto* enumerator = value.GetIf<rt::EnumValue>()) return enumerator->type->name;
   if (Type tag = GetType(value); tag != Type::Invalid) return rt::EnumName(tag);
   if (auto record = value.Shared<rt::Record>()) return record->type().name;
-  if (value.If<double>()) return "double";
-  return value.If<rt::Ref<rt::Object>>() ? "reference" : "wide integer";
+  if (value.GetIf<double>()) return "double";
+  return value.GetIf<rt::Ref<rt::Object>>() ? "reference" : "wide integer";
 }
 
 ByteStreamBuffer::ByteStreamBuffer(vald::ByteView bytes, std::size_t offset, std::size_t length)
@@ -183,16 +183,16 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
 
   switch (own) {
     case Type::Null: return WriteTagged(own, [] {});
-    case Type::Bool: return WriteTagged(own, [&] { PutByte(*value.If<bool>()); });
-    case Type::Byte: return WriteTagged(own, [&] { PutByte(*value.If<std::uint8_t>()); });
+    case Type::Bool: return WriteTagged(own, [&] { PutByte(*value.GetIf<bool>()); });
+    case Type::Byte: return WriteTagged(own, [&] { PutByte(*value.GetIf<std::uint8_t>()); });
     case Type::Int:
       return WriteTagged(own, [&] {
-        auto* enumerator = value.If<rt::EnumValue>();
-        PutInt(enumerator ? enumerator->number : *value.If<std::int32_t>());
+        auto* enumerator = value.GetIf<rt::EnumValue>();
+        PutInt(enumerator ? enumerator->number : *value.GetIf<std::int32_t>());
       });
     case Type::Float:
       return WriteTagged(own, [&] {
-        Array::ToBigEndian(Finite(*value.If<float>()), Put(4, "ByteStream.WriteFloat: end of data"), 0);
+        Array::ToBigEndian(Finite(*value.GetIf<float>()), Put(4, "ByteStream.WriteFloat: end of data"), 0);
       });
     case Type::StringArray:
       return WriteTagged(own, [&] {

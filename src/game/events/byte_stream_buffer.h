@@ -69,10 +69,10 @@ class ByteStreamBuffer {
   void WriteObject(const rt::Value& value) { Write(Type::Unknown, value); }
   void Write(Type tag, const rt::Value& value);
 
-  std::uint8_t ReadByte() { return *Read(Type::Byte).If<std::uint8_t>(); }
-  bool ReadBool() { return *Read(Type::Bool).If<bool>(); }
-  std::int32_t ReadInt() { return *Read(Type::Int).If<std::int32_t>(); }
-  float ReadFloat() { return *Read(Type::Float).If<float>(); }
+  std::uint8_t ReadByte() { return *Read(Type::Byte).GetIf<std::uint8_t>(); }
+  bool ReadBool() { return *Read(Type::Bool).GetIf<bool>(); }
+  std::int32_t ReadInt() { return *Read(Type::Int).GetIf<std::int32_t>(); }
+  float ReadFloat() { return *Read(Type::Float).GetIf<float>(); }
   std::string ReadString() { return std::string(Read(Type::String).text()); }
   std::optional<std::vector<std::string>> ReadStringArray();
   std::optional<vald::Bytes> ReadByteArray();

@@ -51,7 +51,7 @@ std::shared_ptr<PackedRecord> PackedRecord::Make(const rt::Type& recordType) {
 }
 
 const PackedRecord* PackedRecord::In(const rt::Value& data) {
-  auto* shared = data.If<std::shared_ptr<rt::Record>>();
+  auto* shared = data.GetIf<std::shared_ptr<rt::Record>>();
   if (!shared) return nullptr;
   const rt::Record& record = **shared;
   return typeid(record) == typeid(PackedRecord) ? static_cast<const PackedRecord*>(&record) : nullptr;
@@ -69,7 +69,7 @@ IEvent::IEvent(std::string_view receiver, TQEventType eventType, rt::Value&& dat
 
 const std::string& IEvent::asString() const {
   static const std::string kNone;
-  auto* text = m_data.If<std::string>();
+  auto* text = m_data.GetIf<std::string>();
   if (!text && !m_data.empty()) ThrowWrongKind();
   return text ? *text : kNone;
 }
@@ -94,7 +94,7 @@ void IEvent::Recycle() {
   Spares& spares = *s_spares;
   spares.receivers.push_back(std::move(m_receiver));
   if (!PackedRecord::In(m_data)) return;
-  auto& record = *m_data.If<std::shared_ptr<rt::Record>>();
+  auto& record = *m_data.GetIf<std::shared_ptr<rt::Record>>();
   if (record.use_count() > 1) return;  // somebody has kept a copy of the event
   spares.records.push_back(std::static_pointer_cast<PackedRecord>(record));
   spares.records.back()->Empty();

@@ -89,7 +89,7 @@ class IEvent {
   template <class T>
   auto As() const {
     if constexpr (ParameterRecord<T> || std::is_base_of_v<rt::Record, T>) {
-      const T* record = If<T>();
+      const T* record = GetIf<T>();
       if (!record && (ParameterRecord<T> || !m_data.empty())) ThrowWrongKind();
       return record;
     } else {
@@ -101,7 +101,7 @@ class IEvent {
   }
   // The record, or null if the data are something else.
   template <class T>
-  const T* If() const {
+  const T* GetIf() const {
     if constexpr (ParameterRecord<T>) {
       const PackedRecord* packed = PackedRecord::In(m_data);
       return packed && packed->recordType().Is(T::StaticType()) ? static_cast<const T*>(packed->fields()) : nullptr;
@@ -117,7 +117,7 @@ class IEvent {
   template <class T>
   bool Get(std::string_view paramName, T* param) const {
     *param = T();
-    const EventParams* params = If<EventParams>();
+    const EventParams* params = GetIf<EventParams>();
     return params && params->Get(paramName, param);
   }
   template <class T>

@@ -35,8 +35,8 @@ bool AllFields(const rt::Type& type, const void* value, auto isSound) {
 
 bool AllFields(const rt::Value& data, auto isSound) {
   if (auto* packed = PackedRecord::In(data)) return AllFields(packed->recordType(), packed->fields(), isSound);
-  if (auto* number = data.If<float>()) return isSound(rt::TypeOf<float>(), number);
-  if (auto* position = data.If<rt::Vec3>()) return AllFields(rt::TypeOf<rt::Vec3>(), position, isSound);
+  if (auto* number = data.GetIf<float>()) return isSound(rt::TypeOf<float>(), number);
+  if (auto* position = data.GetIf<rt::Vec3>()) return AllFields(rt::TypeOf<rt::Vec3>(), position, isSound);
   auto pose = data.Shared<Transformation>();
   return !pose || (AllFields(rt::TypeOf<Position>(), &pose->position, isSound) &&
                    AllFields(rt::TypeOf<Rotation>(), &pose->rotation, isSound));
@@ -85,7 +85,7 @@ bool Fits(const rt::Value& data) {
   if constexpr (std::is_null_pointer_v<Data>) {
     return data.empty();
   } else if constexpr (std::is_same_v<Data, std::string_view>) {
-    return data.empty() || (data.If<std::string>() && IsName(data.text()));
+    return data.empty() || (data.GetIf<std::string>() && IsName(data.text()));
   } else if constexpr (rt::IsSharedPtr<Data>::value) {
     return data.empty() || data.Shared<typename Data::element_type>();
   } else if constexpr (std::is_enum_v<Data>) {
@@ -112,7 +112,7 @@ bool Fits(const rt::Value& data) {
 }  // namespace
 
 std::string_view CustomEventName(const IEvent& e) {
-  auto* record = e.If<TQEvents::CustomEventParams>();
+  auto* record = e.GetIf<TQEvents::CustomEventParams>();
   return record ? std::string_view(record->eventName) : std::string_view();
 }
 

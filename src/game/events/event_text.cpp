@@ -44,7 +44,7 @@ std::string TextOfPlain(const rt::Value& data) {
 std::string DataText(const rt::Value& data) {
   if (data.empty()) return "";
   if (auto* packed = PackedRecord::In(data)) return FieldsOf(packed->recordType(), packed->fields());
-  if (auto* enumerator = data.If<rt::EnumValue>())
+  if (auto* enumerator = data.GetIf<rt::EnumValue>())
     return std::string(enumerator->type->EnumeratorName(enumerator->number));
   if (auto pose = data.Shared<Transformation>()) return TextOf(rt::TypeOf<Position>(), &pose->position);
   return TextOfPlain<std::string, bool, int, float, Position>(data);

@@ -155,7 +155,7 @@ void GameEvents::SendAllEvents() {
   int peerLogLinesLeft = kPeerLogLines;
   for (Event& e : s.delivering) {
     if (s.cleared) break;
-    std::optional<rt::LogRation> ration;
+    std::optional<rt::ScopedLogLimit> ration;
     if (e.senderID() != 0 && !s.tracing) ration.emplace(peerLogLinesLeft);
     s.heard = false;
     if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);

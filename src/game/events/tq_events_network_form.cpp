@@ -32,10 +32,10 @@ constexpr Coding kEnumeration{
     [](Buffer& buf, const rt::Type& type, void* field) { rt::WriteEnum(type, field, buf.ReadInt()); }};
 
 bool NamesAHero(const rt::Json& json) {
-  if (auto* list = json.If<rt::Json::Array>()) return std::ranges::any_of(*list, NamesAHero);
-  if (auto* members = json.If<rt::Json::Object>())
+  if (auto* list = json.GetIf<rt::Json::Array>()) return std::ranges::any_of(*list, NamesAHero);
+  if (auto* members = json.GetIf<rt::Json::Object>())
     return std::ranges::any_of(*members, NamesAHero, &rt::Json::Member::value);
-  auto* text = json.If<std::string>();
+  auto* text = json.GetIf<std::string>();
   return text && rt::FindType(text->substr(0, text->find(','))) == &gameitem::Hero::StaticType();
 }
 

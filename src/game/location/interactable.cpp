@@ -26,7 +26,7 @@ void Interactable::Interact(std::string_view actorLOID, rt::Value param) {
   const bool inUse = onInteraction() && !allowMultipleInteractions();
   // A hero who keeps starting and cancelling this interaction while others want it is refused for a while.
   const auto letGo = m_letGo.find(actorLOID);
-  if (inUse || (letGo != m_letGo.end() && letGo->second.goesOn(rt::Clock::current().unscaledTime))) {
+  if (inUse || (letGo != m_letGo.end() && letGo->second.isExceeded(rt::Clock::current().unscaledTime))) {
     m_wanted |= inUse;
     return TQEvents::SendM2A_InteractionFailed(actorLOID, loid());
   }

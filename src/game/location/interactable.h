@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "foundation/repetition.h"
+#include "foundation/rate_monitor.h"
 #include "game/location/behavior.h"
 
 namespace rpg::gameitem {
@@ -62,7 +62,7 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
   std::vector<Interaction> m_interactions;  // in the order of their start
   bool m_wanted = false;                    // another hero has been refused since the present interaction began
   // By hero id: when the hero has cancelled an interaction that others were waiting for.
-  std::map<std::string, vald::Repetition, std::less<>> m_letGo;
+  std::map<std::string, vald::RateMonitor, std::less<>> m_letGo;
 };
 
 // Base of the kinds whose state isn't saved.

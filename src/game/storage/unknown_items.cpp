@@ -23,8 +23,8 @@ class Keeper {
   explicit Keeper(std::set<std::string> unknown) : m_unknown(std::move(unknown)) {}
 
   void Keep(Json& now, const Json& before) const {
-    const auto* members = before.If<Json::Object>();
-    if (!members || !now.If<Json::Object>() || IsAnother(now, before)) return;
+    const auto* members = before.GetIf<Json::Object>();
+    if (!members || !now.GetIf<Json::Object>() || IsAnother(now, before)) return;
     for (const auto& [name, old] : *members) {
       if (!HasUnknown(old)) continue;
       Json* present = now.Get(name);
@@ -37,11 +37,11 @@ class Keeper {
 
  private:
   bool HasUnknown(const Json& tree) const {
-    if (const auto* list = tree.If<Json::Array>())
+    if (const auto* list = tree.GetIf<Json::Array>())
       return std::ranges::any_of(*list, [&](const Json& element) { return HasUnknown(element); });
-    const auto* members = tree.If<Json::Object>();
+    const auto* members = tree.GetIf<Json::Object>();
     return members && std::ranges::any_of(*members, [&](const Json::Member& member) {
-             const auto* text = member.value.If<std::string>();
+             const auto* text = member.value.GetIf<std::string>();
              return text ? std::ranges::count(kItemIDs, member.name) && m_unknown.contains(*text)
                          : HasUnknown(member.value);
            });
@@ -54,8 +54,8 @@ class Keeper {
   }
 
   void KeepSlots(Json& now, const Json& before) const {
-    auto* slots = now.If<Json::Array>();
-    const auto* old = before.If<Json::Array>();
+    auto* slots = now.GetIf<Json::Array>();
+    const auto* old = before.GetIf<Json::Array>();
     for (std::size_t i = 0; slots && old && i < old->size(); ++i)
       if (HasUnknown((*old)[i])) PutToSlot(*slots, i, (*old)[i]);
   }
@@ -71,13 +71,13 @@ class Keeper {
   static void PutToBackpack(Json& hero, const Json& before, std::string_view name, const Json& gear) {
     const rt::Member* member = rt::TypeOf<gameitem::Hero>().FindMember(name);  // only gear is a std::shared_ptr
     Json* slots = hero.Path("m_backpack.m_slots");
-    if (!member || member->type->kind != rt::Kind::Shared || !slots || !slots->If<Json::Array>()) return;
+    if (!member || member->type->kind != rt::Kind::Shared || !slots || !slots->GetIf<Json::Array>()) return;
     // Skips the default weapon if it is also the one in use: then it stands under both names.
     const Json* equipped = name == "defaultWeapon" ? before.Get("equippedWeapon") : nullptr;
     if (equipped && *equipped == gear) return;
     Json::Object item{{"$type", member->type->element().name}};  // a slot may hold any class of items
-    std::ranges::copy(*gear.If<Json::Object>(), std::back_inserter(item));
-    PutToSlot(*slots->If<Json::Array>(), 0, Json::Object{{"item", std::move(item)}, {"amount", 1}});
+    std::ranges::copy(*gear.GetIf<Json::Object>(), std::back_inserter(item));
+    PutToSlot(*slots->GetIf<Json::Array>(), 0, Json::Object{{"item", std::move(item)}, {"amount", 1}});
   }
 
   std::set<std::string> m_unknown;
@@ -103,7 +103,7 @@ std::set<std::string> UnknownItemsIn(std::string_view text) {
 
 std::string KeepUnknownItems(std::string_view before, std::string_view now) {
   int lines = 0;  // logs nothing: the items were named when the save was opened
-  rt::LogRation ration(lines);
+  rt::ScopedLogLimit ration(lines);
   std::set<std::string> unknown = UnknownItemsIn(before);
   Json old, tree;
   if (unknown.empty() || !Json::Parse(before, old) || !Json::Parse(now, tree)) return {};

@@ -106,7 +106,7 @@ void ActionHelper::CreateEffectLocal(const rt::Ref<rt::SceneObject>& effect) {
 }
 
 void ActionHelper::Destroy(const rt::Value& argument) {
-  if (auto* other = argument.If<rt::Ref<rt::Object>>()) rt::Destroy(other->get());
+  if (auto* other = argument.GetIf<rt::Ref<rt::Object>>()) rt::Destroy(other->get());
   else rt::Destroy(&object(), argument.Or(0.0f));
 }
 

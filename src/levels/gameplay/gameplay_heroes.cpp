@@ -91,7 +91,7 @@ GameItemObject* CrossUnderMouse(const Gameplay& gameplay, const IInputAction& di
   const auto byMouse = [](const auto& controller) { return controller->inputType() == InputType::Mouse; };
   Vec3 point;
   if (!std::ranges::any_of(dig.GetInputControllers(), byMouse) ||
-      !gameplay.GetTouchPoint(rt::Devices::current().mouseAt(), {}, point))
+      !gameplay.GetTouchPoint(rt::Devices::current().mousePosition(), {}, point))
     return nullptr;
   GameItemObject* found = nullptr;
   App::game()->location()->ForEach([&](location::ILocationObject& object) {

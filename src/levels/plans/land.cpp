@@ -1,6 +1,6 @@
 #include "levels/plans/land.h"
 
-#include "runtime/render/chance.h"
+#include "runtime/render/hash_noise.h"
 #include "runtime/render/material.h"
 #include "runtime/scene/scene_object.h"
 
@@ -69,7 +69,7 @@ const Ground& Land::GroundOf(Cell cell) const {
 }
 
 float Land::Chance(Cell cell, int use) const {
-  return rt::Chance(std::uint32_t(cell.x) + std::uint32_t(seed) * 7919u, std::uint32_t(cell.z + use * 4099));
+  return rt::HashNoise(std::uint32_t(cell.x) + std::uint32_t(seed) * 7919u, std::uint32_t(cell.z + use * 4099));
 }
 
 float Land::Noise(Vec3 point, float wavelength, int use) const {

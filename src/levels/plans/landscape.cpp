@@ -144,7 +144,7 @@ void Landscape::Relief::FillTile(rt::Mesh& mesh, Cell corner, bool water) const 
 
 void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner, rt::Material* material, bool water) {
   auto mesh = std::make_shared<rt::Mesh>();
-  mesh->MakeLists([=](rt::Mesh& made) { relief->FillTile(made, corner, water); });
+  mesh->GenerateVertices([=](rt::Mesh& made) { relief->FillTile(made, corner, water); });
   if (mesh->triangles() == 0) return;
   m_made.push_back(mesh);
 
@@ -181,7 +181,7 @@ void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, i
     const rt::Color color{light * warm, light, light / warm, 1};
     if (!original) continue;
     const Vec3 scale = original->transform().localScale() * size;
-    const auto place = rt::Matrix4::Place(at, rt::Quat::Euler(turn), scale);
+    const auto place = rt::Matrix4::Compose(at, rt::Quat::Euler(turn), scale);
     if (auto* shown = original->Get<rt::MeshRenderer>();
         shown && shown->_Mesh && !shown->_CastShadow && !scatter.floats)
       shade.Add(rt::InWorld(shown->_Mesh->bounds(), place));

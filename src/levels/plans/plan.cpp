@@ -14,15 +14,15 @@ constexpr int kMostCells = 256;  // the most cells along a side
 
 template <class T>
 bool Is(const Json& json) {
-  return json.If<T>() != nullptr;
+  return json.GetIf<T>() != nullptr;
 }
 template <class Element>
 bool IsListOf(const Json& json) {
-  return Is<Json::Array>(json) && std::ranges::all_of(*json.If<Json::Array>(), Is<Element>);
+  return Is<Json::Array>(json) && std::ranges::all_of(*json.GetIf<Json::Array>(), Is<Element>);
 }
 bool IsObjectOfObjects(const Json& json) {
   return Is<Json::Object>(json) &&
-         std::ranges::all_of(*json.If<Json::Object>(), Is<Json::Object>, &Json::Member::value);
+         std::ranges::all_of(*json.GetIf<Json::Object>(), Is<Json::Object>, &Json::Member::value);
 }
 
 constexpr struct Key {
@@ -49,7 +49,7 @@ void Change(Json& all, std::string_view name, const Json& value, int levels) {
   if (value.isNull()) return void(all.Remove(name));
   Json* known = all.Get(name);
   if (levels == 0 || !known || !Is<Json::Object>(*known) || !Is<Json::Object>(value)) return all.Set(name, value);
-  for (auto& [inner, innerValue] : *value.If<Json::Object>()) Change(*known, inner, innerValue, levels - 1);
+  for (auto& [inner, innerValue] : *value.GetIf<Json::Object>()) Change(*known, inner, innerValue, levels - 1);
 }
 
 }  // namespace
@@ -73,28 +73,29 @@ void Plan::Take(std::string_view text, const std::string& place, std::string_vie
   Json json;
   if (std::string error; !Json::Parse(text, json, &error)) return Mistake(place, error);
   if (!Is<Json::Object>(json)) return Mistake(place, "expected an object");
-  for (auto& [name, value] : *json.If<Json::Object>()) {
+  for (auto& [name, value] : *json.GetIf<Json::Object>()) {
     const Key* key = std::ranges::find(kKeys, name, &Key::name);
     if (key == std::end(kKeys)) Mistake(place, fmt::format("there is no key \"{}\"", name));
     else if (!key->fits(value)) Mistake(place, fmt::format("\"{}\" must be {}", name, key->kind));
   }
   if (!m_sound) return;
 
-  if (const Json* like = json.Get("like")) Inherit(*like->If<std::string>(), ending, place, depth + 1);
-  if (const Json* theme = json.Get("theme")) Inherit(*theme->If<std::string>(), kThemeEnding, place, depth + 1);
+  if (const Json* like = json.Get("like")) Inherit(*like->GetIf<std::string>(), ending, place, depth + 1);
+  if (const Json* theme = json.Get("theme")) Inherit(*theme->GetIf<std::string>(), kThemeEnding, place, depth + 1);
   if (json.Get("rows")) m_rowsPlace = place;
-  for (auto& [name, value] : *json.If<Json::Object>())
+  for (auto& [name, value] : *json.GetIf<Json::Object>())
     if (name == "objects")
-      std::ranges::copy(*value.If<Json::Array>(), back_inserter(*m_all.Get(name)->If<Json::Array>()));
+      std::ranges::copy(*value.GetIf<Json::Array>(), back_inserter(*m_all.Get(name)->GetIf<Json::Array>()));
     else Change(m_all, name, value, name == "legend" ? 1 : 2);
 }
 
 void Plan::ReadRows() {
-  for (const Json& row : *(*this)["rows"].If<Json::Array>()) m_rows.insert(m_rows.begin(), *row.If<std::string>());
+  for (const Json& row : *(*this)["rows"].GetIf<Json::Array>())
+    m_rows.insert(m_rows.begin(), *row.GetIf<std::string>());
   std::size_t wanted = m_rows.empty() ? 0 : m_rows.back().size();
   if (wanted == 0 || wanted > kMostCells || depth() > kMostCells)
     return Mistake(m_rowsPlace, fmt::format("a plan has 1 to {} rows and columns", kMostCells));
-  for (auto& [sign, entry] : *(*this)["legend"].If<Json::Object>())
+  for (auto& [sign, entry] : *(*this)["legend"].GetIf<Json::Object>())
     if (sign.size() != 1) Mistake(m_place, fmt::format("legend: \"{}\" is not one plain sign", sign));
 
   for (int z = depth() - 1; z >= 0; --z) {

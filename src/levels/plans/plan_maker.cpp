@@ -24,14 +24,14 @@ bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
 }
 
 // A plan with a mistake gives no files.
-Resources::Derived FromPlan(const Resources::Source& source) {
+Resources::GeneratedFiles FromPlan(const Resources::Source& source) {
   GameParamManager::Init();  // needed by tools, which read plans without starting a game
   Plan plan(source);
   if (!plan.sound()) return {};
   PlanScene scene(plan);
   if (!plan.sound()) return {};
 
-  Resources::Derived files;
+  Resources::GeneratedFiles files;
   if (plan.isRoom()) {
     rt::ObjectAsset room;
     if (Finish(room, plan, scene)) files[".object.json"] = scene.json().Write();
@@ -53,7 +53,7 @@ Resources::Derived FromPlan(const Resources::Source& source) {
   return files;
 }
 
-const Resources::RegisteredMaker s_plans(".plan.json", &FromPlan);
+const Resources::RegisteredGenerator s_plans(".plan.json", &FromPlan);
 
 }  // namespace
 

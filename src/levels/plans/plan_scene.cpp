@@ -78,7 +78,7 @@ PlanScene::PlanScene(Plan& plan) : m_plan(plan) {
   for (int z = plan.depth() - 1; z >= 0; --z)
     for (int x = 0; x < plan.width(); ++x) add(plan.EntryOf({x, z}), Cell{x, z}, plan.PlaceOf({x, z}));
   int number = 0;
-  for (const Json& entry : *plan["objects"].If<Json::Array>())
+  for (const Json& entry : *plan["objects"].GetIf<Json::Array>())
     add(entry, {}, fmt::format("{}: object {}", plan.place(), ++number));
 
   m_objects.insert(m_objects.begin(), {Landscape(), Boxes()});
@@ -94,7 +94,7 @@ const std::string& PlanScene::PlaceOf(std::string_view name) const {
 // --- the ground
 
 void PlanScene::ReadGrounds() {
-  for (auto& [name, ground] : *m_plan["grounds"].If<Object>()) try {
+  for (auto& [name, ground] : *m_plan["grounds"].GetIf<Object>()) try {
       m_land.grounds.push_back(Read<Ground>(m_plan["grounds"], name));
     } catch (const std::runtime_error& error) {
       m_plan.Mistake(m_plan.place(), std::string("grounds.") + error.what());
@@ -102,14 +102,14 @@ void PlanScene::ReadGrounds() {
   if (m_plan["material"].isNull()) m_plan.Mistake(m_plan.place(), "it needs a \"theme\", or a \"material\" of its own");
   if (!m_plan.sound()) return;
 
-  if (auto* seed = m_plan["seed"].If<std::int64_t>()) m_land.seed = int(*seed);
+  if (auto* seed = m_plan["seed"].GetIf<std::int64_t>()) m_land.seed = int(*seed);
   m_land.width = m_plan.width();
   for (int z = 0; z < m_plan.depth(); ++z)
     for (int x = 0; x < m_plan.width(); ++x) m_land.cells.push_back(GroundNumber({x, z}));
 }
 
 std::uint8_t PlanScene::GroundNumber(Cell cell) {
-  const Object& grounds = *m_plan["grounds"].If<Object>();
+  const Object& grounds = *m_plan["grounds"].GetIf<Object>();
   auto named = [&](Cell at) {
     const Json* name = m_plan.EntryOf(at).Get("ground");
     auto isIt = [&](const Json::Member& ground) { return name && *name == Json(ground.name); };
@@ -135,11 +135,11 @@ std::uint8_t PlanScene::GroundNumber(Cell cell) {
 
 Json PlanScene::Landscape() const {
   Json::Array grounds;
-  for (auto& [name, ground] : *m_plan["grounds"].If<Object>()) grounds.push_back(ground);
+  for (auto& [name, ground] : *m_plan["grounds"].GetIf<Object>()) grounds.push_back(ground);
   Object land{{"seed", m_land.seed}, {"width", m_land.width},          {"cells", rt::ToBase64(m_land.cells)},
               {"grounds", grounds},  {"material", m_plan["material"]}, {"water", m_plan["water"]},
               {"taken", m_taken}};
-  if (Json masonry = m_plan["masonry"]; masonry.If<Object>()) {
+  if (Json masonry = m_plan["masonry"]; masonry.GetIf<Object>()) {
     masonry.Set("_Land", land);
     return Object{{"name", "Masonry"}, {"layer", "MapRender"}, {"rpg.plans.Masonry", masonry}};
   }
@@ -179,7 +179,7 @@ Json PlanScene::Level() const {
   level.Set("name", "Level");
   level.Set("rpg.TerrainAreas", swamps);
   level.Add("children", Json::Array());
-  if (auto* children = level.Get("children")->If<Json::Array>())
+  if (auto* children = level.Get("children")->GetIf<Json::Array>())
     children->push_back(Object{{"name", "_MapRenderBound"},
                                {"active", false},
                                {"position", center},
@@ -206,14 +206,15 @@ Json PlanScene::SwampMap() const {
 
 Json PlanScene::Room() {
   Json root = m_plan["level"];
-  const std::string_view file = rt::LastName(m_plan.place());
+  const std::string_view file = rt::BaseName(m_plan.place());
   root.Add("name", std::string(file.substr(0, file.find('.'))));
   root.Add("DungeonRoom", Object());
   root.Add("children", Json::Array());
   Json& box = *root.Get("DungeonRoom");
   box.Set("_Min", Numbers({0, -kWallHeight, 0}));
   box.Set("_Max", Numbers({float(m_plan.width()) * kCell, kWallHeight, float(m_plan.depth()) * kCell}));
-  if (auto* children = root.Get("children")->If<Json::Array>()) std::ranges::move(m_objects, back_inserter(*children));
+  if (auto* children = root.Get("children")->GetIf<Json::Array>())
+    std::ranges::move(m_objects, back_inserter(*children));
   return root;
 }
 
@@ -234,18 +235,18 @@ Json PlanScene::InSlot(Json entry, const std::string& name) const {
                                                                          {"enter", "Enter"},
                                                                          {"complete", "LocationComplete"}};
   Json::Array params;
-  for (auto& [key, value] : *entry.Get(Placement::StaticType().name)->If<Object>()) {
+  for (auto& [key, value] : *entry.Get(Placement::StaticType().name)->GetIf<Object>()) {
     auto* param = std::ranges::find(kParams, key, [](auto& known) { return known.first; });
     if (param == std::end(kParams)) throw std::runtime_error(fmt::format("a room can't have \"{}\"", key));
     if (value == Json(false)) continue;
     params.push_back(Object{{"_Type", param->second}, {"_Value", value == Json(true) ? Json("") : value}});
   }
   Json slot = Object{{"name", name},
-                     {*m_plan["room"].If<std::string>(), Object{{"m_id", name}}},
+                     {*m_plan["room"].GetIf<std::string>(), Object{{"m_id", name}}},
                      {"rpg.gameobject.GameItemLocationParams", Object{{"_Params", params}}},
                      {"position", *entry.Get("position")}};
-  if (Json* more = entry.Get("slot"); more && more->If<Object>())
-    for (auto& [key, value] : *more->If<Object>()) slot.Set(key, value);
+  if (Json* more = entry.Get("slot"); more && more->GetIf<Object>())
+    for (auto& [key, value] : *more->GetIf<Object>()) slot.Set(key, value);
   entry.Remove(Placement::StaticType().name);
   for (const char* key : {"rpg.SceneUID", "position", "slot"}) entry.Remove(key);
   slot.Set("children", Json::Array{std::move(entry)});
@@ -256,7 +257,7 @@ Json PlanScene::InSlot(Json entry, const std::string& name) const {
 
 void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string& place) {
   if (cell) entry.Remove("ground");
-  if (entry.If<Object>()->empty()) return;
+  if (entry.GetIf<Object>()->empty()) return;
   if (cell && entry.Get("Doorway")) StandOnEdge(entry, *cell);
   Pose(entry, cell, TakeOut<bool>(entry, "loose"));
   if (TakeOut<bool>(entry, "start")) entry.Set(StartPoint::StaticType().name, Object());
@@ -269,7 +270,7 @@ void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string
 
   Cell at = Cell::At(Read<Vec3>(entry, "position"));
   if (cell) at = *cell;
-  std::string kind = !item.empty() ? item : from.empty() ? "object" : std::string(rt::LastName(from));
+  std::string kind = !item.empty() ? item : from.empty() ? "object" : std::string(rt::BaseName(from));
   std::string name = !id.empty() ? id : fmt::format("{}_{}_{}", kind, at.x, at.z);
   if (item.empty()) name = Read(entry, "name", name);
   else if (m_places.contains(name))
@@ -298,7 +299,7 @@ bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const s
   entry.Set("rpg.SceneUID", Object{{"m_sceneUID", loid}});
   // The entry may name the component itself, to change members of the template's; the component's class may be a
   // derived one.
-  for (auto& [key, value] : *entry.If<Object>())
+  for (auto& [key, value] : *entry.GetIf<Object>())
     if (const rt::Type* type = rt::FindType(key); type && type->FindMember("_ItemID")) {
       value.Set("_ItemID", item);
       return true;

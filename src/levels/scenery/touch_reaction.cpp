@@ -117,7 +117,7 @@ void TouchReaction::OnUpdate() {
   if (!_Renderer) return;
   sum *= _AmplitudeScale;
   _Renderer->values.Set(kForce, rt::Vec4{sum.x, sum.y, sum.z, m_groundLevel});
-  if (_EnableBending) _Renderer->values.Set(kRotation, rt::Matrix4::Place({}, rotation, rt::kOne));
+  if (_EnableBending) _Renderer->values.Set(kRotation, rt::Matrix4::Compose({}, rotation, rt::kOne));
   m_resetted = false;
 }
 

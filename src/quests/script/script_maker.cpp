@@ -42,19 +42,19 @@ void AddTranslations(const Resources::Source& source, const Script& script, Text
     for (const rt::Member& column : xlsdata::TextRow::StaticType().members) {
       const auto& text = xlsdata::Cell<std::string>(row, column);
       if (column.name != "text_id" && !text.empty())
-        texts[column.name].data[Script::TextID(rt::LastName(source.path), lineID)] = text;
+        texts[column.name].data[Script::TextID(rt::BaseName(source.path), lineID)] = text;
     }
   }
 }
 
-Resources::Derived FromScript(const Resources::Source& source) {
-  std::string_view locationID = rt::LastName(source.path);
+Resources::GeneratedFiles FromScript(const Resources::Source& source) {
+  std::string_view locationID = rt::BaseName(source.path);
   Script script = Script::Translate(locationID, source.text);
   for (const ScriptMistake& mistake : script.mistakes)
     rt::LogError("{}:{}: {}", source.place, mistake.line, mistake.what());
   if (!script.mistakes.empty()) return {};
 
-  Resources::Derived files;
+  Resources::GeneratedFiles files;
   int secretCount = 0;
   for (auto& [subquestID, graph] : script.graphs) {
     files[(subquestID.empty() ? "" : "." + subquestID) + ".quest.json"] = vald::ToJSON(*graph);
@@ -70,7 +70,7 @@ Resources::Derived FromScript(const Resources::Source& source) {
   return files;
 }
 
-const Resources::RegisteredMaker s_scripts(".script", &FromScript);
+const Resources::RegisteredGenerator s_scripts(".script", &FromScript);
 
 }  // namespace
 

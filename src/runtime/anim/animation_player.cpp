@@ -13,7 +13,7 @@ RT_DESCRIBE(rt::AnimationPlayer) {
 
 void AnimationPlayer::OnEnable() {
   static PerPeer<bool> s_joined;
-  if (!std::exchange(*s_joined, true)) World::current().Join(World::Stage::Animate, &AdvanceAll);
+  if (!std::exchange(*s_joined, true)) World::current().RegisterStep(World::Stage::Animate, &AdvanceAll);
 }
 
 void AnimationPlayer::AdvanceAll() {
@@ -21,7 +21,7 @@ void AnimationPlayer::AdvanceAll() {
   for (AnimationPlayer* player : World::current().All<AnimationPlayer>()) {
     if (!player->running() || (clock.timeScale == 0 && !player->_RealTime)) continue;
     float seconds = (player->_RealTime ? clock.unscaledDelta : clock.step()) * std::max(0.0f, player->_Speed);
-    Guarded(player->type().name, [&] { player->Advance(seconds); });
+    CatchAndLog(player->type().name, [&] { player->Advance(seconds); });
   }
 }
 

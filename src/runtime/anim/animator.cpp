@@ -57,7 +57,7 @@ StateInfo Animator::state() const {
   if (!m_controller) return {};
   const AnimatorController::State& state = m_controller->states[m_machine.state];
   float length = state.clip ? state.clip->length : 0;
-  return {state.nameHash, state.tagHash, length, length > 0 ? float(m_machine.rounds) + m_time / length : 1};
+  return {state.nameHash, state.tagHash, length, length > 0 ? float(m_machine.loopCount) + m_time / length : 1};
 }
 
 bool Animator::InTransition(std::string_view name) const {
@@ -66,23 +66,23 @@ bool Animator::InTransition(std::string_view name) const {
 
 void Animator::Advance(float seconds) {
   // Ask this after every handler: it may have destroyed or disabled the animator, or given it another controller.
-  auto goesOn = [&] { return running() && m_controller && m_machine.started; };
+  auto isStillRunning = [&] { return running() && m_controller && m_machine.started; };
   if (m_controller && !m_machine.started) StartMachine();
-  if (!goesOn()) return Show(seconds);
+  if (!isStillRunning()) return Show(seconds);
 
   auto wanted = std::exchange(m_machine.wanted, {});
   if (wanted) ChangeState(*wanted, nullptr);
   bool changed = wanted || TakeTransition(false);
   float left = seconds;
-  while (goesOn()) {
+  while (isStillRunning()) {
     float speed = m_controller->states[m_machine.state].speed;
     left = Run(left * speed) / speed;
-    if (!goesOn() || !atEnd()) break;
+    if (!isStillRunning() || !atEnd()) break;
     if (!changed && TakeTransition(true)) {
       changed = true;
       seconds = left;  // the fade begins here
     } else if (Repeat()) {
-      ++m_machine.rounds;
+      ++m_machine.loopCount;
     } else {
       break;
     }
@@ -105,7 +105,7 @@ void Animator::StartMachine() {
       m_machine.behaviours.emplace_back(state, CopyOf(*behaviour));
   for (auto& behaviour : m_controller->behaviours) m_machine.behaviours.emplace_back(std::nullopt, CopyOf(*behaviour));
   Begin(m_controller->states[0].clip.get(), 0);
-  Tell(&StateBehaviour::OnStateEnter);
+  CallBehaviours(&StateBehaviour::OnStateEnter);
 }
 
 bool Animator::TakeTransition(bool atEnd) {
@@ -124,22 +124,22 @@ bool Animator::TakeTransition(bool atEnd) {
 }
 
 void Animator::ChangeState(std::size_t state, const AnimatorController::Transition* by) {
-  if (!Tell(&StateBehaviour::OnStateExit)) return;
+  if (!CallBehaviours(&StateBehaviour::OnStateExit)) return;
   m_machine.state = state;
-  m_machine.rounds = 0;
+  m_machine.loopCount = 0;
   m_machine.transition = by ? HashName(by->name) : 0;
   Begin(m_controller->states[state].clip.get(), by ? by->duration : 0);
-  Tell(&StateBehaviour::OnStateEnter);
+  CallBehaviours(&StateBehaviour::OnStateEnter);
 }
 
 // Calls the behaviours of the current state. Returns false when one of them has destroyed the animator or changed its
 // controller.
-bool Animator::Tell(void (StateBehaviour::*operation)(Animator&, const StateInfo&)) {
+bool Animator::CallBehaviours(void (StateBehaviour::*operation)(Animator&, const StateInfo&)) {
   const StateInfo info = state();
   for (std::size_t i = 0; i < m_machine.behaviours.size(); ++i) {
     auto [state, behaviour] = m_machine.behaviours[i];
     if (state && state != m_machine.state) continue;
-    Guarded(behaviour->type().name, [&] { (*behaviour.*operation)(*this, info); });
+    CatchAndLog(behaviour->type().name, [&] { (*behaviour.*operation)(*this, info); });
     if (!alive() || !m_controller || !m_machine.started) return false;
   }
   return true;

@@ -51,7 +51,7 @@ class Animator : public AnimationPlayer {
   void StartMachine();
   bool TakeTransition(bool atEnd);
   void ChangeState(std::size_t state, const AnimatorController::Transition* by);
-  bool Tell(void (StateBehaviour::*operation)(Animator&, const StateInfo&));
+  bool CallBehaviours(void (StateBehaviour::*operation)(Animator&, const StateInfo&));
 
   Ref<AnimatorController> m_controller;
   // The state of one controller, reset when the controller changes.
@@ -59,7 +59,7 @@ class Animator : public AnimationPlayer {
     bool started = false;
     std::vector<double> values;  // the parameters' values; empty until one is set
     std::size_t state = 0;
-    int rounds = 0;                     // how many times the clip has looped
+    int loopCount = 0;                  // how many times the clip has looped
     std::optional<std::size_t> wanted;  // the state that Play asked for
     NameHash transition = 0;            // name of the last transition
     // Copies of the controller's behaviours, each with its state; no state: for all of them.

@@ -1,7 +1,7 @@
 #include "runtime/audio/audio.h"
 
+#include "runtime/audio/audio_device.h"
 #include "runtime/audio/audio_source.h"
-#include "runtime/audio/speakers.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/scene/world.h"
@@ -9,10 +9,10 @@
 namespace rt {
 
 struct Audio::State {
-  std::unique_ptr<Speakers> speakers;
+  std::unique_ptr<AudioDevice> device;
   std::vector<Voice> voices;
 
-  State() { World::current().Join(World::Stage::Draw, &Audio::MixFrame); }
+  State() { World::current().RegisterStep(World::Stage::Draw, &Audio::MixFrame); }
 };
 
 Audio::State& Audio::state() {
@@ -22,31 +22,31 @@ Audio::State& Audio::state() {
 
 bool Audio::Open(Output output) {
   Close();
-  state().speakers = Speakers::Open(output == Output::Memory);
-  if (!state().speakers) LogWarning("Nothing will be heard: no sound card");
-  return state().speakers != nullptr;
+  state().device = AudioDevice::Open(output == Output::Memory);
+  if (!state().device) LogWarning("Nothing will be heard: no sound card");
+  return state().device != nullptr;
 }
 
 void Audio::Close() {
-  state().speakers.reset();
+  state().device.reset();
 }
 
 std::vector<float> Audio::Record(float seconds) {
-  return state().speakers ? state().speakers->Record(seconds) : std::vector<float>();
+  return state().device ? state().device->Record(seconds) : std::vector<float>();
 }
 
 void Audio::MixFrame() {
-  auto& [speakers, voices] = state();
-  if (!speakers) return;
+  auto& [device, voices] = state();
+  if (!device) return;
   AudioListener* listener = AudioListener::current();
   Vec3 ears = listener ? listener->transform().position() : Vec3{};
-  Quat toEars = listener ? listener->transform().rotation().Inverse() : Quat{};
+  Quat toListener = listener ? listener->transform().rotation().Inverse() : Quat{};
 
   voices.clear();
   for (AudioSource* source : World::current().All<AudioSource>()) {
     auto add = [&](const AudioSource::Sound& sound) {
       if (!sound.playing() || sound.elapsed() < 0 || !source->running()) return;
-      Vec3 place = source->_Positional ? toEars * (source->transform().position() - ears) : Vec3{};
+      Vec3 place = source->_Positional ? toListener * (source->transform().position() - ears) : Vec3{};
       float gain = source->GainAt(place.Length());
       // Seconds: a sound that began between two frames is played from its start. That is a little late, but keeps its
       // attack.
@@ -59,7 +59,7 @@ void Audio::MixFrame() {
     std::ranges::for_each(source->m_oneShots, add);
   }
   std::ranges::sort(voices, {}, [](const Voice& voice) { return std::tuple(voice.priority, -voice.gain, voice.id); });
-  speakers->Play(std::span(voices).first(std::min(voices.size(), Speakers::kChannels)));
+  device->Play(std::span(voices).first(std::min(voices.size(), AudioDevice::kChannels)));
 }
 
 }  // namespace rt

@@ -36,19 +36,19 @@ AudioGroup* AudioMixer::FindGroup(std::string_view fullName) const {
   return nullptr;
 }
 
-AudioGroup* AudioMixer::Exposing(std::string_view parameter) const {
+AudioGroup* AudioMixer::FindByParameter(std::string_view parameter) const {
   for (auto& group : groups)
     if (group && !parameter.empty() && group->parameter == parameter) return group.get();
   return nullptr;
 }
 
 std::optional<float> AudioMixer::GetFloat(std::string_view parameter) const {
-  AudioGroup* group = Exposing(parameter);
+  AudioGroup* group = FindByParameter(parameter);
   return group ? std::optional(group->volume) : std::nullopt;
 }
 
 bool AudioMixer::SetFloat(std::string_view parameter, float value) {
-  AudioGroup* group = Exposing(parameter);
+  AudioGroup* group = FindByParameter(parameter);
   if (group) group->volume = value;
   return group;
 }

@@ -32,7 +32,7 @@ class AudioMixer : public Asset {
   bool SetFloat(std::string_view parameter, float value);
 
  private:
-  AudioGroup* Exposing(std::string_view parameter) const;
+  AudioGroup* FindByParameter(std::string_view parameter) const;
 };
 
 }  // namespace rt

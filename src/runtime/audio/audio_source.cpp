@@ -46,18 +46,18 @@ AudioSource::Sound AudioSource::NewSound(AudioClip* clip, float delay, bool loop
 // --- AudioSource
 
 // Doesn't use running(): that is still false when a creation callback of another component plays a sound.
-bool AudioSource::maySound() const {
+bool AudioSource::canPlay() const {
   return alive() && enabled() && object().scene() && object().activeInHierarchy();
 }
 
 bool AudioSource::PlayDelayed(float seconds) {
-  if (!maySound()) return false;
+  if (!canPlay()) return false;
   m_sound = NewSound(_Clip.get(), seconds, _Loop);
   return bool(_Clip);
 }
 
 bool AudioSource::PlayOneShot(AudioClip* clip) {
-  if (!clip || !maySound()) return false;
+  if (!clip || !canPlay()) return false;
   std::erase_if(m_oneShots, [](const Sound& sound) { return !sound.playing(); });
   m_oneShots.push_back(NewSound(clip, 0, false));
   return true;

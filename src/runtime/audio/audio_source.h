@@ -52,7 +52,7 @@ class AudioSource : public Component {
     float position() const;
   };
   static Sound NewSound(AudioClip* clip, float delay, bool loop);
-  bool maySound() const;
+  bool canPlay() const;
   float GainAt(float distance) const;
 
   Sound m_sound;

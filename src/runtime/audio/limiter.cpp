@@ -12,8 +12,8 @@ void Limiter::Apply(std::span<float> samples) {
     if (inBlock == 0) BeginBlock();
     const float way = float(inBlock / 2) / kBlock;
     m_peak = std::max(m_peak, std::abs(sample));
-    sample = std::exchange(m_line[m_at], sample) * (m_gain + (m_nextGain - m_gain) * way);
-    m_at = (m_at + 1) % m_line.size();
+    sample = std::exchange(m_delayLine[m_at], sample) * (m_gain + (m_nextGain - m_gain) * way);
+    m_at = (m_at + 1) % m_delayLine.size();
   }
 }
 
@@ -21,10 +21,10 @@ void Limiter::BeginBlock() {
   // Each block restores this share of the gain that the limiter has taken away: the full gain is back within half a
   // second.
   constexpr float kRise = 0.01f;
-  const float leaving = m_bearable;
-  m_bearable = std::min(1.0f, kCeiling / std::max(std::exchange(m_peak, 0.0f), kCeiling));
+  const float leaving = m_safeGain;
+  m_safeGain = std::min(1.0f, kCeiling / std::max(std::exchange(m_peak, 0.0f), kCeiling));
   m_gain = m_nextGain;
-  m_nextGain = std::min({leaving, m_bearable, m_gain + (1 - m_gain) * kRise});
+  m_nextGain = std::min({leaving, m_safeGain, m_gain + (1 - m_gain) * kRise});
 }
 
 }  // namespace rt

@@ -24,10 +24,10 @@ class Limiter {
   // place of those just played.
   // The gain changes linearly between two values that are both low enough for the block being played, so all values
   // between them are, too.
-  std::array<float, 4 * kBlock> m_line{};
-  std::size_t m_at = 0;              // where in m_line the next sample is played, and then replaced
+  std::array<float, 4 * kBlock> m_delayLine{};
+  std::size_t m_at = 0;              // where in m_delayLine the next sample is played, and then replaced
   float m_peak = 0;                  // the peak of the block that is coming in
-  float m_bearable = 1;              // the gain that the last complete block allows
+  float m_safeGain = 1;              // the gain that the last complete block allows
   float m_gain = 1, m_nextGain = 1;  // at the beginning and at the end of the block being played
 };
 

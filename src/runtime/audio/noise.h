@@ -10,15 +10,15 @@ namespace rt {
 // playing a sound must not change those of the game.
 class Noise {
  public:
-  explicit Noise(std::uint32_t seed) : m_chance(seed * 2654435761u) {}
+  explicit Noise(std::uint32_t seed) : m_randomState(seed * 2654435761u) {}
 
   void Tune(float cyclesPerSample) {
     m_g = std::tan(std::numbers::pi_v<float> * cyclesPerSample);
     m_gain = 0.7f * std::sqrt((1 + m_g) / m_g);
   }
   float Next() {
-    m_chance = m_chance * 1664525 + 1013904223;
-    float white = float(std::int32_t(m_chance)) * 0x1p-31f;
+    m_randomState = m_randomState * 1664525 + 1013904223;
+    float white = float(std::int32_t(m_randomState)) * 0x1p-31f;
     float band = (m_band + m_g * (white - m_low)) / (1 + m_g * (m_g + 1));
     m_low += 2 * m_g * band;
     m_band = 2 * band - m_band;
@@ -26,7 +26,7 @@ class Noise {
   }
 
  private:
-  std::uint32_t m_chance;
+  std::uint32_t m_randomState;
   float m_g = 0, m_gain = 0, m_band = 0, m_low = 0;
 };
 

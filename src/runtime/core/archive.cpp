@@ -20,8 +20,8 @@ using Source = std::unique_ptr<zip_source_t, decltype(&zip_source_free)>;
 using Zip = std::unique_ptr<zip_t, decltype(&zip_discard)>;
 
 // The bytes of an empty archive: libzip writes none for it.
-constexpr std::string_view kNoEntries{"PK\5\6\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 22};
-constexpr int kQuickest = 1;  // compression level: saves are written during play
+constexpr std::string_view kEmptyArchive{"PK\5\6\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 22};
+constexpr int kFastestCompression = 1;  // compression level: saves are written during play
 
 [[noreturn]] void Fail(std::string_view what, zip_error_t* error) {
   throw std::runtime_error(std::string(what) + ": " + zip_error_strerror(error));
@@ -60,7 +60,7 @@ void ReadEntry(zip_t* zip, zip_uint64_t index, const std::string& name, std::str
   char piece[16384];
   while (zip_int64_t count = zip_fread(file.get(), piece, sizeof piece)) {
     if (count < 0) Fail(name, zip_file_get_error(file.get()));
-    if (text.size() + std::size_t(count) > Archive::kLargestEntry) throw std::runtime_error(name + ": too large");
+    if (text.size() + std::size_t(count) > Archive::kMaxEntrySize) throw std::runtime_error(name + ": too large");
     text.append(piece, std::size_t(count));
   }
 }
@@ -72,7 +72,7 @@ void WriteEntry(zip_t* zip, const std::string& name, Source source, const std::s
   if (added < 0) Fail(name, zip_get_error(zip));
   (void)source.release();  // the archive owns it from now on
   auto index = zip_uint64_t(added);
-  if (zip_set_file_compression(zip, index, ZIP_CM_DEFLATE, kQuickest) != 0 ||
+  if (zip_set_file_compression(zip, index, ZIP_CM_DEFLATE, kFastestCompression) != 0 ||
       (!password.empty() && zip_file_set_encryption(zip, index, ZIP_EM_TRAD_PKWARE, password.c_str()) != 0))
     Fail(name, zip_get_error(zip));
 }
@@ -100,7 +100,7 @@ struct Text {
 
 // Compression takes most of the time of a save, so it runs on all cores. Each share of the texts becomes an archive of
 // its own, from which ToBytes copies the compressed entries. The texts must live until the last future is ready.
-std::vector<std::future<std::string>> PackSideBySide(std::span<const Text> texts) {
+std::vector<std::future<std::string>> CompressInParallel(std::span<const Text> texts) {
   constexpr std::size_t kLeast = 64 << 10;  // bytes of text; less isn't worth a thread
   std::size_t size = 0;
   for (const Text& text : texts) size += text.text.size();
@@ -128,7 +128,7 @@ bool HasTooManyEntries(std::string_view bytes) {
   constexpr std::size_t kFalseMatches = 16;
   std::size_t marks = 0;
   for (std::size_t at = 0; (at = bytes.find("PK\1\2", at)) != bytes.npos; ++at) ++marks;
-  return marks > Archive::kMostEntries + kFalseMatches;
+  return marks > Archive::kMaxEntries + kFalseMatches;
 }
 
 std::size_t CountOf(const Zip& zip) {
@@ -138,7 +138,7 @@ std::size_t CountOf(const Zip& zip) {
 // The name of an entry has no checksum, but the archive contains it twice: in the list of entries, and in front of the
 // entry's data. Returns the latter names, in the order of the list. A damaged list gives wrong names, but never reads
 // beyond the bytes.
-std::vector<std::string> SecondNames(std::string_view bytes, std::size_t count) {
+std::vector<std::string> NamesInLocalHeaders(std::string_view bytes, std::size_t count) {
   constexpr std::size_t kLongest = 1024;
   auto number = [&](std::size_t at, int size) {
     std::size_t value = 0;
@@ -169,7 +169,7 @@ struct Archive::Packed {
     const char* name = zip_get_name(zip.get(), index, 0);
     return name ? name : "";
   }
-  std::size_t ClaimedBy(std::size_t index) const {  // the compressed size that the entry claims
+  std::size_t ClaimedSize(std::size_t index) const {  // the compressed size that the entry claims
     zip_stat_t stat;
     return zip_stat_index(zip.get(), index, 0, &stat) == 0 ? std::min<std::size_t>(stat.comp_size, bytes.size()) : 0;
   }
@@ -191,19 +191,20 @@ Archive Archive::FromBytes(std::string_view bytes, std::string password) {
   };
 
   std::string text;
-  std::size_t total = 0, claimed = 0;
+  std::size_t total = 0, claimedSize = 0;
   for (std::size_t i = 0; i < CountOf(packed->zip); ++i) {
     std::string name = packed->NameOf(i);
     if (name.ends_with('/')) continue;  // a folder
     // Rejects entries that overlap: thousands could share the same bytes, and each would be decompressed and kept.
     // Twice the archive's size is allowed, since a single entry with a damaged size may claim all bytes once more.
-    if ((claimed += packed->ClaimedBy(i)) > 2 * bytes.size()) throw std::runtime_error("the archive's entries overlap");
+    if ((claimedSize += packed->ClaimedSize(i)) > 2 * bytes.size())
+      throw std::runtime_error("the archive's entries overlap");
     if (check([&] { ReadEntry(packed->zip.get(), i, name, text); })) archive.m_entries.Add(name, {.index = i});
     else archive.m_lost.push_back(name);
-    if ((total += text.size()) > kLargest) throw std::runtime_error("the archive holds too much");
+    if ((total += text.size()) > kMaxSize) throw std::runtime_error("the archive holds too much");
   }
   if (!check([&] { Open(SourceOf(bytes), ZIP_RDONLY | ZIP_CHECKCONS); })) {
-    std::vector<std::string> second = SecondNames(bytes, CountOf(packed->zip));
+    std::vector<std::string> second = NamesInLocalHeaders(bytes, CountOf(packed->zip));
     for (std::size_t i = 0; i < second.size(); ++i)
       if (std::string name = packed->NameOf(i); name != second[i])
         archive.m_lost.insert(archive.m_lost.end(), {name, second[i]});
@@ -219,24 +220,24 @@ Archive Archive::Repacked() const {
   Archive sound(m_password);
   sound.m_damage = m_damage;
   sound.m_lost = m_lost;
-  std::size_t unpacked = 0;
+  std::size_t batchSize = 0;
   for (auto& [name, entry] : m_entries) {
     std::string text = *Get(name);
-    unpacked += text.size();
+    batchSize += text.size();
     sound.Set(name, std::move(text));
-    if (unpacked < kLargestEntry) continue;
+    if (batchSize < kMaxEntrySize) continue;
     sound.ToBytes();
-    unpacked = 0;
+    batchSize = 0;
   }
   return sound;
 }
 
 std::string Archive::ToBytes() {
-  if (m_entries.empty()) return std::string(kNoEntries);
+  if (m_entries.empty()) return std::string(kEmptyArchive);
   std::vector<Text> changed;
   for (auto& [name, entry] : m_entries)
     if (entry.changed) changed.emplace_back(name, *entry.changed);
-  auto shares = PackSideBySide(changed);
+  auto shares = CompressInParallel(changed);
   std::deque<Packed> packed;  // must live until Close, which reads from them
   Source target = m_packed ? CopyOf(m_packed->bytes) : SourceOf({});
   Zip zip = Open(target, m_packed ? 0 : ZIP_TRUNCATE);
@@ -279,7 +280,7 @@ Archive::Fingerprint Archive::FingerprintOf(std::string_view name) const {
 }
 
 bool Archive::Set(std::string_view name, std::string text) {
-  if (text.size() > kLargestEntry || (m_entries.size() >= kMostEntries && !Has(name))) return false;
+  if (text.size() > kMaxEntrySize || (m_entries.size() >= kMaxEntries && !Has(name))) return false;
   m_entries[name].changed = std::make_shared<const std::string>(std::move(text));
   return true;
 }

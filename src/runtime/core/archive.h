@@ -15,15 +15,15 @@ namespace rt {
 // it almost none.
 class Archive {
  public:
-  static constexpr std::size_t kLargestEntry = 4u << 20, kLargest = 256u << 20;  // bytes of text
-  static constexpr std::size_t kMostEntries = 8192;
+  static constexpr std::size_t kMaxEntrySize = 4u << 20, kMaxSize = 256u << 20;  // bytes of text
+  static constexpr std::size_t kMaxEntries = 8192;
 
   // With a password, entries are written with the format's traditional encryption.
   explicit Archive(std::string password = {}) : m_password(std::move(password)) {}
 
   // Reads an archive. Checks every entry now, so that none fails later; leaves out those that are damaged or too large.
   // Throws std::runtime_error when no entry can be read (as with a wrong password), when the list of entries is cut off
-  // or damaged, when entries overlap, and for more than kLargest or kMostEntries. Empty `bytes` give an empty archive.
+  // or damaged, when entries overlap, and for more than kMaxSize or kMaxEntries. Empty `bytes` give an empty archive.
   static Archive FromBytes(std::string_view bytes, std::string password = {});
   const std::string& damage() const { return m_damage; }  // the first thing that FromBytes found wrong, or empty
   // Names of the entries that FromBytes couldn't read. An archive contains each name twice: where the two differ, one
@@ -40,7 +40,7 @@ class Archive {
     std::size_t size = 0;  // bytes of text
   };
   Fingerprint FingerprintOf(std::string_view name) const;
-  // False, and nothing changes, beyond kLargestEntry or kMostEntries.
+  // False, and nothing changes, beyond kMaxEntrySize or kMaxEntries.
   bool Set(std::string_view name, std::string text);
   bool Remove(std::string_view name) { return m_entries.erase(name); }
   void RemoveFolder(std::string_view folder);  // all below it

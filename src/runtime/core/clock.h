@@ -12,14 +12,14 @@ struct Clock {
   float unscaledDelta = 0;  // seconds since the last frame
   float timeScale = 1;      // 0 pauses physics, triggers, agents, animators of the scene and timed destruction
   float fixedDelta = 0.02f;
-  float longestStep = 1 / 3.0f;
+  float maxStep = 1 / 3.0f;
   double unscaledTime = 0;  // sum of the steps
   double time = 0;          // sum of the scaled steps
 
   float delta() const { return unscaledDelta * timeScale; }
   // Scaled seconds by which bodies, agents, animators and splines advance. It is limited: after a long frame all of
   // them fall behind together.
-  float step() const { return delta() < longestStep ? delta() : longestStep; }
+  float step() const { return delta() < maxStep ? delta() : maxStep; }
   void Advance(float seconds) {
     ++frame;
     unscaledDelta = seconds;

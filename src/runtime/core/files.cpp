@@ -138,7 +138,7 @@ const std::string& dataFolder() {
   return folder;
 }
 
-std::string_view LastName(std::string_view path) {
+std::string_view BaseName(std::string_view path) {
   return path.substr(path.rfind('/') + 1);
 }
 

@@ -44,6 +44,6 @@ const std::string& dataFolder();
 // True for a path without "..", "\", drive, leading "/" or control character: it stays inside the folder that it is
 // joined to.
 bool IsSafePath(std::string_view path);
-std::string_view LastName(std::string_view path);  // behind the last "/"
+std::string_view BaseName(std::string_view path);  // behind the last "/"
 
 }  // namespace rt

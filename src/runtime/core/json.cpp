@@ -19,12 +19,12 @@ namespace rt {
 
 namespace {
 
-constexpr std::size_t kLongestText = 64u << 20;
-// What an object counts towards kMostJsonValues: "{}" may stand for a whole record.
-constexpr std::size_t kValuesOfAnObject = 3;
-// What a "$type" counts towards kMostJsonValues: it may name the largest class that fits.
-constexpr std::size_t kValuesOfATag = 16;
-constexpr int kDeepest = 100;
+constexpr std::size_t kMaxTextSize = 64u << 20;
+// What an object counts towards kMaxJsonValues: "{}" may stand for a whole record.
+constexpr std::size_t kObjectCost = 3;
+// What a "$type" counts towards kMaxJsonValues: it may name the largest class that fits.
+constexpr std::size_t kTypeTagCost = 16;
+constexpr int kMaxDepth = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
 
 using Node = rapidjson::Value;
@@ -97,15 +97,15 @@ void PutText(Writer& writer, std::string_view text) {
 }
 
 void PutTree(Writer& writer, const Json& tree) {
-  if (auto* truth = tree.If<bool>()) writer.Bool(*truth);
-  else if (auto* integer = tree.If<std::int64_t>()) writer.Int64(*integer);
-  else if (auto* real = tree.If<double>()) PutReal(writer, *real);
-  else if (auto* text = tree.If<std::string>()) PutText(writer, *text);
-  else if (auto* array = tree.If<Json::Array>()) {
+  if (auto* truth = tree.GetIf<bool>()) writer.Bool(*truth);
+  else if (auto* integer = tree.GetIf<std::int64_t>()) writer.Int64(*integer);
+  else if (auto* real = tree.GetIf<double>()) PutReal(writer, *real);
+  else if (auto* text = tree.GetIf<std::string>()) PutText(writer, *text);
+  else if (auto* array = tree.GetIf<Json::Array>()) {
     writer.StartArray();
     for (const Json& element : *array) PutTree(writer, element);
     writer.EndArray();
-  } else if (auto* object = tree.If<Json::Object>()) {
+  } else if (auto* object = tree.GetIf<Json::Object>()) {
     writer.StartObject();
     for (auto& [name, value] : *object) PutText(writer, name), PutTree(writer, value);
     writer.EndObject();
@@ -117,7 +117,7 @@ class RecordWriter {
   RecordWriter(Writer& writer, TypeTags tags) : m_writer(writer), m_tags(tags) {}
 
   void Write(const Type& type, const void* value, const Place& place) {
-    if (place.depth > kDeepest) Fail(place, "nested too deep");
+    if (place.depth > kMaxDepth) Fail(place, "nested too deep");
     void* writable = const_cast<void*>(value);
     switch (type.kind) {
       case Kind::Bool: m_writer.Bool(*static_cast<const bool*>(value)); break;
@@ -245,7 +245,7 @@ struct Builder : rapidjson::BaseReaderHandler<> {
   Document& document;
   std::size_t values = 0;
 
-  bool Count(std::size_t as = 1) { return (values += as) <= kMostJsonValues; }
+  bool Count(std::size_t as = 1) { return (values += as) <= kMaxJsonValues; }
   bool RawNumber(const char* text, unsigned length, bool) {
     if (!Count()) return false;
     auto read = [&](auto& number) {
@@ -261,10 +261,10 @@ struct Builder : rapidjson::BaseReaderHandler<> {
   bool Bool(bool truth) { return Count() && document.Bool(truth); }
   bool String(const char* text, unsigned length, bool copy) { return Count() && document.String(text, length, copy); }
   bool Key(const char* text, unsigned length, bool copy) {
-    if (std::string_view(text, length) == "$type") values += kValuesOfATag;
+    if (std::string_view(text, length) == "$type") values += kTypeTagCost;
     return document.Key(text, length, copy);
   }
-  bool StartObject() { return Count(kValuesOfAnObject) && document.StartObject(); }
+  bool StartObject() { return Count(kObjectCost) && document.StartObject(); }
   bool EndObject(unsigned count) { return document.EndObject(count); }
   bool StartArray() { return Count() && document.StartArray(); }
   bool EndArray(unsigned count) { return document.EndArray(count); }
@@ -275,7 +275,7 @@ constexpr unsigned kParsing =
 
 // Parses inside `copy`, a copy of `text` that has to live as long as the document.
 void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document& document) {
-  if (text.size() > kLongestText) throw std::runtime_error("the text is too long");
+  if (text.size() > kMaxTextSize) throw std::runtime_error("the text is too long");
   copy = text;
   rapidjson::InsituStringStream stream(copy.data());
   rapidjson::ParseResult result;
@@ -283,7 +283,7 @@ void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document
     using namespace rapidjson;
     Builder<Document> builder{{}, target};
     result = Reader().Parse<kParsing>(stream, builder);
-    if (builder.values > kMostJsonValues) throw std::runtime_error("the text holds too many values");
+    if (builder.values > kMaxJsonValues) throw std::runtime_error("the text holds too many values");
     if (!result.IsError() && stream.Tell() != text.size())
       result.Set(kParseErrorDocumentRootNotSingular, stream.Tell());
     return !result.IsError();
@@ -306,7 +306,7 @@ void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document
 }
 
 Json ToTree(const Node& node, const Place& place) {
-  if (place.depth > kDeepest) Fail(place, "nested too deep");
+  if (place.depth > kMaxDepth) Fail(place, "nested too deep");
   if (node.IsBool()) return node.GetBool();
   if (node.IsInt64()) return node.GetInt64();
   if (node.IsNumber()) return node.GetDouble();
@@ -378,7 +378,7 @@ std::shared_ptr<Record> ReadShared(const Type& declared, const Node& node, const
   std::shared_ptr<Record> record = type->make();
   try {
     ReadMembers(*type, type->self(record.get()), node, place);
-  } catch (const VoidRecord&) {
+  } catch (const UnknownRecordError&) {
     return nullptr;
   }
   return record;
@@ -486,7 +486,7 @@ void ReadList(const Type& type, void* list, const Node& node, const Place& place
 }
 
 void Read(const Type& type, void* value, const Node& node, const Place& place) {
-  if (place.depth > kDeepest) Fail(place, "nested too deep");
+  if (place.depth > kMaxDepth) Fail(place, "nested too deep");
   if (node.IsNull()) return SetDefault(Member{.type = &type}, value);
   switch (type.kind) {
     case Kind::Bool:
@@ -593,7 +593,7 @@ std::string Json::Write() const {
 }
 
 const Json* Json::Get(std::string_view name) const {
-  if (auto* object = If<Object>())
+  if (auto* object = GetIf<Object>())
     for (const Member& member : *object)
       if (member.name == name) return &member.value;
   return nullptr;
@@ -610,7 +610,7 @@ Json* Json::Path(std::string_view names) {
 }
 
 bool Json::Add(std::string name, Json value) {
-  auto* object = If<Object>();
+  auto* object = GetIf<Object>();
   if (!object || Get(name)) return false;
   object->push_back({std::move(name), std::move(value)});
   return true;
@@ -622,7 +622,7 @@ void Json::Set(std::string_view name, Json value) {
 }
 
 bool Json::Remove(std::string_view name) {
-  auto* object = If<Object>();
+  auto* object = GetIf<Object>();
   return object && std::erase_if(*object, [&](const Member& member) { return member.name == name; }) > 0;
 }
 

@@ -45,11 +45,11 @@ class Json {
 
   bool isNull() const { return m_data.index() == 0; }
   template <class T>
-  const T* If() const {
+  const T* GetIf() const {
     return std::get_if<T>(&m_data);
   }
   template <class T>
-  T* If() {
+  T* GetIf() {
     return std::get_if<T>(&m_data);
   }
 
@@ -82,7 +82,7 @@ enum class TypeTags {
 
 // The afterRead hook of a shared record throws this when the record stands for something unknown. The record is then
 // read as null, and reading goes on.
-struct VoidRecord : std::runtime_error {
+struct UnknownRecordError : std::runtime_error {
   using runtime_error::runtime_error;
 };
 

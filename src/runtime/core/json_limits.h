@@ -7,7 +7,7 @@
 // to two hundred when it is read.
 namespace rt {
 
-constexpr std::size_t kMostJsonValues = 250000;  // every reader rejects a text with more values
+constexpr std::size_t kMaxJsonValues = 250000;  // every reader rejects a text with more values
 
 // Counts values as the readers do (an object is several, a tag many), without building them.
 bool HoldsMoreValuesThan(std::size_t most, std::string_view json);

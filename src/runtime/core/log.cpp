@@ -25,9 +25,9 @@ Sink& sink() {
 thread_local int* t_logLinesLeft = nullptr;
 }  // namespace
 
-LogRation::LogRation(int& lines) : m_outer(std::exchange(t_logLinesLeft, &lines)) {}
+ScopedLogLimit::ScopedLogLimit(int& lines) : m_outer(std::exchange(t_logLinesLeft, &lines)) {}
 
-LogRation::~LogRation() {
+ScopedLogLimit::~ScopedLogLimit() {
   t_logLinesLeft = m_outer;
 }
 
@@ -35,8 +35,8 @@ void LogSink::Write(Severity severity, std::string_view text, std::string_view s
   if (t_logLinesLeft && *t_logLinesLeft <= 0) return;
   if (t_logLinesLeft) --*t_logLinesLeft;
   std::string cut;
-  if (text.size() > kLongestLogLine) {
-    std::size_t kept = kLongestLogLine;
+  if (text.size() > kMaxLogLineSize) {
+    std::size_t kept = kMaxLogLineSize;
     while (kept > 0 && (text[kept] & 0xC0) == 0x80) --kept;  // doesn't cut a UTF-8 character in two
     text = cut = fmt::format("{}... ({} bytes more)", text.substr(0, kept), text.size() - kept);
   }

@@ -40,7 +40,7 @@ void LogCaught(std::string_view where) noexcept;
 
 // Runs one callback: an error that it throws is logged with `where` and ends only the callback.
 template <class Callback>
-bool Guarded(std::string_view where, Callback&& callback) {
+bool CatchAndLog(std::string_view where, Callback&& callback) {
   try {
     callback();
     return true;

@@ -5,15 +5,15 @@
 // Limits for the log, so that strangers can't flood it with what they send.
 namespace rt {
 
-constexpr std::size_t kLongestLogLine = 8192;  // bytes; a longer line is cut, and ends with the number of missing bytes
+constexpr std::size_t kMaxLogLineSize = 8192;  // bytes; a longer line is cut, and ends with the number of missing bytes
 
 // Rate limit: while this object lives, its thread can write only `lines` more lines to the log, and drops the rest.
 // Each written line decreases `lines` by one.
-class LogRation {
+class ScopedLogLimit {
  public:
-  explicit LogRation(int& lines);
-  ~LogRation();
-  LogRation(const LogRation&) = delete;
+  explicit ScopedLogLimit(int& lines);
+  ~ScopedLogLimit();
+  ScopedLogLimit(const ScopedLogLimit&) = delete;
 
  private:
   int* m_outer;

@@ -102,7 +102,7 @@ Quat Quat::Normalized() const {
   return length > 1e-5f ? Quat{x / length, y / length, z / length, w / length} : Quat{};
 }
 
-Matrix4 Matrix4::Place(Vec3 p, Quat q, Vec3 s) {
+Matrix4 Matrix4::Compose(Vec3 p, Quat q, Vec3 s) {
   Vec3 x = q * kRight * s.x, y = q * kUp * s.y, z = q * kForward * s.z;
   return {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, p.x, p.y, p.z, 1}};
 }
@@ -152,11 +152,11 @@ Matrix4 Matrix4::Inverse() const {
   return result;
 }
 
-Vec3 Matrix4::Point(Vec3 p) const {
-  return Direction(p) + Vec3{m[12], m[13], m[14]};
+Vec3 Matrix4::TransformPoint(Vec3 p) const {
+  return TransformDirection(p) + Vec3{m[12], m[13], m[14]};
 }
 
-Vec3 Matrix4::Direction(Vec3 d) const {
+Vec3 Matrix4::TransformDirection(Vec3 d) const {
   return {m[0] * d.x + m[4] * d.y + m[8] * d.z, m[1] * d.x + m[5] * d.y + m[9] * d.z,
           m[2] * d.x + m[6] * d.y + m[10] * d.z};
 }

@@ -125,14 +125,14 @@ struct Quat {
 struct Matrix4 {
   std::array<float, 16> m{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-  static Matrix4 Place(Vec3 position, Quat rotation, Vec3 scale);
+  static Matrix4 Compose(Vec3 position, Quat rotation, Vec3 scale);
   static Matrix4 Perspective(float verticalDegrees, float aspect, float near, float far);
   static Matrix4 Orthographic(float halfHeight, float aspect, float near, float far);
 
   Matrix4 operator*(const Matrix4& b) const;
   Matrix4 Inverse() const;
-  Vec3 Point(Vec3 p) const;      // with the translation, without the perspective divide
-  Vec3 Direction(Vec3 d) const;  // rotation and scale only
+  Vec3 TransformPoint(Vec3 p) const;      // with the translation, without the perspective divide
+  Vec3 TransformDirection(Vec3 d) const;  // rotation and scale only
   Vec4 Transform(Vec4 v) const;
   bool operator==(const Matrix4&) const = default;
 };

@@ -32,38 +32,38 @@ class Object : public Record {
   Object& operator=(const Object&) { return *this; }
   ~Object() override {
     EndLife();
-    if (m_life) Release(m_life);
+    if (m_control) Release(m_control);
   }
   static const Type& StaticType();
   const Type& type() const override { return StaticType(); }
 
   bool alive() const { return !m_ended; }
-  std::uint32_t references() const { return m_life ? m_life->users - 1 : 0; }  // the number of references to it
+  std::uint32_t references() const { return m_control ? m_control->users - 1 : 0; }  // the number of references to it
 
  protected:
   // From now on every reference to it reads as null.
   void EndLife() {
     m_ended = true;
-    if (m_life) m_life->alive = false;
+    if (m_control) m_control->alive = false;
   }
 
  private:
   template <class>
   friend class Ref;
   // Outlives the object for as long as there are references to it.
-  struct Life {
+  struct ControlBlock {
     std::uint32_t users = 1;
     bool alive = true;
   };
-  static void Release(Life* life) {
-    if (--life->users == 0) delete life;
+  static void Release(ControlBlock* control) {
+    if (--control->users == 0) delete control;
   }
-  Life* life() const {
-    if (!m_life) m_life = new Life{.users = 1, .alive = !m_ended};
-    return m_life;
+  ControlBlock* control() const {
+    if (!m_control) m_control = new ControlBlock{.users = 1, .alive = !m_ended};
+    return m_control;
   }
 
-  mutable Life* m_life = nullptr;
+  mutable ControlBlock* m_control = nullptr;
   bool m_ended = false;
 };
 
@@ -78,49 +78,49 @@ class Ref {
   Ref(std::nullptr_t) {}
   Ref(T* object) : m_object(object) {
     if (!object) return;
-    if constexpr (std::is_base_of_v<Object, T>) m_life = object->life();
-    else m_life = dynamic_cast<const Object&>(*object).life();
-    ++m_life->users;
+    if constexpr (std::is_base_of_v<Object, T>) m_control = object->control();
+    else m_control = dynamic_cast<const Object&>(*object).control();
+    ++m_control->users;
   }
-  Ref(const Ref& other) : m_object(other.m_object), m_life(other.m_life) {
-    if (m_life) ++m_life->users;
+  Ref(const Ref& other) : m_object(other.m_object), m_control(other.m_control) {
+    if (m_control) ++m_control->users;
   }
   Ref(Ref&& other) noexcept
-      : m_object(std::exchange(other.m_object, nullptr)), m_life(std::exchange(other.m_life, nullptr)) {}
+      : m_object(std::exchange(other.m_object, nullptr)), m_control(std::exchange(other.m_control, nullptr)) {}
   template <class U>
   requires(std::is_convertible_v<U*, T*> && !std::is_same_v<U, T>) Ref(const Ref<U>& other) : Ref(other.get()) {}
   ~Ref() {
-    if (m_life) Object::Release(m_life);
+    if (m_control) Object::Release(m_control);
   }
   Ref& operator=(Ref other) noexcept {
     std::swap(m_object, other.m_object);
-    std::swap(m_life, other.m_life);
+    std::swap(m_control, other.m_control);
     return *this;
   }
 
-  T* get() const { return m_life && m_life->alive ? m_object : nullptr; }
+  T* get() const { return m_control && m_control->alive ? m_object : nullptr; }
   // Dereferencing null throws; the frame logs the error and goes on.
   T* operator->() const { return &**this; }
   T& operator*() const {
-    if (!m_life || !m_life->alive) ThrowDeadReference(m_life != nullptr);
+    if (!m_control || !m_control->alive) ThrowDeadReference(m_control != nullptr);
     return *m_object;
   }
   explicit operator bool() const { return get() != nullptr; }
 
   // Identifies the object that the reference was made for, also when that has ended. Not a pointer to the object.
-  const void* identity() const { return m_life; }
+  const void* identity() const { return m_control; }
 
   // References to different objects remain different when both have ended, so that they can be keys. A reference to an
   // object that has ended equals one that was never set.
   bool operator==(const Ref& other) const {
-    return m_life && other.m_life ? m_life == other.m_life : !get() && !other.get();
+    return m_control && other.m_control ? m_control == other.m_control : !get() && !other.get();
   }
   bool operator==(const T* other) const { return get() == other; }
   bool operator==(std::nullptr_t) const { return !get(); }
 
  private:
   T* m_object = nullptr;
-  Object::Life* m_life = nullptr;
+  Object::ControlBlock* m_control = nullptr;
 };
 
 }  // namespace rt

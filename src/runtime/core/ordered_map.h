@@ -92,10 +92,10 @@ class OrderedMap {
   void reserve(std::size_t count) { m_entries.reserve(count); }
 
  private:
-  static constexpr std::size_t kScan = 8;  // up to so many entries, a linear search is faster than the index
+  static constexpr std::size_t kMaxLinearSearch = 8;  // up to so many entries, a linear search is faster than the index
 
   // A slot of the hash index: part of the key's hash, and the number of its entry, from 1 on. 0: free.
-  struct Mark {
+  struct IndexSlot {
     std::uint32_t hash = 0, entry = 0;
   };
   static std::uint32_t HashOf(const Key& key) {
@@ -111,17 +111,17 @@ class OrderedMap {
     }
     const std::uint32_t hash = HashOf(key);
     for (std::size_t at = hash;; ++at) {
-      Mark mark = m_index[at & (m_index.size() - 1)];
-      if (!mark.entry) return m_entries.size();
-      if (mark.hash == hash && m_entries[mark.entry - 1].first == key) return mark.entry - 1;
+      IndexSlot slot = m_index[at & (m_index.size() - 1)];
+      if (!slot.entry) return m_entries.size();
+      if (slot.hash == hash && m_entries[slot.entry - 1].first == key) return slot.entry - 1;
     }
   }
   void Append(K key, V value) {
     m_entries.push_back({std::move(key), std::move(value)});
     if (m_entries.size() * 2 > m_index.size()) RebuildIndex();
-    else AddMark(m_entries.size() - 1);
+    else AddToIndex(m_entries.size() - 1);
   }
-  void AddMark(std::size_t entry) {
+  void AddToIndex(std::size_t entry) {
     const std::uint32_t hash = HashOf(m_entries[entry].first);
     std::size_t at = hash;
     while (m_index[at & (m_index.size() - 1)].entry) ++at;
@@ -129,14 +129,14 @@ class OrderedMap {
   }
   void RebuildIndex() {
     m_index.clear();
-    if (m_entries.size() <= kScan) return;
+    if (m_entries.size() <= kMaxLinearSearch) return;
     m_index.resize(std::bit_ceil(m_entries.size() * 3));
-    for (std::size_t i = 0; i < m_entries.size(); ++i) AddMark(i);
+    for (std::size_t i = 0; i < m_entries.size(); ++i) AddToIndex(i);
   }
 
   std::vector<Slot> m_entries;
   // Hash index with linear probing: a power of two in size and at most half full; empty for a small map.
-  std::vector<Mark> m_index;
+  std::vector<IndexSlot> m_index;
 };
 
 }  // namespace rt

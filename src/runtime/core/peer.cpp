@@ -8,17 +8,17 @@ Peer::Peer() : m_mailbox(std::make_shared<Mailbox>()) {}
 
 Peer::~Peer() {
   Scope scope(*this);
-  while (!m_wishes.empty()) {
-    auto wish = std::move(m_wishes.back());
-    m_wishes.pop_back();
-    wish();
+  while (!m_exitHandlers.empty()) {
+    auto handler = std::move(m_exitHandlers.back());
+    m_exitHandlers.pop_back();
+    handler();
   }
-  while (!m_order.empty()) {
-    std::size_t slot = m_order.back();
+  while (!m_creationOrder.empty()) {
+    std::size_t slot = m_creationOrder.back();
     State state = m_states[slot];
     state.destroy(state.data);  // the state remains readable meanwhile, for the objects that it owns
     m_states[slot] = {};
-    std::erase(m_order, slot);
+    std::erase(m_creationOrder, slot);
   }
 }
 
@@ -42,12 +42,12 @@ Peer::Scope::~Scope() {
 void Peer::Mailbox::Post(std::function<void()> action) {
   std::lock_guard guard(m_lock);
   m_actions.push_back(std::move(action));
-  m_filled = true;
+  m_hasActions = true;
 }
 
 std::vector<std::function<void()>> Peer::Mailbox::Take() {
   std::lock_guard guard(m_lock);
-  m_filled = false;
+  m_hasActions = false;
   return std::exchange(m_actions, {});
 }
 

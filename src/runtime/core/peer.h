@@ -28,7 +28,7 @@ class Peer {
 
   // Adds an exit handler. It runs when the peer ends, while all states still exist: the world destroys its objects
   // there.
-  void AtEnd(std::function<void()> wish) { m_wishes.push_back(std::move(wish)); }
+  void AddExitHandler(std::function<void()> handler) { m_exitHandlers.push_back(std::move(handler)); }
 
   // Makes a peer the running one for a scope.
   class Scope {
@@ -59,22 +59,22 @@ class Peer {
 
   static constinit inline thread_local Peer* t_current = nullptr;
   std::vector<State> m_states;
-  std::vector<std::size_t> m_order;  // slots in the order of their first use
-  std::vector<std::function<void()>> m_wishes;
+  std::vector<std::size_t> m_creationOrder;  // slots in the order of their first use
+  std::vector<std::function<void()>> m_exitHandlers;
   std::shared_ptr<Mailbox> m_mailbox;
 };
 
 class Peer::Mailbox {
  public:
   void Post(std::function<void()> action);
-  bool empty() const { return !m_filled; }
+  bool empty() const { return !m_hasActions; }
   // Takes out what has been posted so far, in order.
   std::vector<std::function<void()>> Take();
 
  private:
   std::mutex m_lock;
   std::vector<std::function<void()>> m_actions;
-  std::atomic<bool> m_filled = false;
+  std::atomic<bool> m_hasActions = false;
 };
 
 // The data of a static service, one set for each peer, made at its first use:
@@ -99,7 +99,7 @@ class PerPeer {
     // Looked up only now: making T may use other states for the first time, which moves this one.
     Peer::State& state = peer.StateAt(m_slot);
     state = {made.release(), [](void* data) { delete static_cast<T*>(data); }};
-    peer.m_order.push_back(m_slot);
+    peer.m_creationOrder.push_back(m_slot);
     return *static_cast<T*>(state.data);
   }
 

@@ -6,7 +6,7 @@
 
 namespace rt {
 
-static constexpr char32_t kBroken = 0xFFFD;
+static constexpr char32_t kReplacementCharacter = 0xFFFD;
 
 // Removes the first character from `text` and returns it. An invalid byte gives U+FFFD.
 static char32_t TakeCharacter(std::string_view& text) {
@@ -22,7 +22,7 @@ static char32_t TakeCharacter(std::string_view& text) {
   bool surrogate = character >= 0xD800 && character < 0xE000;
   if (length == 0 || tooLong || surrogate || character > 0x10FFFF) {
     text.remove_prefix(1);
-    return kBroken;
+    return kReplacementCharacter;
   }
   text.remove_prefix(length);
   return character;
@@ -51,7 +51,7 @@ std::string ToUtf8(std::u16string_view units) {
     char32_t character = units[i];
     if (character >= 0xD800 && character < 0xE000) {
       bool pair = character < 0xDC00 && i + 1 < units.size() && (units[i + 1] & 0xFC00) == 0xDC00;
-      character = pair ? ((character - 0xD7C0) << 10) + (units[++i] & 0x3FF) : kBroken;
+      character = pair ? ((character - 0xD7C0) << 10) + (units[++i] & 0x3FF) : kReplacementCharacter;
     }
     if (character < 0x80) {
       text += char(character);
@@ -86,7 +86,7 @@ std::string DecodeText(std::string_view bytes) {
       char32_t unit = 0;
       for (std::size_t i = 0; i < width; ++i)
         unit = unit << 8 | std::uint8_t(bytes[at + (lowFirst ? width - 1 - i : i)]);
-      Append(units, unit > 0x10FFFF ? kBroken : unit);
+      Append(units, unit > 0x10FFFF ? kReplacementCharacter : unit);
     }
     return ToUtf8(units);
   }

@@ -102,9 +102,9 @@ std::optional<std::int32_t> Type::EnumeratorNumber(std::string_view enumerator) 
 }
 
 namespace {
-using Lines = std::vector<const Type& (*)()>;
-Lines& registeredLines() {
-  static Lines lines;
+using TypeGetters = std::vector<const Type& (*)()>;
+TypeGetters& registeredTypes() {
+  static TypeGetters lines;
   return lines;
 }
 }  // namespace
@@ -166,13 +166,13 @@ void Inherit(Type& type, const Type& base, std::size_t offset) {
 }
 
 Registered::Registered(const Type& (*type)()) {
-  registeredLines().push_back(type);
+  registeredTypes().push_back(type);
 }
 
 const std::vector<const Type*>& allTypes() {
   static const std::vector<const Type*> types = [] {
     std::vector<const Type*> result;
-    for (auto* type : registeredLines()) result.push_back(&type());
+    for (auto* type : registeredTypes()) result.push_back(&type());
     return result;
   }();
   return types;

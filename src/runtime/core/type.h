@@ -507,7 +507,7 @@ Type DefineClass(const char* name, void (*describe)(ClassBuilder<C>&)) {
   if constexpr (std::is_base_of_v<Record, C>) {
     type.self = [](Record* record) -> void* { return static_cast<C*>(record); };
     if constexpr (std::is_default_constructible_v<C> && !std::is_abstract_v<C>) {
-      if constexpr (requires { C::kMadeByContent; }) type.create = []() -> Object* { return new C(); };
+      if constexpr (requires { C::kCreatedOnlyByContent; }) type.create = []() -> Object* { return new C(); };
       else type.make = []() -> std::shared_ptr<Record> { return std::make_shared<C>(); };
     }
   }

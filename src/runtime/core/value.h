@@ -81,13 +81,13 @@ class Value {
 
   // The value when it is of exactly this kind.
   template <class T>
-  const T* If() const {
+  const T* GetIf() const {
     return std::get_if<T>(&m_data);
   }
   // The record when it is of this class or one derived from it.
   template <class T>
   std::shared_ptr<T> Shared() const {
-    auto* record = If<std::shared_ptr<Record>>();
+    auto* record = GetIf<std::shared_ptr<Record>>();
     return record ? std::dynamic_pointer_cast<T>(*record) : nullptr;
   }
   template <class T>
@@ -96,7 +96,7 @@ class Value {
     return box ? &box->value : nullptr;
   }
   std::string_view text() const {
-    auto* text = If<std::string>();
+    auto* text = GetIf<std::string>();
     return text ? std::string_view(*text) : std::string_view();
   }
 
@@ -141,18 +141,18 @@ bool Value::To(T& out) const {
     out = Shared<typename T::element_type>();
     return out != nullptr;
   } else if constexpr (IsRef<T>::value) {
-    auto* object = If<Ref<Object>>();
+    auto* object = GetIf<Ref<Object>>();
     if (object) out = dynamic_cast<decltype(out.get())>(object->get());
     return bool(out);
   } else if constexpr (std::is_enum_v<T>) {
-    auto* value = If<EnumValue>();
+    auto* value = GetIf<EnumValue>();
     if (!value || value->type != &TypeOf<T>()) return false;
     out = T(value->number);
     return true;
   } else {
     using Kind = typename ValueAs<T>::type;
     if constexpr (IsKindOf<Kind, Data>::value) {
-      if (auto* same = If<Kind>()) {
+      if (auto* same = GetIf<Kind>()) {
         out = T(*same);
         return true;
       }
@@ -162,12 +162,12 @@ bool Value::To(T& out) const {
     }
     if constexpr (std::is_same_v<T, std::int32_t> || std::is_same_v<T, std::uint32_t> ||
                   std::is_same_v<T, std::uint64_t>) {
-      if (auto* wide = If<std::int64_t>()) {
+      if (auto* wide = GetIf<std::int64_t>()) {
         out = T(*wide);
         return true;
       }
     } else if constexpr (std::is_same_v<T, float>) {
-      if (auto* wide = If<double>()) {
+      if (auto* wide = GetIf<double>()) {
         out = float(*wide);
         return true;
       }

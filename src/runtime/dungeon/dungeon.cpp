@@ -18,7 +18,7 @@ Vec3 AtHeight(RoomShape::Point point, float y) {
 
 Dungeon::Tile MakeTile(const DungeonLayout::Room& room, Transform& root) {
   const DungeonRoom& source = *room.shape->source;
-  DungeonRoom& made = *World::current().Copy(source, AtHeight(room.at, 0), kQuarters[room.quarters], &root);
+  DungeonRoom& made = *World::current().Copy(source, AtHeight(room.at, 0), kQuarters[room.quarterTurns], &root);
   for (std::size_t number = 0; Doorway * doorway : made.doorways()) {
     bool open = room.open[number++];
     if (doorway->_Open) doorway->_Open->SetActive(open);
@@ -29,7 +29,8 @@ Dungeon::Tile MakeTile(const DungeonLayout::Room& room, Transform& root) {
 
 // Switches off props of the rule's group in these tiles, at random, until no more are left than the rule says. Props
 // that are off already don't count.
-void ThinOut(std::span<const std::vector<DungeonProp*>> tiles, const DungeonFlow::Props& rule, DungeonChance& chance) {
+void SwitchOffSurplus(std::span<const std::vector<DungeonProp*>> tiles, const DungeonFlow::Props& rule,
+                      DungeonRandom& random) {
   std::vector<SceneObject*> props;
   for (const auto& tile : tiles)
     for (DungeonProp* prop : tile) {
@@ -38,28 +39,28 @@ void ThinOut(std::span<const std::vector<DungeonProp*>> tiles, const DungeonFlow
       while (above->activeSelf()) above = above->parent();
       if (!above->parent()) props.push_back(&prop->object());  // only the root is off: the prop counts
     }
-  chance.Shuffle(props);
-  for (std::size_t i = chance.Within(rule.count); i < props.size(); ++i) props[i]->SetActive(false);
+  random.Shuffle(props);
+  for (std::size_t i = random.Within(rule.count); i < props.size(); ++i) props[i]->SetActive(false);
 }
 
-void ChooseProps(const Dungeon& dungeon, const DungeonFlow& flow, DungeonChance& chance) {
+void ChooseProps(const Dungeon& dungeon, const DungeonFlow& flow, DungeonRandom& random) {
   std::vector<std::vector<DungeonProp*>> tiles;
   for (const Dungeon::Tile& tile : dungeon.tiles) tiles.push_back(tile.object->GetAllInChildren<DungeonProp>());
   for (const DungeonFlow::Props& rule : flow.props) {
-    if (!rule.eachRoom) ThinOut(tiles, rule, chance);
+    if (!rule.eachRoom) SwitchOffSurplus(tiles, rule, random);
     else
-      for (const auto& tile : tiles) ThinOut({&tile, 1}, rule, chance);
+      for (const auto& tile : tiles) SwitchOffSurplus({&tile, 1}, rule, random);
   }
 }
 
-void Build(Dungeon& dungeon, const DungeonLayout& layout, const DungeonFlow& flow, DungeonChance& chance) {
+void Build(Dungeon& dungeon, const DungeonLayout& layout, const DungeonFlow& flow, DungeonRandom& random) {
   dungeon.root->SetActive(false);
   for (const DungeonLayout::Room& room : layout.rooms)
     dungeon.tiles.push_back(MakeTile(room, dungeon.root->transform()));
   dungeon.mainPathLength = layout.mainPathLength;
   dungeon.bounds = dungeon.tiles[0].bounds;
   for (const Dungeon::Tile& tile : dungeon.tiles) dungeon.bounds.Add(tile.bounds);
-  ChooseProps(dungeon, flow, chance);
+  ChooseProps(dungeon, flow, random);
 
   // Finds locks and key places by their numbers now: once the rooms are activated, they may change.
   auto room = [&](DungeonLayout::Place place) { return dungeon.tiles[place.room].object->Get<DungeonRoom>(); };
@@ -77,11 +78,11 @@ void Build(Dungeon& dungeon, const DungeonLayout& layout, const DungeonFlow& flo
 }  // namespace
 
 Dungeon Dungeon::Generate(const DungeonFlow& flow, int seed) {
-  DungeonChance chance(seed);
-  DungeonLayout layout(flow, chance);
+  DungeonRandom random(seed);
+  DungeonLayout layout(flow, random);
   Dungeon dungeon{.root = &World::current().Create("Dungeon")};
   try {
-    Build(dungeon, layout, flow, chance);
+    Build(dungeon, layout, flow, random);
   } catch (...) {
     World::current().DestroyImmediate(dungeon.root.get());
     throw;

@@ -8,11 +8,11 @@ namespace rt {
 namespace {
 
 constexpr int kAttempts = 200;
-constexpr int kTriesARoom = 60;  // a search that needs more is probably stuck: starting again is quicker
-constexpr int kTriesALoop = 1000;
-constexpr int kMostLoopPassages = 3;
-constexpr int kLeastShortcut = 4;  // a loop only joins rooms that are at least so many doorways apart
-constexpr int kMostCount = 1000;
+constexpr int kTriesPerRoom = 60;  // a search that needs more is probably stuck: starting again is quicker
+constexpr int kTriesPerLoop = 1000;
+constexpr int kMaxLoopPassages = 3;
+constexpr int kMinShortcut = 4;  // a loop only joins rooms that are at least so many doorways apart
+constexpr int kMaxCount = 1000;
 
 [[noreturn]] void Refuse(const DungeonFlow& flow, std::string_view why) {
   throw std::runtime_error(fmt::format("dungeon flow {}: {}", flow.path(), why));
@@ -26,12 +26,12 @@ int Opposite(int side) {
 
 RoomShape::Door DungeonLayout::Room::door(int number) const {
   RoomShape::Door door = shape->doors[number];
-  door.at = at + door.at.Turned(quarters);
-  door.side = (door.side + quarters) & 3;
+  door.at = at + door.at.Rotated(quarterTurns);
+  door.side = (door.side + quarterTurns) & 3;
   return door;
 }
 
-DungeonLayout::DungeonLayout(const DungeonFlow& flow, DungeonChance& chance) : m_flow(flow), m_chance(chance) {
+DungeonLayout::DungeonLayout(const DungeonFlow& flow, DungeonRandom& random) : m_flow(flow), m_random(random) {
   ReadFlow();
   for (int attempt = 0; attempt < kAttempts; ++attempt)
     if (TryOnce()) return;
@@ -49,7 +49,7 @@ void DungeonLayout::ReadFlow() {
       m_sets[name].push_back(&m_shapes.try_emplace(root.get(), *room).first->second);
     }
   auto check = [&](DungeonFlow::Range range, int least) {
-    if (range[0] < least || range[1] < range[0] || range[1] > kMostCount)
+    if (range[0] < least || range[1] < range[0] || range[1] > kMaxCount)
       Refuse(m_flow, fmt::format("[{}, {}] is no range from {} up", range[0], range[1], least));
   };
   if (m_flow.stretches.empty() || !m_flow.stretches[0].lock.empty()) Refuse(m_flow, "it needs a start without a lock");
@@ -76,11 +76,11 @@ bool DungeonLayout::TryOnce() {
   int stretches = int(m_flow.stretches.size());
   for (int stretch = 0; stretch < stretches; ++stretch) {
     DungeonFlow::Range branches = m_flow.stretches[stretch].branches;
-    int wanted = m_chance.Within(branches), laid = 0;
+    int wanted = m_random.Within(branches), laid = 0;
     while (laid < wanted && LayBranch(stretch)) ++laid;
     if (laid < branches[0]) return false;
   }
-  if (!HideKeys()) return false;
+  if (!PlaceKeys()) return false;
   for (int stretch = 0; stretch < stretches; ++stretch)
     for (int laid = 0; laid < m_flow.stretches[stretch].loops && LayLoop(stretch);) ++laid;
   return true;
@@ -88,20 +88,20 @@ bool DungeonLayout::TryOnce() {
 
 bool DungeonLayout::LayMainPath() {
   const Set& starts = set(m_flow.stretches[0].rooms);
-  const RoomShape* start = starts[m_chance.Below(starts.size())];
+  const RoomShape* start = starts[m_random.Below(starts.size())];
   rooms.push_back({.shape = start, .box = start->box});
 
   std::vector<Step> steps;
   for (int number = 0; const DungeonFlow::Stretch& stretch : m_flow.stretches) {
     std::size_t first = steps.size();
-    for (int left = m_chance.Within(stretch.count) - (number == 0); left > 0; --left)
+    for (int left = m_random.Within(stretch.count) - (number == 0); left > 0; --left)
       AddStep(steps, stretch.rooms, number);
     if (!stretch.lock.empty()) steps[first].locked = true;
     ++number;
   }
   mainPathLength = int(steps.size()) + 1;
-  m_triesLeft = kTriesARoom * mainPathLength;
-  if (!Extend(0, steps)) return false;
+  m_triesLeft = kTriesPerRoom * mainPathLength;
+  if (!AddRooms(0, steps)) return false;
 
   for (std::size_t i = 0; i < steps.size(); ++i) {
     if (!steps[i].locked) continue;
@@ -114,11 +114,11 @@ bool DungeonLayout::LayMainPath() {
 bool DungeonLayout::LayBranch(int stretch) {
   const DungeonFlow::Stretch& rule = m_flow.stretches[stretch];
   std::vector<Step> steps;
-  for (int left = m_chance.Within(rule.branchLength); left > 0; --left) AddStep(steps, rule.rooms, stretch);
+  for (int left = m_random.Within(rule.branchLength); left > 0; --left) AddStep(steps, rule.rooms, stretch);
   AddStep(steps, rule.ends, stretch);
-  for (int from : Forks(stretch)) {
-    m_triesLeft = kTriesARoom * int(steps.size());
-    if (Extend(from, steps)) return rooms.back().end = true;
+  for (int from : BranchingRooms(stretch)) {
+    m_triesLeft = kTriesPerRoom * int(steps.size());
+    if (AddRooms(from, steps)) return rooms.back().end = true;
   }
   return false;
 }
@@ -126,19 +126,19 @@ bool DungeonLayout::LayBranch(int stretch) {
 // Adds a second connection between two rooms of the same stretch: so it bypasses neither a lock nor a room that the
 // flow puts on the main path.
 bool DungeonLayout::LayLoop(int stretch) {
-  std::vector<int> forks = Forks(stretch);
-  for (std::vector<Step> steps; steps.size() <= kMostLoopPassages; steps.push_back({&set(m_flow.passages), stretch}))
+  std::vector<int> forks = BranchingRooms(stretch);
+  for (std::vector<Step> steps; steps.size() <= kMaxLoopPassages; steps.push_back({&set(m_flow.passages), stretch}))
     for (int from : forks) {
-      m_triesLeft = kTriesALoop;
+      m_triesLeft = kTriesPerLoop;
       std::vector<int> far = forks, distances = DistancesFrom(from);
-      std::erase_if(far, [&](int room) { return distances[room] < kLeastShortcut; });
-      if (!far.empty() && Extend(from, steps, [&](int last) { return Meet(last, far); })) return true;
+      std::erase_if(far, [&](int room) { return distances[room] < kMinShortcut; });
+      if (!far.empty() && AddRooms(from, steps, [&](int last) { return TryToJoin(last, far); })) return true;
     }
   return false;
 }
 
 // Joins the room to one of the others, if a doorway of each is at the same place.
-bool DungeonLayout::Meet(int room, const std::vector<int>& others) {
+bool DungeonLayout::TryToJoin(int room, const std::vector<int>& others) {
   for (int exit = 0; exit < std::ssize(rooms[room].shape->doors); ++exit) {
     if (rooms[room].open[exit]) continue;
     RoomShape::Door ours = rooms[room].door(exit);
@@ -153,7 +153,7 @@ bool DungeonLayout::Meet(int room, const std::vector<int>& others) {
   return false;
 }
 
-bool DungeonLayout::HideKeys() {
+bool DungeonLayout::PlaceKeys() {
   int first = 0;  // the stretch behind the previous lock
   auto lock = locks.begin();
   for (int locked = 0; lock != locks.end(); ++locked) {
@@ -162,10 +162,10 @@ bool DungeonLayout::HideKeys() {
     for (int i = 0; i < std::ssize(rooms); ++i) {
       const Room& room = rooms[i];
       if (room.stretch < first || room.stretch >= locked || room.shape->keyPlaces == 0) continue;
-      if (best < 0 || room.detour >= rooms[best].detour) best = i;
+      if (best < 0 || room.stepsOffMainPath >= rooms[best].stepsOffMainPath) best = i;
     }
     if (best < 0) return false;
-    lock++->keyPlace = {best, m_chance.Below(rooms[best].shape->keyPlaces)};
+    lock++->keyPlace = {best, m_random.Below(rooms[best].shape->keyPlaces)};
     first = locked;
   }
   return true;
@@ -174,21 +174,21 @@ bool DungeonLayout::HideKeys() {
 // --- placing rooms
 
 void DungeonLayout::AddStep(std::vector<Step>& steps, const std::string& setName, int stretch) {
-  if (m_chance.Below(100) < m_flow.passagePercent) steps.push_back({&set(m_flow.passages), stretch});
+  if (m_random.Below(100) < m_flow.passagePercent) steps.push_back({&set(m_flow.passages), stretch});
   steps.push_back({&set(setName), stretch});
 }
 
-bool DungeonLayout::Extend(int from, std::span<const Step> steps, const std::function<bool(int)>& accept) {
+bool DungeonLayout::AddRooms(int from, std::span<const Step> steps, const std::function<bool(int)>& accept) {
   if (steps.empty()) return !accept || accept(from);
-  int exits = int(rooms[from].shape->doors.size()), firstExit = m_chance.Below(exits);
-  for (const RoomShape* shape : ByNeed(*steps[0].set)) {
-    int entries = int(shape->doors.size()), firstEntry = m_chance.Below(entries);
+  int exits = int(rooms[from].shape->doors.size()), firstExit = m_random.Below(exits);
+  for (const RoomShape* shape : LeastUsedFirst(*steps[0].set)) {
+    int entries = int(shape->doors.size()), firstEntry = m_random.Below(entries);
     for (int i = 0; i < exits * entries; ++i) {
       Place exit{from, (firstExit + i / entries) % exits};
       if (rooms[from].open[exit.number]) continue;
       if (--m_triesLeft < 0) return false;
       if (!Attach(exit, *shape, (firstEntry + i) % entries, steps[0])) continue;
-      if (Extend(int(rooms.size()) - 1, steps.subspan(1), accept)) return true;
+      if (AddRooms(int(rooms.size()) - 1, steps.subspan(1), accept)) return true;
       Detach();
     }
   }
@@ -197,12 +197,13 @@ bool DungeonLayout::Extend(int from, std::span<const Step> steps, const std::fun
 
 bool DungeonLayout::Attach(Place exit, const RoomShape& shape, int entry, const Step& step) {
   RoomShape::Door out = rooms[exit.room].door(exit.number), in = shape.doors[entry];
-  int quarters = (Opposite(out.side) - in.side) & 3;
-  if (in.width != out.width || (quarters != 0 && !shape.source->_Turns)) return false;
+  int quarterTurns = (Opposite(out.side) - in.side) & 3;
+  if (in.width != out.width || (quarterTurns != 0 && !shape.source->_Turns)) return false;
   if (step.locked && !in.lockable && !out.lockable) return false;
 
-  RoomShape::Point at = out.at - in.at.Turned(quarters);
-  auto box = RoomShape::Box::Between(at + shape.box.min.Turned(quarters), at + shape.box.max.Turned(quarters));
+  RoomShape::Point at = out.at - in.at.Rotated(quarterTurns);
+  auto box =
+      RoomShape::Box::Between(at + shape.box.min.Rotated(quarterTurns), at + shape.box.max.Rotated(quarterTurns));
   RoomShape::Box whole = box;
   for (const Room& other : rooms) {
     if (other.box.Overlaps(box)) return false;
@@ -211,7 +212,8 @@ bool DungeonLayout::Attach(Place exit, const RoomShape& shape, int entry, const 
   if (std::max(whole.max.x - whole.min.x, whole.max.z - whole.min.z) > m_flow.span) return false;
 
   int number = int(rooms.size());
-  rooms.push_back({&shape, at, quarters, box, step.stretch, number < mainPathLength ? 0 : rooms[exit.room].detour + 1});
+  rooms.push_back({&shape, at, quarterTurns, box, step.stretch,
+                   number < mainPathLength ? 0 : rooms[exit.room].stepsOffMainPath + 1});
   Open({exit, {number, entry}});
   return true;
 }
@@ -232,21 +234,21 @@ void DungeonLayout::Open(Join join) {
 
 // The rooms of a set, shuffled, but those that the dungeon has least of first: so a room is repeated only when all have
 // been used.
-DungeonLayout::Set DungeonLayout::ByNeed(const Set& set) {
+DungeonLayout::Set DungeonLayout::LeastUsedFirst(const Set& set) {
   Set shapes = set;
-  m_chance.Shuffle(shapes);
+  m_random.Shuffle(shapes);
   std::ranges::stable_sort(shapes, {}, [&](auto* shape) { return std::ranges::count(rooms, shape, &Room::shape); });
   return shapes;
 }
 
 // The rooms of a stretch where another branch or loop could begin, shuffled.
-std::vector<int> DungeonLayout::Forks(int stretch) {
+std::vector<int> DungeonLayout::BranchingRooms(int stretch) {
   std::vector<int> forks;
   for (int i = 0; const Room& room : rooms) {
     if (room.stretch == stretch && !room.end && room.open.count() < room.shape->doors.size()) forks.push_back(i);
     ++i;
   }
-  m_chance.Shuffle(forks);
+  m_random.Shuffle(forks);
   return forks;
 }
 

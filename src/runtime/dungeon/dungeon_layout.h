@@ -5,8 +5,8 @@
 #include <map>
 #include <span>
 
-#include "runtime/dungeon/dungeon_chance.h"
 #include "runtime/dungeon/dungeon_flow.h"
+#include "runtime/dungeon/dungeon_random.h"
 #include "runtime/dungeon/room_shape.h"
 
 namespace rt {
@@ -22,12 +22,12 @@ class DungeonLayout {
   struct Room {
     const RoomShape* shape = nullptr;
     RoomShape::Point at;
-    int quarters = 0;
+    int quarterTurns = 0;
     RoomShape::Box box;
     int stretch = 0;
-    int detour = 0;  // rooms between this one and the main path, including this one
+    int stepsOffMainPath = 0;  // rooms between this one and the main path, including this one
     bool end = false;
-    std::bitset<RoomShape::kMostDoors> open;
+    std::bitset<RoomShape::kMaxDoors> open;
 
     RoomShape::Door door(int number) const;  // the doorway with its position and side in the dungeon
   };
@@ -39,7 +39,7 @@ class DungeonLayout {
     Place doorway, keyPlace;
   };
 
-  DungeonLayout(const DungeonFlow& flow, DungeonChance& chance);  // throws when the flow is invalid, or nothing fits
+  DungeonLayout(const DungeonFlow& flow, DungeonRandom& random);  // throws when the flow is invalid, or nothing fits
   DungeonLayout(const DungeonLayout&) = delete;
 
   std::vector<Room> rooms;  // the main path first
@@ -64,23 +64,23 @@ class DungeonLayout {
   bool LayMainPath();
   bool LayBranch(int stretch);
   bool LayLoop(int stretch);
-  bool Meet(int room, const std::vector<int>& others);
-  bool HideKeys();
+  bool TryToJoin(int room, const std::vector<int>& others);
+  bool PlaceKeys();
 
   void AddStep(std::vector<Step>& steps, const std::string& setName, int stretch);
   // Adds a row of rooms, one for each step, that begins at the room `from` and for whose last room `accept` returns
   // true. If it finds none, it returns false and changes nothing.
-  bool Extend(int from, std::span<const Step> steps, const std::function<bool(int last)>& accept = {});
+  bool AddRooms(int from, std::span<const Step> steps, const std::function<bool(int last)>& accept = {});
   bool Attach(Place exit, const RoomShape& shape, int entry, const Step& step);
   void Detach();
   void Open(Join join);
 
-  Set ByNeed(const Set& set);
-  std::vector<int> Forks(int stretch);
+  Set LeastUsedFirst(const Set& set);
+  std::vector<int> BranchingRooms(int stretch);
   std::vector<int> DistancesFrom(int room) const;
 
   const DungeonFlow& m_flow;
-  DungeonChance& m_chance;
+  DungeonRandom& m_random;
   // Not to be iterated: its order is that of addresses, and so differs from run to run.
   std::map<const SceneObject*, RoomShape> m_shapes;
   std::map<std::string, Set> m_sets;

@@ -35,7 +35,7 @@ RoomShape::RoomShape(const DungeonRoom& room)
     if (side == sides.end()) Refuse(*doorway, "not on a side of the box");
     doors.push_back({at, int(side - sides.begin()), doorway->_Width, doorway->lock() != nullptr});
   }
-  if (doors.empty() || doors.size() > kMostDoors) Refuse(room, fmt::format("it has {} doorways", doors.size()));
+  if (doors.empty() || doors.size() > kMaxDoors) Refuse(room, fmt::format("it has {} doorways", doors.size()));
 }
 
 }  // namespace rt

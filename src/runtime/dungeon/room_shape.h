@@ -9,7 +9,7 @@ class DungeonRoom;
 
 // A room as the generator sees it: from above, in whole metres.
 struct RoomShape {
-  static constexpr std::size_t kMostDoors = 32;
+  static constexpr std::size_t kMaxDoors = 32;
 
   struct Point {
     int x = 0, z = 0;
@@ -17,9 +17,9 @@ struct RoomShape {
     Point operator+(Point b) const { return {x + b.x, z + b.z}; }
     Point operator-(Point b) const { return {x - b.x, z - b.z}; }
     bool operator==(const Point&) const = default;
-    Point Turned(int quarters) const {  // clockwise, seen from above
-      Point turned = quarters & 1 ? Point{z, -x} : *this;
-      return quarters & 2 ? Point{} - turned : turned;
+    Point Rotated(int quarterTurns) const {  // clockwise, seen from above
+      Point turned = quarterTurns & 1 ? Point{z, -x} : *this;
+      return quarterTurns & 2 ? Point{} - turned : turned;
     }
   };
 

@@ -7,7 +7,7 @@
 
 namespace rt {
 
-static bool HeardTogether(const InputConfig& config, const ControllerMap& one, const ControllerMap& other) {
+static bool AreActiveTogether(const InputConfig& config, const ControllerMap& one, const ControllerMap& other) {
   if (one.category == other.category) return one.layout == other.layout;
   auto names = [&](auto& category, auto& name) {
     return std::ranges::count(config.FindCategory(category)->heardWith, name);
@@ -74,10 +74,10 @@ bool BindingMapper::Bind(Source source, ControllerMap& map) {
   const InputConfig& config = InputMapping::current().config();
   const Binding wanted{m_target->action, m_target->direction == Direction::Negative, source};
 
-  std::vector<ControllerMap*> rivals;
+  std::vector<ControllerMap*> conflicts;
   for (ControllerMap& other : *m_target->player->maps(*m_target->controller)) {
-    if (!HeardTogether(config, map, other)) continue;
-    rivals.push_back(&other);
+    if (!AreActiveTogether(config, map, other)) continue;
+    conflicts.push_back(&other);
     for (const Binding& binding : other.bindings) {
       if (binding.source != source || binding == wanted) continue;
       const bool isProtected = !other.userAssignable || config.actions[std::size_t(binding.action)].isProtected;
@@ -87,7 +87,7 @@ bool BindingMapper::Bind(Source source, ControllerMap& map) {
 
   // The new binding takes the place of the old one: the first of an action is the one that is shown.
   if (m_target->replace == wanted) return true;
-  for (ControllerMap* rival : rivals)
+  for (ControllerMap* rival : conflicts)
     std::erase_if(rival->bindings, [&](const Binding& binding) { return binding.source == source; });
   auto old = std::ranges::find(map.bindings, m_target->replace.value_or(wanted));
   if (old != map.bindings.end()) *old = wanted;

@@ -8,19 +8,19 @@ namespace rt {
 void Element::Set(float value) {
   // Merges queued values. A value needs a frame of its own only if it presses or releases the element, and the next one
   // undoes that.
-  if (m_waiting > 0) {
-    int last = Side(m_queue[m_waiting - 1]), before = Side(m_waiting > 1 ? m_queue[m_waiting - 2] : m_value);
-    if (last == Side(value) || last == before || m_waiting == m_queue.size()) --m_waiting;
+  if (m_queued > 0) {
+    int last = Side(m_queue[m_queued - 1]), before = Side(m_queued > 1 ? m_queue[m_queued - 2] : m_value);
+    if (last == Side(value) || last == before || m_queued == m_queue.size()) --m_queued;
   }
-  m_queue[m_waiting++] = value;
+  m_queue[m_queued++] = value;
 }
 
 void Element::Advance() {
-  m_turned = m_waiting > 0 && Side(m_queue[0]) != Side(m_value);
-  if (m_waiting == 0) return;
+  m_justToggled = m_queued > 0 && Side(m_queue[0]) != Side(m_value);
+  if (m_queued == 0) return;
   m_value = m_queue[0];
   std::shift_left(m_queue.begin(), m_queue.end(), 1);
-  --m_waiting;
+  --m_queued;
   if (Side(m_value) == 0) m_muted = false;
 }
 
@@ -46,25 +46,25 @@ void Controller::ResetCalibration() {
 void Controller::Set(int element, float value) {
   if (element < 0 || element >= int(m_elements.size())) return;
   m_elements[std::size_t(element)].Set(value);
-  m_stirred = true;
+  m_hasChanges = true;
 }
 
-void Controller::LetGo() {
+void Controller::ReleaseAll() {
   for (Element& element : m_elements) element.Set(0);
-  m_stirred = true;
+  m_hasChanges = true;
 }
 
 void Controller::Advance() {
   m_pressed.reset();
   m_buttonDown = false;
-  if (!std::exchange(m_stirred, false)) return;
+  if (!std::exchange(m_hasChanges, false)) return;
 
   const int firstButton = int(m_elements.size()) - buttonCount();
   for (int number = 0; Element & element : m_elements) {
     Source source{number++};
-    if (element.resting()) continue;
+    if (element.isIdle()) continue;
     element.Advance();
-    m_stirred = true;
+    m_hasChanges = true;
     source.negative = element.wentDown(true);
     if (!element.wentDown(source.negative)) continue;
     if (!m_pressed) m_pressed = source;

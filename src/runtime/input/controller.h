@@ -33,16 +33,16 @@ class Element {
     float way = negative ? -m_value : m_value;
     return way > deadZone && !m_muted ? (way - deadZone) / (1 - deadZone) : 0;
   }
-  bool wentDown(bool negative) const { return m_turned && Side(m_value) == (negative ? -1 : 1); }
-  bool resting() const { return !m_waiting && !m_turned; }  // Advance would change nothing
+  bool wentDown(bool negative) const { return m_justToggled && Side(m_value) == (negative ? -1 : 1); }
+  bool isIdle() const { return !m_queued && !m_justToggled; }  // Advance would change nothing
 
  private:
   static int Side(float value) { return (value > kPressed) - (value < -kPressed); }
 
   float m_value = 0;
   std::array<float, 4> m_queue{};
-  std::uint8_t m_waiting = 0;
-  bool m_turned = false;  // the element was pressed or released in this frame
+  std::uint8_t m_queued = 0;
+  bool m_justToggled = false;  // the element was pressed or released in this frame
   bool m_muted = false;
 };
 
@@ -67,7 +67,7 @@ class Controller {
   void ResetCalibration();
 
   void Set(int element, float value);  // ignores elements that the device doesn't have
-  void LetGo();                        // releases all elements
+  void ReleaseAll();                   // releases all elements
   void Advance();
 
   float strength(Source source) const { return m_elements[std::size_t(source.element)].strength(source.negative); }
@@ -77,7 +77,7 @@ class Controller {
 
  private:
   std::vector<Element> m_elements;
-  bool m_stirred = false;  // some element has changed, or has values in its queue
+  bool m_hasChanges = false;  // some element has changed, or has values in its queue
   std::optional<Source> m_pressed;
   bool m_buttonDown = false;
   int m_lastActive = 0;

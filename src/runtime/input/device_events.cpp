@@ -16,12 +16,12 @@ static void Pump() {
 }
 
 void DeviceEvents::Listen(std::function<void(const SDL_Event&)> listener) {
-  if (s_listeners->empty()) World::current().Join(World::Stage::Devices, &Pump);
+  if (s_listeners->empty()) World::current().RegisterStep(World::Stage::Devices, &Pump);
   s_listeners->push_back(std::move(listener));
 }
 
 void DeviceEvents::Send(const SDL_Event& event) {
-  for (auto& listener : *s_listeners) Guarded("device event", [&] { listener(event); });
+  for (auto& listener : *s_listeners) CatchAndLog("device event", [&] { listener(event); });
 }
 
 }  // namespace rt

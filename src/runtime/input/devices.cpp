@@ -33,7 +33,7 @@ static Vec2 WindowToFramebuffer(Vec2 inWindow, Vec2 window) {
   return picture * 0.5f + Vec2{fromMiddle.x, -fromMiddle.y};
 }
 
-static bool WritesOrEdits(SDL_Keycode key) {
+static bool IsTextKey(SDL_Keycode key) {
   if (key >= SDLK_KP_DIVIDE && key <= SDLK_KP_PERIOD) return key != SDLK_KP_ENTER;
   if (key >= SDLK_SPACE && !(key & SDLK_SCANCODE_MASK)) return true;
   return key == SDLK_TAB || key == SDLK_BACKSPACE || key == SDLK_LEFT || key == SDLK_RIGHT || key == SDLK_HOME ||
@@ -48,7 +48,7 @@ Devices::Devices() {
   keyboard.deviceGuid = {0, 1};
   mouse.deviceGuid = {0, 2};
   DeviceEvents::Listen([this](const SDL_Event& event) { Read(event); });
-  World::current().Join(World::Stage::Devices, [this] { Advance(); });
+  World::current().RegisterStep(World::Stage::Devices, [this] { Advance(); });
 }
 
 // --- between two frames
@@ -67,7 +67,7 @@ void Devices::Read(const SDL_Event& event) {
     case SDL_FINGERUP: return ReadFinger(event);
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) LoseFocus();
-      if (event.window.event == SDL_WINDOWEVENT_LEAVE) m_nextInput.pointing.push_back({Pointing::Kind::Cancel});
+      if (event.window.event == SDL_WINDOWEVENT_LEAVE) m_nextInput.pointing.push_back({PointerInput::Kind::Cancel});
       return;
     default: return gamepads.Read(event);
   }
@@ -78,18 +78,18 @@ void Devices::ReadKey(const SDL_Event& event) {
   if (event.type == SDL_KEYUP) return keyboard.Set(key.scancode, 0);
   m_nextInput.typing.push_back(
       {.key = key.sym, .shift = bool(key.mod & KMOD_SHIFT), .control = bool(key.mod & KMOD_CTRL)});
-  if (!event.key.repeat && !(writing && WritesOrEdits(key.sym))) keyboard.Set(key.scancode, 1);
+  if (!event.key.repeat && !(textInputActive && IsTextKey(key.sym))) keyboard.Set(key.scancode, 1);
 }
 
 void Devices::ReadMouse(const SDL_Event& event) {
-  using enum Pointing::Kind;
+  using enum PointerInput::Kind;
   // `which` and `windowID` are at the same place in all mouse events, so `motion` can be read for each of them.
-  if (event.motion.which == SDL_TOUCH_MOUSEID && !touchesAsMouse) return;
+  if (event.motion.which == SDL_TOUCH_MOUSEID && !touchMovesMouse) return;
   auto moveTo = [&](int x, int y) {
-    m_mouseAt = WindowToFramebuffer({float(x), float(y)}, WindowSize(event.motion.windowID));
+    m_mousePosition = WindowToFramebuffer({float(x), float(y)}, WindowSize(event.motion.windowID));
   };
-  auto report = [&](Pointing::Kind kind, float notches = 0) {
-    m_nextInput.pointing.push_back({.kind = kind, .position = m_mouseAt, .notches = notches});
+  auto report = [&](PointerInput::Kind kind, float notches = 0) {
+    m_nextInput.pointing.push_back({.kind = kind, .position = m_mousePosition, .notches = notches});
   };
 
   if (event.type == SDL_MOUSEMOTION) {
@@ -108,10 +108,10 @@ void Devices::ReadMouse(const SDL_Event& event) {
 }
 
 void Devices::ReadFinger(const SDL_Event& event) {
-  using enum Pointing::Kind;
+  using enum PointerInput::Kind;
   const SDL_TouchFingerEvent& touch = event.tfinger;
   if (touch.touchId == SDL_MOUSE_TOUCHID) return;
-  const Pointing::Kind kind = event.type == SDL_FINGERDOWN ? Press : event.type == SDL_FINGERUP ? Release : Move;
+  const PointerInput::Kind kind = event.type == SDL_FINGERDOWN ? Press : event.type == SDL_FINGERUP ? Release : Move;
 
   auto contact = std::ranges::find_if(m_contacts, [&](Contact& c) { return c.down && c.systemId == touch.fingerId; });
   if (contact == m_contacts.end() && kind == Press) contact = std::ranges::find(m_contacts, false, &Contact::down);
@@ -124,12 +124,12 @@ void Devices::ReadFinger(const SDL_Event& event) {
 
 // Releases everything that is held: from now on the other window gets the releases.
 void Devices::LoseFocus() {
-  keyboard.LetGo();
-  mouse.LetGo();
-  m_nextInput.pointing.push_back({Pointing::Kind::Cancel});
+  keyboard.ReleaseAll();
+  mouse.ReleaseAll();
+  m_nextInput.pointing.push_back({PointerInput::Kind::Cancel});
   for (int id = 0; Contact & contact : m_contacts) {
     if (std::exchange(contact.down, false))
-      m_nextInput.pointing.push_back({Pointing::Kind::Cancel, true, id, contact.position});
+      m_nextInput.pointing.push_back({PointerInput::Kind::Cancel, true, id, contact.position});
     ++id;
   }
 }
@@ -151,8 +151,8 @@ void Devices::AdvanceFingers() {
   using enum Finger::Phase;
   const float elapsed = Clock::current().unscaledDelta;
   m_fingers.clear();
-  for (const Pointing& event : m_input.pointing) {
-    constexpr Finger::Phase kPhases[] = {Moved, Began, Ended, Cancelled};  // by Pointing::Kind
+  for (const PointerInput& event : m_input.pointing) {
+    constexpr Finger::Phase kPhases[] = {Moved, Began, Ended, Cancelled};  // by PointerInput::Kind
     if (event.finger) m_fingers.push_back({event.id, kPhases[int(event.kind)], event.position, elapsed});
   }
   for (int id = 0; const Contact& contact : m_contacts) {

@@ -15,7 +15,7 @@ struct Finger {
 
 // Events for the interface, in the order in which they happened: Pointing from the mouse and fingers, Typing from the
 // keyboard.
-struct Pointing {
+struct PointerInput {
   enum class Kind { Move, Press, Release, Cancel, Wheel };
   Kind kind;
   bool finger = false;
@@ -23,7 +23,7 @@ struct Pointing {
   Vec2 position;
   float notches = 0;  // notches of the wheel; up is positive
 };
-struct Typing {
+struct KeyInput {
   std::string text;  // typed, or empty for a key
   int key = 0;       // an SDL_Keycode; held keys repeat
   bool shift = false, control = false;
@@ -38,13 +38,13 @@ class Devices {
   Controller keyboard{ControllerType::Keyboard, 0}, mouse{ControllerType::Mouse, 0};
   Gamepads gamepads;
 
-  Vec2 mouseAt() const { return m_mouseAt; }  // pixels of the picture, from its lower left corner
+  Vec2 mousePosition() const { return m_mousePosition; }  // pixels of the picture, from its lower left corner
   const std::vector<Finger>& fingers() const { return m_fingers; }
-  const std::vector<Pointing>& pointing() const { return m_input.pointing; }
-  const std::vector<Typing>& typing() const { return m_input.typing; }
+  const std::vector<PointerInput>& pointing() const { return m_input.pointing; }
+  const std::vector<KeyInput>& typing() const { return m_input.typing; }
 
-  bool touchesAsMouse = true;  // the first finger also moves and clicks the mouse, as the system reports it
-  bool writing = false;        // a text is being typed: keys that write or edit it don't trigger actions
+  bool touchMovesMouse = true;   // the first finger also moves and clicks the mouse, as the system reports it
+  bool textInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
 
  private:
   struct Contact {
@@ -53,8 +53,8 @@ class Devices {
     Vec2 position;
   };
   struct InputEvents {
-    std::vector<Pointing> pointing;
-    std::vector<Typing> typing;
+    std::vector<PointerInput> pointing;
+    std::vector<KeyInput> typing;
   };
 
   void Read(const SDL_Event& event);
@@ -66,7 +66,7 @@ class Devices {
   void AdvanceFingers();
 
   InputEvents m_nextInput, m_input;
-  Vec2 m_mouseAt;
+  Vec2 m_mousePosition;
   std::array<Contact, 10> m_contacts;  // by the finger's id
   std::vector<Finger> m_fingers;
 };

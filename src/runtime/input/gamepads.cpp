@@ -63,15 +63,15 @@ void Gamepads::Read(const SDL_Event& event) {
   switch (event.type) {
     case SDL_JOYDEVICEADDED: return Connect(event.jdevice.which);
     case SDL_JOYDEVICEREMOVED:
-      if (Pad* pad = Plugged(event.jdevice.which)) Disconnect(*pad);
+      if (Pad* pad = FindByInstance(event.jdevice.which)) Disconnect(*pad);
       return;
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP:
-      if (Pad* pad = Plugged(event.cbutton.which))
+      if (Pad* pad = FindByInstance(event.cbutton.which))
         pad->controller.Set(kFirstPadButton + event.cbutton.button, event.cbutton.state == SDL_PRESSED);
       return;
     case SDL_CONTROLLERAXISMOTION:
-      if (Pad* pad = Plugged(event.caxis.which))
+      if (Pad* pad = FindByInstance(event.caxis.which))
         pad->controller.Set(event.caxis.axis, std::max(-1.0f, float(event.caxis.value) / SDL_JOYSTICK_AXIS_MAX));
       return;
   }
@@ -84,13 +84,13 @@ Controller* Gamepads::Find(int id) const {
 
 void Gamepads::Connect(int deviceIndex) {
   const SDL_JoystickID instance = SDL_JoystickGetDeviceInstanceID(deviceIndex);
-  if (Plugged(instance)) return;
+  if (FindByInstance(instance)) return;
   if (!SDL_IsGameController(deviceIndex)) AssumeCommonLayout(deviceIndex);
   SDL_GameController* handle = SDL_GameControllerOpen(deviceIndex);
   if (!handle) return;
 
-  Pad& pad =
-      Recognise(ModelOf(deviceIndex) + Text(SDL_GameControllerGetSerial(handle)), Text(SDL_GameControllerPath(handle)));
+  Pad& pad = FindOrAddPad(ModelOf(deviceIndex) + Text(SDL_GameControllerGetSerial(handle)),
+                          Text(SDL_GameControllerPath(handle)));
   pad.handle = handle;
   pad.instance = instance;
   Controller& controller = pad.controller;
@@ -112,7 +112,7 @@ void Gamepads::Disconnect(Pad& pad) {
 
 // Finds a gamepad that was plugged in before, or adds a new one. Two of the same model without serial numbers can only
 // be distinguished by their ports.
-Gamepads::Pad& Gamepads::Recognise(const std::string& model, const std::string& port) {
+Gamepads::Pad& Gamepads::FindOrAddPad(const std::string& model, const std::string& port) {
   Pad* known = nullptr;
   for (auto& pad : m_pads)
     if (!pad->handle && pad->model == model && (!known || (pad->port == port && known->port != port)))
@@ -126,7 +126,7 @@ Gamepads::Pad& Gamepads::Recognise(const std::string& model, const std::string& 
   return *known;
 }
 
-Gamepads::Pad* Gamepads::Plugged(int instance) {
+Gamepads::Pad* Gamepads::FindByInstance(int instance) {
   for (auto& pad : m_pads)
     if (pad->handle && pad->instance == instance) return pad.get();
   return nullptr;

@@ -26,8 +26,8 @@ class Gamepads {
   struct Pad;
   void Connect(int deviceIndex);
   void Disconnect(Pad& pad);
-  Pad& Recognise(const std::string& model, const std::string& port);
-  Pad* Plugged(int instance);
+  Pad& FindOrAddPad(const std::string& model, const std::string& port);
+  Pad* FindByInstance(int instance);
 
   std::vector<std::unique_ptr<Pad>> m_pads;  // by id
   std::vector<Controller*> m_connected;

@@ -17,7 +17,7 @@ void InputMapping::Start(InputConfig config) {
   if (std::exchange(m_started, true)) return;
   m_config = std::move(config);
   for (const MapRecord& record : m_config.maps)
-    Guarded("a default controller map", [&] { m_defaults.push_back(ControllerMap::FromRecord(record, m_config)); });
+    CatchAndLog("a default controller map", [&] { m_defaults.push_back(ControllerMap::FromRecord(record, m_config)); });
 
   Devices& devices = Devices::current();
   for (const PlayerConfig& wanted : m_config.players) {
@@ -30,7 +30,7 @@ void InputMapping::Start(InputConfig config) {
   devices.gamepads.onDisconnecting.Add(this, [this](Controller& pad) {
     for (InputPlayer& player : m_players) player.Remove(pad);
   });
-  World::current().Join(World::Stage::Devices, [this] { Advance(); });
+  World::current().RegisterStep(World::Stage::Devices, [this] { Advance(); });
 }
 
 InputPlayer* InputMapping::FindPlayer(std::string_view name) {

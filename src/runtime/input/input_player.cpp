@@ -15,7 +15,7 @@ void ButtonState::Advance(float strength, float seconds) {
 
 InputPlayer::InputPlayer(int number, std::string playerName, std::size_t actionCount,
                          const std::vector<ControllerMap>& defaults)
-    : id(number), name(std::move(playerName)), m_defaults(&defaults), m_states(actionCount), m_pushes(actionCount) {}
+    : id(number), name(std::move(playerName)), m_defaults(&defaults), m_states(actionCount), m_strengths(actionCount) {}
 
 // --- actions
 
@@ -32,25 +32,25 @@ std::vector<Controller*> InputPlayer::Sources(int action) const {
 }
 
 void InputPlayer::Advance(float seconds) {
-  std::ranges::fill(m_pushes, std::array<float, 2>());
+  std::ranges::fill(m_strengths, std::array<float, 2>());
   for (const Held& held : m_held)
     for (const ControllerMap& map : held.maps) {
       if (!InUse(map)) continue;
       for (const Binding& binding : map.bindings) {
-        float& push = m_pushes[std::size_t(binding.action)][binding.negative];
+        float& push = m_strengths[std::size_t(binding.action)][binding.negative];
         push = std::max(push, held.controller->strength(binding.source));
       }
     }
 
   for (std::size_t action = 0; action < m_states.size(); ++action) {
     ActionState& state = m_states[action];
-    state.value = m_pushes[action][0] - m_pushes[action][1];
+    state.value = m_strengths[action][0] - m_strengths[action][1];
     state.positive.Advance(state.value, seconds);
     state.negative.Advance(-state.value, seconds);
   }
 }
 
-void InputPlayer::UseUp(int action) {
+void InputPlayer::ConsumePress(int action) {
   for (const Held& held : m_held)
     for (const ControllerMap& map : held.maps)
       for (const Binding& binding : map.bindings)
@@ -63,7 +63,7 @@ void InputPlayer::UseUp(int action) {
 
 // --- controllers
 
-Controller* InputPlayer::Latest(ControllerType type) const {
+Controller* InputPlayer::LastUsed(ControllerType type) const {
   Controller* latest = nullptr;
   for (const Held& held : m_held)
     if (held.controller->type == type && (!latest || held.controller->lastActive() > latest->lastActive()))

@@ -33,11 +33,11 @@ class InputPlayer {
   bool playing = false;  // for the game to set and read: input works the same either way
 
   // --- actions
-  const ActionState& state(int action) const { return action < 0 ? kNever : m_states[std::size_t(action)]; }
+  const ActionState& state(int action) const { return action < 0 ? kInactive : m_states[std::size_t(action)]; }
   std::vector<Controller*> Sources(int action) const;  // the controllers that trigger the action now
   void Advance(float seconds);                         // reads the controllers: once a frame
   // Ignores the keys and buttons that are pressed for it, in all actions, until they are released.
-  void UseUp(int action);
+  void ConsumePress(int action);
 
   // --- controllers
   struct Held {
@@ -46,7 +46,7 @@ class InputPlayer {
   };
   const std::vector<Held>& held() const { return m_held; }
   bool Has(const Controller& controller) const { return maps(controller) != nullptr; }
-  Controller* Latest(ControllerType type) const;  // the one used last, else the first; null when it holds none
+  Controller* LastUsed(ControllerType type) const;  // the one used last, else the first; null when it holds none
   void Add(Controller& controller);
   void Remove(const Controller& controller);
   void RemoveAll(ControllerType type);
@@ -59,7 +59,7 @@ class InputPlayer {
   std::vector<LayoutRule> layoutRules;                           // if two apply to a category, the first one counts
 
  private:
-  static constexpr ActionState kNever{};
+  static constexpr ActionState kInactive{};
   bool InUse(const ControllerMap& map) const;
   std::vector<ControllerMap> DefaultsFor(ControllerType type) const;
 
@@ -67,7 +67,7 @@ class InputPlayer {
   std::vector<Held> m_held;
   std::vector<std::string> m_disabled;         // categories
   std::vector<ActionState> m_states;           // by action
-  std::vector<std::array<float, 2>> m_pushes;  // by action: the strengths of its positive and its negative side
+  std::vector<std::array<float, 2>> m_strengths;  // by action: the strengths of its positive and its negative side
 };
 
 }  // namespace rt

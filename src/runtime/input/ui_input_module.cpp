@@ -21,17 +21,17 @@ namespace rt {
 
 // By Answer: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is longer
 // than the time between two attacks.
-constexpr double kRests[] = {0.25, 0.5, 0.8};
-constexpr double kGlance = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
-constexpr double kAim = 0.5;      // seconds that it takes to move the pointer to an answer as well
-constexpr double kMostHaste = 3;  // seconds after a Deliberate prompt in which early presses restart the delay
+constexpr double kPromptDelays[] = {0.25, 0.5, 0.8};
+constexpr double kMinViewTime = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
+constexpr double kMinAimTime = 0.5;    // seconds that it takes to move the pointer to an answer as well
+constexpr double kRestartWindow = 3;   // seconds after a Deliberate prompt in which early presses restart the delay
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
   if (text) Focus::Type(text.get());
 }
 
-static void Write(const Typing& event) {
+static void Write(const KeyInput& event) {
   static constexpr std::pair<SDL_Keycode, EditKey> kEdits[] = {
       {SDLK_LEFT, EditKey::Left}, {SDLK_RIGHT, EditKey::Right},         {SDLK_HOME, EditKey::Home},
       {SDLK_END, EditKey::End},   {SDLK_BACKSPACE, EditKey::Backspace}, {SDLK_DELETE, EditKey::Delete}};
@@ -45,10 +45,10 @@ static void Write(const Typing& event) {
 }
 
 // Tells the system whether a text is being typed. Only then does it compose letters and show its on-screen keyboard.
-static void SetWriting(bool writing) {
-  Devices::current().writing = writing;
-  if (writing == bool(SDL_IsTextInputActive())) return;
-  if (writing) SDL_StartTextInput();
+static void SetTextInput(bool textInputActive) {
+  Devices::current().textInputActive = textInputActive;
+  if (textInputActive == bool(SDL_IsTextInputActive())) return;
+  if (textInputActive) SDL_StartTextInput();
   else SDL_StopTextInput();
 }
 
@@ -63,26 +63,26 @@ void UiInputModule::OnEnable() {
 
 void UiInputModule::Feed() {
   Devices& devices = Devices::current();
-  NoteDevices();
-  for (const Pointing& event : devices.pointing()) Point(event);
-  for (const Typing& event : devices.typing())
+  TrackDevices();
+  for (const PointerInput& event : devices.pointing()) Point(event);
+  for (const KeyInput& event : devices.typing())
     if (Focus::typing()) Write(event);
   // Iterates by index, since a handler may change `players`.
   auto& all = InputMapping::current().players();
-  NotePresses();
+  TrackPresses();
   for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));
   // With a keyboard, a focused text field takes letters at once. Without one it has to be pressed first, since the
   // system's on-screen keyboard covers half the screen.
   if (m_hasKeys) Focus::BeginTyping();
-  SetWriting(Focus::typing());
+  SetTextInput(Focus::typing());
 }
 
-void UiInputModule::NoteDevices() {
+void UiInputModule::TrackDevices() {
   const Devices& devices = Devices::current();
   auto used = [](const Controller* device) { return device->lastActive() == Clock::current().frame; };
   const bool key = used(&devices.keyboard), pad = std::ranges::any_of(devices.gamepads.connected(), used);
   if (key || pad) Focus::ShowRing();
-  for (const Pointing& event : devices.pointing()) m_hasKeys = !event.finger;
+  for (const PointerInput& event : devices.pointing()) m_hasKeys = !event.finger;
   if (key || pad) m_hasKeys = key;
 }
 
@@ -98,66 +98,69 @@ void UiInputModule::IgnoreHeldDirections() {
   }
 }
 
-void UiInputModule::Expect(Answer answer) {
-  if (answer == Answer::Deliberate) m_deliberateSince = Clock::current().unscaledTime;
-  auto wait = [&](Hand& hand) { hand.answersFrom = std::max(hand.answersFrom, hand.lastPress + kRests[int(answer)]); };
-  std::ranges::for_each(m_hands, wait);
+void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
+  if (answer == PromptDelay::Deliberate) m_deliberateSince = Clock::current().unscaledTime;
+  auto wait = [&](PressHistory& history) {
+    history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(answer)]);
+  };
+  std::ranges::for_each(m_histories, wait);
   wait(m_mouse);
   IgnoreHeldDirections();
 }
 
 // Notes the presses of all players, also of those who don't control the interface now: a press may be an attack, or the
 // first half of a double press, just before a prompt comes up for that player.
-void UiInputModule::NotePresses() {
+void UiInputModule::TrackPresses() {
   const auto& all = InputMapping::current().players();
-  m_hands.resize(all.size());
+  m_histories.resize(all.size());
   for (const InputPlayer& player : all)
     if (player.state(m_submit).positive.down())
-      m_hands[std::size_t(player.id)].lastPress = Clock::current().unscaledTime;
+      m_histories[std::size_t(player.id)].lastPress = Clock::current().unscaledTime;
 }
 
 bool UiInputModule::deliberateRecently() const {
-  return Clock::current().unscaledTime - m_deliberateSince < kMostHaste;
+  return Clock::current().unscaledTime - m_deliberateSince < kRestartWindow;
 }
 
-bool UiInputModule::Answers(const Hand& hand, double glance) const {
+bool UiInputModule::Accepts(const PressHistory& history, double minViewTime) const {
   const double now = Clock::current().unscaledTime;
-  return now >= hand.answersFrom && now - m_deliberateSince >= glance;
+  return now >= history.acceptedFrom && now - m_deliberateSince >= minViewTime;
 }
 
-void UiInputModule::RestartDelay(Hand& hand) const {
-  if (deliberateRecently()) hand.answersFrom = Clock::current().unscaledTime + kRests[int(Answer::Deliberate)];
+void UiInputModule::RestartDelay(PressHistory& history) const {
+  if (deliberateRecently())
+    history.acceptedFrom = Clock::current().unscaledTime + kPromptDelays[int(PromptDelay::Deliberate)];
 }
 
 // Whether a click counts as an answer. Clicks at another place than the last one need no pause between them.
-bool UiInputModule::ClickAnswers(Vec2 position) {
+bool UiInputModule::AcceptsClick(Vec2 position) {
   constexpr float kSamePlace = 30;  // units
   const bool same = (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlace * Canvas::pixelsPerUnit();
   m_mouse.lastPress = Clock::current().unscaledTime;
-  if (!same) m_mouse.answersFrom = 0;
-  const bool answers = Answers(m_mouse, kAim);
+  if (!same) m_mouse.acceptedFrom = 0;
+  const bool answers = Accepts(m_mouse, kMinAimTime);
   if (!answers) TracePress("the interface ignores the click: too soon for what has just come up");
   if (!answers && same) RestartDelay(m_mouse);
   return answers;
 }
 
-void UiInputModule::Point(const Pointing& event) {
+void UiInputModule::Point(const PointerInput& event) {
   if (!(event.finger ? allowTouchInput : allowMouseInput)) return;
   const int id = event.finger ? event.id : PointerEvent::kMouse;
   switch (event.kind) {
-    case Pointing::Kind::Move: return Focus::PointerMove(event.position, id);
-    case Pointing::Kind::Press:
-      return ClickAnswers(event.position) ? Focus::PointerDown(event.position, id)
+    case PointerInput::Kind::Move: return Focus::PointerMove(event.position, id);
+    case PointerInput::Kind::Press:
+      return AcceptsClick(event.position) ? Focus::PointerDown(event.position, id)
                                           : Focus::PointerMove(event.position, id);
-    case Pointing::Kind::Release: return Focus::PointerUp(event.position, id);
-    case Pointing::Kind::Cancel: return Focus::PointerLost(id);
-    case Pointing::Kind::Wheel: return Focus::Wheel(event.position, event.notches);
+    case PointerInput::Kind::Release: return Focus::PointerUp(event.position, id);
+    case PointerInput::Kind::Cancel: return Focus::PointerLost(id);
+    case PointerInput::Kind::Wheel: return Focus::Wheel(event.position, event.notches);
   }
 }
 
 void UiInputModule::Navigate(InputPlayer& player) {
-  Hand& hand = m_hands[std::size_t(player.id)];
-  const bool answers = Answers(hand, kGlance), submits = player.state(m_submit).positive.down();
+  PressHistory& history = m_histories[std::size_t(player.id)];
+  const bool answers = Accepts(history, kMinViewTime), submits = player.state(m_submit).positive.down();
   const ActionState &x = player.state(m_horizontal), &y = player.state(m_vertical);
   m_heldX &= IsPushed(x);
   m_heldY &= IsPushed(y);
@@ -173,15 +176,15 @@ void UiInputModule::Navigate(InputPlayer& player) {
   // Changing the selection too early restarts the delay, too: otherwise the next press would confirm the wrong answer.
   // A direction that was held before the prompt came up doesn't count: the hero was walking.
   const double shownFor = Clock::current().unscaledTime - m_deliberateSince;
-  const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kGlance &&
-                       shownFor < kRests[int(Answer::Deliberate)];
-  if ((submits || chooses) && !answers) RestartDelay(hand);
+  const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kMinViewTime &&
+                       shownFor < kPromptDelays[int(PromptDelay::Deliberate)];
+  if ((submits || chooses) && !answers) RestartDelay(history);
   if (submits) TracePress("the interface {}", answers ? "submits" : "ignores it: too soon for what has just come up");
   if (submits && answers) Focus::Submit();
   // Uses up a press that closes a dropdown: it must not also close the window, or use a skill, which has the same
   // button on a gamepad.
   if (player.state(m_cancel).positive.down() && ((deliberateRecently() && !answers) || Focus::Cancel()))
-    player.UseUp(m_cancel);
+    player.ConsumePress(m_cancel);
 }
 
 }  // namespace rt

@@ -6,11 +6,11 @@
 namespace rt {
 
 class InputPlayer;
-struct Pointing;
+struct PointerInput;
 
 // Debounce for prompts: how long a player must have pressed nothing before a press can answer what has just come up. An
 // earlier press was meant for what was there before.
-enum class Answer {
+enum class PromptDelay {
   Quick,  // the next page of a dialogue: some read fast, so it only ignores the second half of a double press
   Usual,  // half a second: nobody has read anything new any sooner
   // For what may come up in the middle of a fight: an early press restarts the delay, so a player who hammers has to
@@ -31,30 +31,30 @@ class UiInputModule : public Component {
   void OnEnable() override;
   void Feed();
   // Call it when a prompt comes up: ignores presses that were meant for what was there before.
-  void Expect(Answer answer);
+  void IgnoreEarlyPresses(PromptDelay answer);
   void IgnoreHeldDirections();  // until they are released
 
  private:
   // Debounce state of one player, or of the mouse. Times are unscaled seconds.
-  struct Hand {
+  struct PressHistory {
     double lastPress = -1;
-    double answersFrom = 0;  // earlier presses are ignored
+    double acceptedFrom = 0;  // earlier presses are ignored
   };
 
-  void NoteDevices();
-  void NotePresses();
+  void TrackDevices();
+  void TrackPresses();
   bool deliberateRecently() const;  // a Deliberate prompt has come up in the last few seconds
-  // Whether a press counts now; `glance`: how many seconds a Deliberate prompt must have been visible.
-  bool Answers(const Hand& hand, double glance) const;
-  void RestartDelay(Hand& hand) const;  // after a press that came too early
-  bool ClickAnswers(Vec2 position);
-  void Point(const Pointing& event);
+  // Whether a press counts now; `minViewTime`: how many seconds a Deliberate prompt must have been visible.
+  bool Accepts(const PressHistory& history, double minViewTime) const;
+  void RestartDelay(PressHistory& history) const;  // after a press that came too early
+  bool AcceptsClick(Vec2 position);
+  void Point(const PointerInput& event);
   void Navigate(InputPlayer& player);
 
   bool m_hasKeys = false;  // the device used last was the keyboard or the mouse, not a gamepad or a finger
   bool m_heldX = false, m_heldY = false;  // held since before IgnoreHeldDirections, so it is ignored
-  std::vector<Hand> m_hands;              // by player
-  Hand m_mouse;
+  std::vector<PressHistory> m_histories;  // by player
+  PressHistory m_mouse;
   Vec2 m_lastClickAt;
   double m_deliberateSince = -10;  // when the last Deliberate prompt came up
   int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;

@@ -19,7 +19,7 @@ RT_DESCRIBE(rt::NavAgent) {
 namespace rt {
 
 constexpr float kRescueRadius = 5;  // when a bake removes the ground below an agent, it looks so far for new ground
-constexpr float kThere = 0.001f;    // a corner this near counts as reached
+constexpr float kArrivalDistance = 0.001f;  // a corner this near counts as reached
 
 void NavAgent::OnEnable() {
   NavCrowd::current().agents.push_back(this);
@@ -28,36 +28,36 @@ void NavAgent::OnEnable() {
 void NavAgent::OnDisable() {
   std::erase(NavCrowd::current().agents, this);
   m_ground = nullptr;
-  StandOn({0, position()});
+  SetSpot({0, position()});
 }
 
 // --- place
 
 // Adapts to a new mesh, and to an object that other code has moved.
-void NavAgent::KeepUp() {
+void NavAgent::SyncWithObject() {
   NavGround* live = running() ? Navigation::ground(_AgentType) : nullptr;
   Vec3 position = transform().position();
   bool moved = position != m_objectPosition, newGround = live != m_ground.get();
   m_objectPosition = position;
   m_ground = live;
-  if (!live) return StandOn({0, position});
+  if (!live) return SetSpot({0, position});
   if (!moved && !newGround) return;
 
   bool stoodHere = onMesh() && !moved;
   if (stoodHere) position = m_spot.position;
   NavSpot spot = live->Under(position, _AreaMask);
   if (!spot && stoodHere) spot = live->Nearest(position, kRescueRadius, _AreaMask);
-  StandOn(spot ? spot : NavSpot{0, position});
+  SetSpot(spot ? spot : NavSpot{0, position});
   if (newGround) PlaceObject();
-  else m_carried = true;
+  else m_movedByOthers = true;
 }
 
-void NavAgent::StandOn(NavSpot spot) {
+void NavAgent::SetSpot(NavSpot spot) {
   m_spot = spot;
   if (!spot) return ResetPath();
   if (!hasPath()) return;
   bool allowed = (m_path.m_filter.areaMask & ~_AreaMask) == 0;
-  if (!allowed || !m_ground->Advance(m_path, spot)) FindWayTo(m_path.corners().back(), m_path.m_filter);
+  if (!allowed || !m_ground->Advance(m_path, spot)) FindPathTo(m_path.corners().back(), m_path.m_filter);
 }
 
 void NavAgent::PlaceObject() {
@@ -69,30 +69,30 @@ void NavAgent::PlaceObject() {
 bool NavAgent::Warp(Vec3 position) {
   ResetPath();
   if (position != transform().position()) transform().SetPosition(position);
-  m_ground = nullptr;  // makes KeepUp look for the ground anew
+  m_ground = nullptr;  // makes SyncWithObject look for the ground anew
   m_spot = {};
-  KeepUp();
+  SyncWithObject();
   return onMesh();
 }
 
 void NavAgent::SetPosition(Vec3 position) {
-  KeepUp();
+  SyncWithObject();
   NavSpot spot = m_ground ? m_ground->Under(position, _AreaMask) : NavSpot();
-  StandOn(spot ? spot : NavSpot{0, position});
+  SetSpot(spot ? spot : NavSpot{0, position});
   PlaceObject();
 }
 
 void NavAgent::Move(Vec3 offset) {
-  KeepUp();
+  SyncWithObject();
   if (!onMesh() || Flat(offset) == Vec3()) return;
-  StandOn(m_ground->Slide(m_spot, offset, _AreaMask));
+  SetSpot(m_ground->Slide(m_spot, offset, _AreaMask));
   PlaceObject();
 }
 
 // --- path
 
 bool NavAgent::SetDestination(Vec3 goal) {
-  KeepUp();
+  SyncWithObject();
   if (!onMesh() || !m_ground->Under(goal, _AreaMask)) return false;
   m_goal = goal;
   m_pending = true;
@@ -100,22 +100,22 @@ bool NavAgent::SetDestination(Vec3 goal) {
 }
 
 bool NavAgent::FindPath(Vec3 goal, NavPath& path) {
-  KeepUp();
+  SyncWithObject();
   if (onMesh()) return m_ground->FindPath(m_spot, goal, filter(), path);
   path.Clear();
   return false;
 }
 
-Vec3 NavAgent::Reach(Vec3 goal) {
-  KeepUp();
+Vec3 NavAgent::SlideTowards(Vec3 goal) {
+  SyncWithObject();
   return onMesh() ? m_ground->Slide(m_spot, goal - position(), _AreaMask).position : position();
 }
 
 bool NavAgent::SetPath(const NavPath& path) {
-  KeepUp();
+  SyncWithObject();
   m_pending = false;
   m_path = path;
-  StandOn(m_spot);
+  SetSpot(m_spot);
   return hasPath();
 }
 
@@ -123,15 +123,15 @@ void NavAgent::ResetPath() {
   m_pending = false;
   m_path.Clear();
   m_velocity = {};
-  m_heldWay = 0;
+  m_blockedDistance = 0;
 }
 
 void NavAgent::Plan() {
-  if (std::exchange(m_pending, false)) FindWayTo(m_goal, filter());
+  if (std::exchange(m_pending, false)) FindPathTo(m_goal, filter());
 }
 
 // Takes a complete path, or none.
-void NavAgent::FindWayTo(Vec3 goal, NavFilter filter) {
+void NavAgent::FindPathTo(Vec3 goal, NavFilter filter) {
   filter.areaMask &= _AreaMask;
   NavSpot end = m_ground->Under(goal, filter.areaMask);
   if (!m_ground->Connected(m_spot, end, filter.areaMask)) return m_path.Clear();
@@ -145,11 +145,11 @@ Vec3 NavAgent::destination() const {
 }
 
 float NavAgent::remainingDistance() const {
-  return m_pending ? INFINITY : WayLeft();
+  return m_pending ? INFINITY : PathLengthLeft();
 }
 
 // Ignores heights: where two polygons meet, one place may have two.
-float NavAgent::WayLeft() const {
+float NavAgent::PathLengthLeft() const {
   const std::vector<Vec3>& corners = m_path.corners();
   float length = 0;
   for (std::size_t i = 1; i < corners.size(); ++i) length += Flat(corners[i] - corners[i - 1]).Length();
@@ -161,13 +161,13 @@ float NavAgent::WayLeft() const {
 // Horizontal, and zero at the end of the path.
 Vec3 NavAgent::ToNextCorner() const {
   for (Vec3 corner : m_path.corners())
-    if (Vec3 way = Flat(corner - position()); way.Length() > kThere) return way;
+    if (Vec3 way = Flat(corner - position()); way.Length() > kArrivalDistance) return way;
   return {};
 }
 
 Vec3 NavAgent::desiredVelocity() const {
   if (m_stopped) return {};
-  return ToNextCorner().Normalized() * std::min(_Speed, std::sqrt(2 * _Acceleration * WayLeft()));
+  return ToNextCorner().Normalized() * std::min(_Speed, std::sqrt(2 * _Acceleration * PathLengthLeft()));
 }
 
 // Returns this frame's movement. An agent that wants to stand does so at once, without braking.
@@ -176,7 +176,7 @@ Vec3 NavAgent::Accelerate(Vec3 wish, float seconds) {
   Vec3 change = wish - m_velocity;
   m_velocity += change.Normalized() * std::min(change.Length(), _Acceleration * seconds);
   Vec3 step = m_velocity * seconds;
-  return WayLeft() < step.Length() ? Flat(m_path.corners().back() - position()) : step;
+  return PathLengthLeft() < step.Length() ? Flat(m_path.corners().back() - position()) : step;
 }
 
 void NavAgent::Turn(float seconds) {
@@ -190,10 +190,10 @@ void NavAgent::Turn(float seconds) {
 
 // Cached, since an agent that dodges others hardly moves: searches again only when it has moved a little.
 const std::vector<NavWall>& NavAgent::WallsWithin(float radius) {
-  constexpr float kLittleWay = 0.25f;  // metres
+  constexpr float kCacheTolerance = 0.25f;  // metres
   if (m_walls.ground != m_ground || m_walls.areaMask != _AreaMask || m_walls.radius != radius ||
-      Distance(m_walls.from, position()) > kLittleWay) {
-    m_ground->FindWalls(m_spot, radius + kLittleWay, _AreaMask, m_walls.found);
+      Distance(m_walls.from, position()) > kCacheTolerance) {
+    m_ground->FindWalls(m_spot, radius + kCacheTolerance, _AreaMask, m_walls.found);
     m_walls = {m_ground, _AreaMask, radius, position(), std::move(m_walls.found)};
   }
   return m_walls.found;

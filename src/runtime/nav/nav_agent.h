@@ -42,7 +42,7 @@ class NavAgent : public Component {
   // which also comes in a pause. A goal that can't be reached gives no path.
   bool SetDestination(Vec3 goal);
   bool FindPath(Vec3 goal, NavPath& path);  // from the agent's position, over its areas; doesn't walk the path
-  Vec3 Reach(Vec3 goal);                    // where a straight run at the goal ends, sliding along the edges
+  Vec3 SlideTowards(Vec3 goal);             // where a straight run at the goal ends, sliding along the edges
   // accepts a partial path, and one that starts elsewhere; false: the agent now has no path
   bool SetPath(const NavPath& path);
   void ResetPath();
@@ -61,13 +61,13 @@ class NavAgent : public Component {
 
  private:
   friend class NavCrowd;
-  void KeepUp();
-  void StandOn(NavSpot spot);
+  void SyncWithObject();
+  void SetSpot(NavSpot spot);
   void PlaceObject();
   NavFilter filter() const { return {_AgentType, _AreaMask, m_costs}; }
   void Plan();
-  void FindWayTo(Vec3 goal, NavFilter filter);
-  float WayLeft() const;
+  void FindPathTo(Vec3 goal, NavFilter filter);
+  float PathLengthLeft() const;
   Vec3 ToNextCorner() const;
   Vec3 Accelerate(Vec3 wish, float seconds);
   void Turn(float seconds);
@@ -76,7 +76,7 @@ class NavAgent : public Component {
   Ref<NavGround> m_ground;  // the mesh that `m_spot` is on
   NavSpot m_spot;
   Vec3 m_objectPosition;   // the object's position when the agent last set or read it
-  bool m_carried = false;  // something else has moved the object since the last step
+  bool m_movedByOthers = false;  // something else has moved the object since the last step
 
   std::array<float, kNavAreas> m_costs = NavFilter().costs;
   NavPath m_path;
@@ -91,8 +91,9 @@ class NavAgent : public Component {
     Vec3 from;
     std::vector<NavWall> found;
   } m_walls;  // cached by WallsWithin
-  Vec3 m_heldAt;
-  float m_heldWay = 0;  // how many metres the agent would have walked from m_heldAt by now if nobody blocked it
+  Vec3 m_blockedAt;
+  float m_blockedDistance =
+      0;  // how many metres the agent would have walked from m_blockedAt by now if nobody blocked it
 };
 
 }  // namespace rt

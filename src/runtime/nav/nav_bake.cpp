@@ -45,13 +45,15 @@ NavLevel::NavLevel(const std::vector<NavSource>& sources, const NavSettings& set
       case NavSource::Shape::Mesh: {
         if (!mesh || !mesh->readable) break;
         auto& copy = copies[mesh.get()];
-        if (!copy) copy = TrianglesOf(*mesh->Whole());
+        if (!copy) copy = TrianglesOf(*mesh->WithVertices());
         bodies.push_back({copy, transform, area, false});
         break;
       }
-      case NavSource::Shape::Box: bodies.push_back({box, transform * Matrix4::Place({}, {}, size), area, true}); break;
+      case NavSource::Shape::Box:
+        bodies.push_back({box, transform * Matrix4::Compose({}, {}, size), area, true});
+        break;
       case NavSource::Shape::Sphere:
-        bodies.push_back({sphere, transform * Matrix4::Place({}, {}, kOne * (size.x * 2)), area, true});
+        bodies.push_back({sphere, transform * Matrix4::Compose({}, {}, kOne * (size.x * 2)), area, true});
         break;
       case NavSource::Shape::Capsule: {
         Vec3 sides{size.x, std::max(size.x, size.y), size.x};
@@ -69,7 +71,7 @@ namespace {
 
 constexpr float kVoxelHeight = 0.05f;  // so low that a sample of radius 0.1 finds the ground under somebody's feet
 constexpr float kHoleReach = 1;        // units that a hole reaches above and below the obstacle's centre
-constexpr float kMostTiles = 1 << 20;
+constexpr float kMaxTiles = 1 << 20;
 
 void Check(bool holds, const char* otherwise) {
   if (!holds) throw std::runtime_error(otherwise);
@@ -84,11 +86,11 @@ auto Own(T* made, void (*free)(T*)) {
 
 // The library keeps 0 for holes, so a voxel holds its area plus one.
 unsigned char VoxelArea(int area) {
-  return area == kNavNoWalking ? RC_NULL_AREA : static_cast<unsigned char>(area + 1);
+  return area == kNavNotWalkable ? RC_NULL_AREA : static_cast<unsigned char>(area + 1);
 }
 
 // Areas are marked in this order: a later mark overwrites an earlier one, so the strongest area comes last.
-int Strength(int area) {
+int AreaPriority(int area) {
   return area == 0 ? 0 : kNavAreas - area;
 }
 
@@ -121,10 +123,10 @@ struct Marker {
 
   explicit Marker(const NavLevel::Modifier& box) : toLocal(box.transform.Inverse()), area(box.area) {
     local.extents = Vec3{std::abs(box.size.x), std::abs(box.size.y), std::abs(box.size.z)} * 0.5f;
-    world.center = box.transform.Point({});
+    world.center = box.transform.TransformPoint({});
     for (float x : {-1.0f, 1.0f})
       for (float y : {-1.0f, 1.0f})
-        for (float z : {-1.0f, 1.0f}) world.Add(box.transform.Point(Scale(local.extents, {x, y, z})));
+        for (float z : {-1.0f, 1.0f}) world.Add(box.transform.TransformPoint(Scale(local.extents, {x, y, z})));
   }
 };
 
@@ -155,11 +157,11 @@ class Grid {
     for (const NavLevel::Body& body : level.bodies) Add(body, std::cos(level.settings.slope * kToRadians));
     for (const NavLevel::Modifier& modifier : level.modifiers) {
       Marker marker(modifier);
-      EachTile(marker.world.min(), marker.world.max(), [&](Tile& tile) { tile.markers.push_back(marker); });
+      ForEachTile(marker.world.min(), marker.world.max(), [&](Tile& tile) { tile.markers.push_back(marker); });
     }
     for (const NavHole& hole : holes) {
       Vec3 half = kOne * hole.radius;
-      EachTile(hole.center - half, hole.center + half, [&](Tile& tile) { tile.holes.push_back(hole); });
+      ForEachTile(hole.center - half, hole.center + half, [&](Tile& tile) { tile.holes.push_back(hole); });
     }
   }
 
@@ -194,13 +196,13 @@ class Grid {
     side = float(config.tileSize) * config.cs;
     border = float(config.borderSize) * config.cs;
     float across = std::max(1.0f, std::ceil(size.x / side)), along = std::max(1.0f, std::ceil(size.z / side));
-    Check(across * along <= kMostTiles, "the level is too large for tiles of this size");
+    Check(across * along <= kMaxTiles, "the level is too large for tiles of this size");
     columns = int(across);
     rows = int(along);
     tiles.resize(columns * rows);
   }
 
-  void EachTile(Vec3 min, Vec3 max, auto&& visit) {
+  void ForEachTile(Vec3 min, Vec3 max, auto&& visit) {
     Vec3 margin = kOne * border, from = (min - margin - origin) / side, to = (max + margin - origin) / side;
     auto [left, right] = CellsOf(from.x, to.x, columns);
     auto [near, far] = CellsOf(from.z, to.z, rows);
@@ -210,16 +212,18 @@ class Grid {
 
   void Add(const NavLevel::Body& body, float leastUp) {
     const Matrix4& place = body.transform;
-    bool mirrored = Dot(Cross(place.Direction(kRight), place.Direction(kUp)), place.Direction(kForward)) < 0;
+    bool mirrored = Dot(Cross(place.TransformDirection(kRight), place.TransformDirection(kUp)),
+                        place.TransformDirection(kForward)) < 0;
     const NavLevel::Triangles& local = *body.triangles;
     for (std::size_t i = 0; i < local.size(); i += 3) {
-      Vec3 a = place.Point(local[i]), b = place.Point(local[i + 1]), c = place.Point(local[i + 2]);
+      Vec3 a = place.TransformPoint(local[i]), b = place.TransformPoint(local[i + 1]),
+           c = place.TransformPoint(local[i + 2]);
       if (mirrored) std::swap(b, c);
       Vec3 front = Cross(b - a, c - a);  // clockwise in a left-handed space
       unsigned char area = front.y > leastUp * front.Length() ? VoxelArea(0) : RC_NULL_AREA;
       Vec3 min{std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y}), std::min({a.z, b.z, c.z})};
       Vec3 max{std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y}), std::max({a.z, b.z, c.z})};
-      EachTile(min, max, [&](Tile& tile) {
+      ForEachTile(min, max, [&](Tile& tile) {
         if (tile.pieces.empty() || tile.pieces.back().body != &body) tile.pieces.push_back({&body, max.y});
         Piece& piece = tile.pieces.back();
         piece.top = std::max(piece.top, max.y);
@@ -265,7 +269,7 @@ class TileBake {
   }
 
   // Rasterizes a piece by itself, and visits the lowest span of every column that it touches.
-  void EachColumn(const Piece& piece, auto&& visit) {
+  void ForEachColumn(const Piece& piece, auto&& visit) {
     rcHeightfield alone;
     Create(alone);
     Rasterize(piece, alone);
@@ -275,7 +279,7 @@ class TileBake {
   }
 
   // Visits the floors in a column: with their height in voxels, and their area, which the visitor may change.
-  void EachFloor(int x, int z, auto&& visit) {
+  void ForEachFloor(int x, int z, auto&& visit) {
     const rcCompactCell& cell = m_ground.cells[x + z * m_ground.width];
     for (unsigned i = cell.index; i < unsigned(cell.index + cell.count); ++i)
       if (m_ground.areas[i] != RC_NULL_AREA) visit(int(m_ground.spans[i].y), m_ground.areas[i]);
@@ -292,7 +296,7 @@ class TileBake {
         Rasterize(piece, field);
         continue;
       }
-      EachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
+      ForEachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
         const rcSpan* highest = &lowest;
         while (highest->next) highest = highest->next;
         // If a body sticks out of the top of the bounds, only its bottom is here.
@@ -311,8 +315,8 @@ class TileBake {
 
   void MarkAreas(Tile& tile) {
     std::erase_if(tile.pieces, [](const Piece& piece) { return piece.body->area == 0; });
-    std::ranges::sort(tile.pieces, {}, [](const Piece& piece) { return Strength(piece.body->area); });
-    std::ranges::sort(tile.markers, {}, [](const Marker& marker) { return Strength(marker.area); });
+    std::ranges::sort(tile.pieces, {}, [](const Piece& piece) { return AreaPriority(piece.body->area); });
+    std::ranges::sort(tile.markers, {}, [](const Marker& marker) { return AreaPriority(marker.area); });
     for (const Piece& piece : tile.pieces) Mark(piece);
     for (const Marker& marker : tile.markers) Mark(marker);
     for (const NavHole& hole : tile.holes) {
@@ -323,8 +327,8 @@ class TileBake {
 
   // Gives the area of this piece to the walkable voxels on its surface.
   void Mark(const Piece& piece) {
-    EachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
-      EachFloor(x, z, [&](int y, unsigned char& area) {
+    ForEachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
+      ForEachFloor(x, z, [&](int y, unsigned char& area) {
         for (const rcSpan* span = &lowest; span; span = span->next)
           if (std::abs(int(span->smax) - y) <= 1) area = VoxelArea(piece.body->area);
       });
@@ -336,13 +340,14 @@ class TileBake {
     Vec3 from = (marker.world.min() - m_min) / m_config.cs, to = (marker.world.max() - m_min) / m_config.cs;
     auto [left, right] = CellsOf(from.x, to.x, m_ground.width);
     auto [near, far] = CellsOf(from.z, to.z, m_ground.height);
-    Vec3 voxel{m_config.cs, m_config.ch, m_config.cs}, up = marker.toLocal.Direction(kUp * m_config.ch);
+    Vec3 voxel{m_config.cs, m_config.ch, m_config.cs}, up = marker.toLocal.TransformDirection(kUp * m_config.ch);
     unsigned char mark = VoxelArea(marker.area);
     for (int z = near; z < far; ++z)
       for (int x = left; x < right; ++x)
-        EachFloor(x, z, [&](int y, unsigned char& area) {
+        ForEachFloor(x, z, [&](int y, unsigned char& area) {
           if (area == mark) return;
-          Vec3 point = marker.toLocal.Point(m_min + Scale({float(x) + 0.5f, float(y) - 0.5f, float(z) + 0.5f}, voxel));
+          Vec3 point =
+              marker.toLocal.TransformPoint(m_min + Scale({float(x) + 0.5f, float(y) - 0.5f, float(z) + 0.5f}, voxel));
           if (marker.local.Contains(point + up) || marker.local.Contains(point - up)) area = mark;
         });
   }
@@ -353,7 +358,7 @@ class TileBake {
     for (int z = 0; z < m_ground.height; ++z)
       for (int x = 0; x < m_ground.width; ++x)
         if (float(x) + 0.5f > end.x || float(z) + 0.5f > end.z)
-          EachFloor(x, z, [](int, unsigned char& area) { area = RC_NULL_AREA; });
+          ForEachFloor(x, z, [](int, unsigned char& area) { area = RC_NULL_AREA; });
   }
 
   NavGround::Tile MakePolygons() {

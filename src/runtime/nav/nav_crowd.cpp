@@ -17,16 +17,16 @@ constexpr float kLookAhead = 1;  // seconds that collision avoidance looks ahead
 constexpr float kPushSpeed = 2;  // units a second at which overlapping agents are pushed apart
 // An obstacle that moves less than this distance in this time is stationary, and cuts a hole into the ground.
 constexpr float kRestSeconds = 0.25f, kRestDistance = 0.1f;
-constexpr int kMostNeighbours = 6, kMostWalls = 8;
-constexpr dtObstacleAvoidanceParams kDodging{.velBias = 0.5f,
-                                             .weightDesVel = 2,
-                                             .weightCurVel = 0.75f,
-                                             .weightSide = 0.75f,
-                                             .weightToi = 2.5f,
-                                             .horizTime = kLookAhead,
-                                             .adaptiveDivs = 7,
-                                             .adaptiveRings = 2,
-                                             .adaptiveDepth = 3};
+constexpr int kMaxNeighbours = 6, kMaxWalls = 8;
+constexpr dtObstacleAvoidanceParams kAvoidanceParams{.velBias = 0.5f,
+                                                     .weightDesVel = 2,
+                                                     .weightCurVel = 0.75f,
+                                                     .weightSide = 0.75f,
+                                                     .weightToi = 2.5f,
+                                                     .horizTime = kLookAhead,
+                                                     .adaptiveDivs = 7,
+                                                     .adaptiveRings = 2,
+                                                     .adaptiveDepth = 3};
 
 static PerPeer<NavCrowd> s_crowd;
 NavCrowd& NavCrowd::current() {
@@ -34,8 +34,8 @@ NavCrowd& NavCrowd::current() {
 }
 
 NavCrowd::NavCrowd() : m_avoidance(std::make_unique<dtObstacleAvoidanceQuery>()) {
-  m_avoidance->init(kMostNeighbours, kMostWalls);
-  World::current().Join(World::Stage::Agents, [this] { Step(Clock::current().step()); });
+  m_avoidance->init(kMaxNeighbours, kMaxWalls);
+  World::current().RegisterStep(World::Stage::Agents, [this] { Step(Clock::current().step()); });
 }
 
 NavCrowd::~NavCrowd() = default;
@@ -43,7 +43,7 @@ NavCrowd::~NavCrowd() = default;
 void NavCrowd::Step(float seconds) {
   m_bodies.clear();
   for (NavAgent* agent : agents) {
-    agent->KeepUp();
+    agent->SyncWithObject();
     agent->Plan();
     if (agent->onMesh())
       m_bodies.push_back({agent->position(), agent->velocity(), agent->_Radius, agent->_Priority, agent});
@@ -59,11 +59,12 @@ void NavCrowd::AddObstacles(float seconds) {
   for (NavObstacle* obstacle : obstacles) {
     Vec3 position = obstacle->transform().position();
     obstacle->m_restTime += seconds;
-    if (!(Distance(position, obstacle->m_restPlace) <= kRestDistance)) {
-      obstacle->m_restPlace = position;
+    if (!(Distance(position, obstacle->m_restPosition) <= kRestDistance)) {
+      obstacle->m_restPosition = position;
       obstacle->m_restTime = 0;
     }
-    if (obstacle->m_restTime >= kRestSeconds) m_holes.push_back({position = obstacle->m_restPlace, obstacle->_Radius});
+    if (obstacle->m_restTime >= kRestSeconds)
+      m_holes.push_back({position = obstacle->m_restPosition, obstacle->_Radius});
     m_bodies.push_back({position, {}, obstacle->_Radius, INT_MIN});
   }
 }
@@ -72,12 +73,12 @@ void NavCrowd::Walk(const Body& self, float seconds) {
   NavAgent& agent = *self.agent;
   Vec3 wish = agent.desiredVelocity();
   // Something else moves this agent, for instance a jump. Don't push it: that would snap it back to the ground.
-  bool carried = std::exchange(agent.m_carried, false) && wish == Vec3();
+  bool carried = std::exchange(agent.m_movedByOthers, false) && wish == Vec3();
   m_neighbours.clear();
   if (agent._Avoids && !carried) FindNeighbours(self);
-  if (LosesPatience(agent, wish, seconds)) OverlookEquals(self, wish);
-  wish = PassStanding(self, wish);
-  if (Threatened(self, wish)) wish = Dodge(self, wish);
+  if (IsBlockedTooLong(agent, wish, seconds)) IgnoreEqualPriority(self, wish);
+  wish = SteerAroundStanding(self, wish);
+  if (WillCollide(self, wish)) wish = AvoidNeighbours(self, wish);
   Vec3 step = agent.Accelerate(wish, seconds);
   agent.Move(step + Push(self, step, seconds));
   agent.Turn(seconds);
@@ -95,22 +96,22 @@ void NavCrowd::FindNeighbours(const Body& self) {
   std::ranges::sort(m_neighbours, {}, [&](const Body* other) {
     return std::pair((other->position - self.position).LengthSquared(), other);
   });
-  if (m_neighbours.size() > kMostNeighbours) m_neighbours.resize(kMostNeighbours);
+  if (m_neighbours.size() > kMaxNeighbours) m_neighbours.resize(kMaxNeighbours);
 }
 
 // Whether an agent has been blocked for too long. Agents of equal priority would deadlock in a narrow place, since all
 // of them give way.
-bool NavCrowd::LosesPatience(NavAgent& agent, Vec3 wish, float seconds) {
-  constexpr float kHeadway = 1.5f, kPatience = 5;  // metres: see NavAgent::m_heldWay
-  if (agent.m_heldWay == 0) agent.m_heldAt = agent.position();
-  bool held = wish != Vec3() && Dot(agent.position() - agent.m_heldAt, wish.Normalized()) < kHeadway;
-  agent.m_heldWay = held ? agent.m_heldWay + wish.Length() * seconds : 0;
-  return agent.m_heldWay > kPatience;
+bool NavCrowd::IsBlockedTooLong(NavAgent& agent, Vec3 wish, float seconds) {
+  constexpr float kMinProgress = 1.5f, kPatience = 5;  // metres: see NavAgent::m_blockedDistance
+  if (agent.m_blockedDistance == 0) agent.m_blockedAt = agent.position();
+  bool held = wish != Vec3() && Dot(agent.position() - agent.m_blockedAt, wish.Normalized()) < kMinProgress;
+  agent.m_blockedDistance = held ? agent.m_blockedDistance + wish.Length() * seconds : 0;
+  return agent.m_blockedDistance > kPatience;
 }
 
 // Lets the agent push through others of equal priority, but not through those that go in its direction: it stays in
 // line behind them.
-void NavCrowd::OverlookEquals(const Body& self, Vec3 wish) {
+void NavCrowd::IgnoreEqualPriority(const Body& self, Vec3 wish) {
   std::erase_if(m_neighbours, [&](const Body* other) {
     const NavAgent* it = other->agent;
     bool yields = it && it->_Avoids && it->_MovesObject && other->priority == self.priority;
@@ -119,7 +120,7 @@ void NavCrowd::OverlookEquals(const Body& self, Vec3 wish) {
 }
 
 // Whether the agent would run into a neighbour soon, and before it has arrived.
-bool NavCrowd::Threatened(const Body& self, Vec3 wish) const {
+bool NavCrowd::WillCollide(const Body& self, Vec3 wish) const {
   if (m_neighbours.empty() || wish == Vec3()) return false;
   float soon = std::min(kLookAhead, self.agent->remainingDistance() / wish.Length());
   return std::ranges::any_of(m_neighbours, [&](const Body* other) {
@@ -132,7 +133,7 @@ bool NavCrowd::Threatened(const Body& self, Vec3 wish) const {
 
 // Treats agents that stand shoulder to shoulder as one wall, and steers past its end, on the side that it has once
 // chosen. Dodging each of them separately would lead into the gap between them.
-Vec3 NavCrowd::PassStanding(const Body& self, Vec3 wish) const {
+Vec3 NavCrowd::SteerAroundStanding(const Body& self, Vec3 wish) const {
   NavAgent& agent = *self.agent;
   if (wish == Vec3()) return wish;
   float edges[2] = {0, 0};  // in radians, to the left and to the right of the wish
@@ -163,7 +164,7 @@ Vec3 NavCrowd::PassStanding(const Body& self, Vec3 wish) const {
   return towards(agent.m_side) * wish.Length();
 }
 
-Vec3 NavCrowd::Dodge(const Body& self, Vec3 wish) {
+Vec3 NavCrowd::AvoidNeighbours(const Body& self, Vec3 wish) {
   NavAgent& agent = *self.agent;
   m_avoidance->reset();
   for (const Body* other : m_neighbours)
@@ -173,7 +174,7 @@ Vec3 NavCrowd::Dodge(const Body& self, Vec3 wish) {
     if (Cross(from - self.position, to - self.position).y >= 0) m_avoidance->addSegment(&from.x, &to.x);
   Vec3 dodge;
   m_avoidance->sampleVelocityAdaptive(&self.position.x, self.radius, wish.Length(), &self.velocity.x, &wish.x, &dodge.x,
-                                      &kDodging);
+                                      &kAvoidanceParams);
   return dodge;
 }
 

@@ -38,11 +38,11 @@ class NavCrowd {
   void AddObstacles(float seconds);
   void Walk(const Body& self, float seconds);
   void FindNeighbours(const Body& self);
-  static bool LosesPatience(NavAgent& agent, Vec3 wish, float seconds);
-  void OverlookEquals(const Body& self, Vec3 wish);
-  bool Threatened(const Body& self, Vec3 wish) const;
-  Vec3 PassStanding(const Body& self, Vec3 wish) const;
-  Vec3 Dodge(const Body& self, Vec3 wish);
+  static bool IsBlockedTooLong(NavAgent& agent, Vec3 wish, float seconds);
+  void IgnoreEqualPriority(const Body& self, Vec3 wish);
+  bool WillCollide(const Body& self, Vec3 wish) const;
+  Vec3 SteerAroundStanding(const Body& self, Vec3 wish) const;
+  Vec3 AvoidNeighbours(const Body& self, Vec3 wish);
   Vec3 Push(const Body& self, Vec3 step, float seconds) const;
 
   std::vector<NavHole> m_holes;

@@ -49,7 +49,7 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
     made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));
   if (!made) throw std::runtime_error("the level has too many tiles and polygons");
   std::ranges::sort(m_holes, {}, [](const NavHole& hole) { return hole.center.x; });
-  m_corridor.reserve(kMostPolygons);
+  m_corridor.reserve(kMaxPolygons);
   m_firstPolygons = {0};
   for (const Tile& tile : m_tiles) m_firstPolygons.push_back(m_firstPolygons.back() + tile.polygons);
   IslandsOf(kAllNavAreas);
@@ -58,7 +58,7 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
 NavGround::~NavGround() = default;
 
 bool NavGround::Has(const NavHole& hole) const {
-  auto isLeftOf = [](const NavHole& a, const NavHole& b) { return a.center.x < b.center.x - kHair; };
+  auto isLeftOf = [](const NavHole& a, const NavHole& b) { return a.center.x < b.center.x - kEdgeMargin; };
   return std::ranges::count(std::ranges::equal_range(m_holes, hole, isLeftOf), hole) > 0;
 }
 
@@ -80,7 +80,7 @@ class NavGround::Search : public dtPolyQuery {
 
   void process(const dtMeshTile*, dtPoly**, dtPolyRef* polygons, int count) override {
     for (dtPolyRef polygon : std::span(polygons, count)) {
-      if (islands && (*islands)[ground.Number(polygon)] != island) continue;
+      if (islands && (*islands)[ground.PolygonIndex(polygon)] != island) continue;
       Vec3 closest;
       ground.m_query->closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
       if (Distance(point, closest) >= distance) continue;
@@ -169,7 +169,7 @@ void NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, 
 
 // --- paths
 
-int NavGround::Number(std::uint32_t polygon) const {
+int NavGround::PolygonIndex(std::uint32_t polygon) const {
   return m_firstPolygons[m_mesh->decodePolyIdTile(polygon)] + int(m_mesh->decodePolyIdPoly(polygon));
 }
 
@@ -190,7 +190,7 @@ const NavGround::Islands& NavGround::IslandsOf(std::uint32_t areaMask) {
     for (int p = 0; p < m_tiles[t].polygons; ++p)
       for (unsigned link = tile.polys[p].firstLink; link != DT_NULL_LINK; link = tile.links[link].next)
         if ((tile.polys[p].flags & areaMask) && (AreaMask({tile.links[link].ref}) & areaMask)) {
-          int other = root(Number(tile.links[link].ref));
+          int other = root(PolygonIndex(tile.links[link].ref));
           islands[root(m_firstPolygons[t] + p)] = other;
         }
   }
@@ -201,7 +201,7 @@ const NavGround::Islands& NavGround::IslandsOf(std::uint32_t areaMask) {
 bool NavGround::Connected(NavSpot a, NavSpot b, std::uint32_t areaMask) {
   if (!a || !b) return false;
   const Islands& islands = IslandsOf(areaMask);
-  if (AreaMask(a) & areaMask) return islands[Number(a.polygon)] == islands[Number(b.polygon)];
+  if (AreaMask(a) & areaMask) return islands[PolygonIndex(a.polygon)] == islands[PolygonIndex(b.polygon)];
   return true;  // a path may start on ground that the mask excludes: only the search can tell
 }
 
@@ -221,7 +221,8 @@ bool NavGround::FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& f
   bool complete = Connected(from, to, filter.areaMask);
   if (!complete) {
     const Islands& islands = IslandsOf(filter.areaMask);
-    NavSpot nearest = Nearest(Search(*this, goal, &islands, islands[Number(from.polygon)]), INFINITY, filter.areaMask);
+    NavSpot nearest =
+        Nearest(Search(*this, goal, &islands, islands[PolygonIndex(from.polygon)]), INFINITY, filter.areaMask);
     to = nearest ? nearest : from;
   }
   if (!FindCorridor(from, to, filter)) complete = false;
@@ -269,7 +270,7 @@ bool NavGround::FindCorridor(NavSpot from, NavSpot to, const NavFilter& filter) 
   for (int area = 0; area < kNavAreas; ++area) costs.setAreaCost(area, std::max(1.0f, filter.costs[area]));
   int count = 0;
   m_query->findPath(from.polygon, to.polygon, &from.position.x, &to.position.x, &costs, m_found.data(), &count,
-                    kMostPolygons);
+                    kMaxPolygons);
   m_corridor.assign(m_found.begin(), m_found.begin() + count);
   if (count == 0 || m_corridor.back() != to.polygon) return false;
   Straighten(from.position, to.position, cheapest);
@@ -327,7 +328,7 @@ std::span<const std::uint32_t> NavGround::CastRay(NavSpot from, Vec3 to, const d
   Vec3 normal;
   int count = 0;
   m_query->raycast(from.polygon, &from.position.x, &to.x, &filter, &share, &normal.x, m_found.data(), &count,
-                   kMostPolygons);
+                   kMaxPolygons);
   return std::span(m_found).first(share >= 1 ? count : 0);
 }
 
@@ -338,7 +339,7 @@ std::span<const Vec3> NavGround::FindCorners(Vec3 from, Vec3 to, std::span<const
   for (; polygons.size() > 1; polygons = polygons.subspan(1)) {
     NavSpot next{polygons[1]};
     m_query->closestPointOnPolyBoundary(next.polygon, &start.x, &next.position.x);
-    if (Flat(next.position - start).Length() > kHair * 0.6f) break;
+    if (Flat(next.position - start).Length() > kEdgeMargin * 0.6f) break;
     start = Inward(next).position;
   }
   int count = 0;

@@ -39,7 +39,7 @@ class NavGround : public Object {
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
   NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // the ground on which somebody at this point stands
   std::uint32_t AreaMask(NavSpot spot) const;
-  NavSpot Inward(NavSpot spot, float distance = kHair) const;  // towards the middle of its polygon
+  NavSpot Inward(NavSpot spot, float distance = kEdgeMargin) const;  // towards the middle of its polygon
   bool Connected(NavSpot a, NavSpot b, std::uint32_t areaMask);
   // Where a move ends that slides along the edges of the mesh.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
@@ -54,15 +54,15 @@ class NavGround : public Object {
   bool Advance(NavPath& path, NavSpot start);
 
  private:
-  static constexpr int kMostPolygons = 4096;  // limit for one path
+  static constexpr int kMaxPolygons = 4096;  // limit for one path
   // Distance by which points are moved off an edge, where the library may take them for outside.
-  static constexpr float kHair = 0.002f;
+  static constexpr float kEdgeMargin = 0.002f;
   class Search;
   using Islands = std::vector<int>;  // the island of each polygon, by its number: connected polygons have the same
   NavSpot Nearest(Search search, float radius, std::uint32_t areaMask) const;
   NavSpot StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const;
   const Islands& IslandsOf(std::uint32_t areaMask);
-  int Number(std::uint32_t polygon) const;
+  int PolygonIndex(std::uint32_t polygon) const;
   bool FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& filter, NavPath& path);
   bool Rejoin(NavPath& path, NavSpot from);
   bool FindCorridor(NavSpot from, NavSpot to, const NavFilter& filter);
@@ -71,7 +71,7 @@ class NavGround : public Object {
   // The results of these two are valid until the next search.
   std::span<const std::uint32_t> CastRay(NavSpot from, Vec3 to, const dtQueryFilter& filter);
   std::span<const Vec3> FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons,
-                                    int most = kMostPolygons);
+                                    int most = kMaxPolygons);
 
   NavSettings m_settings;
   Bounds m_bounds;
@@ -84,9 +84,9 @@ class NavGround : public Object {
 
   // Buffers for searches
   std::vector<std::uint32_t> m_corridor;
-  std::array<std::uint32_t, kMostPolygons> m_found;
-  std::array<Vec3, kMostPolygons> m_corners;
-  std::array<std::uint32_t, kMostPolygons> m_cornerPolygons;  // the polygon that is entered at each corner
+  std::array<std::uint32_t, kMaxPolygons> m_found;
+  std::array<Vec3, kMaxPolygons> m_corners;
+  std::array<std::uint32_t, kMaxPolygons> m_cornerPolygons;  // the polygon that is entered at each corner
 };
 
 }  // namespace rt

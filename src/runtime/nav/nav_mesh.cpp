@@ -29,13 +29,13 @@ struct NavMesh::Job {
 };
 
 // All meshes of a peer for which Bake was called, whether or not Navigation uses them now.
-struct NavMesh::Bakes {
-  static inline PerPeer<Bakes> s_current;
+struct NavMesh::BakedMeshes {
+  static inline PerPeer<BakedMeshes> s_current;
   std::vector<Ref<NavMesh>> meshes;
   bool exact = false;
 
-  Bakes() {
-    World::current().Join(World::Stage::Devices, [this] {
+  BakedMeshes() {
+    World::current().RegisterStep(World::Stage::Devices, [this] {
       for (const Ref<NavMesh>& mesh : meshes)
         if (mesh) mesh->Poll(exact);
       std::erase_if(meshes, [](const Ref<NavMesh>& mesh) { return !mesh; });
@@ -52,7 +52,7 @@ bool NavMesh::Bake(const std::vector<NavSource>& sources, const NavSettings& set
   m_level = std::make_shared<NavLevel>(sources, settings, bounds);
   m_baking = true;
   Start();
-  auto& meshes = Bakes::s_current->meshes;
+  auto& meshes = BakedMeshes::s_current->meshes;
   if (std::ranges::count(meshes, Ref(this)) == 0) meshes.emplace_back(this);
   return true;
 }
@@ -71,7 +71,7 @@ void NavMesh::Cancel() {
 }
 
 void NavMesh::SetExact(bool exact) {
-  Bakes::s_current->exact = exact;
+  BakedMeshes::s_current->exact = exact;
 }
 
 void NavMesh::Poll(bool wait) {
@@ -86,7 +86,7 @@ void NavMesh::Poll(bool wait) {
   if (!wait && m_job->result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
   // Taken away first, so that a bake that fails isn't tried again.
   std::shared_ptr<NavLevel> level = std::move(m_level);
-  Guarded("navigation bake", [&] {
+  CatchAndLog("navigation bake", [&] {
     // Seconds. Ground that was live for less than kSettled isn't remembered: in a new place, obstacles haven't come to
     // rest yet.
     constexpr double kSettled = 1, kRemembered = 3;

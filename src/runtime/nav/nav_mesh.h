@@ -11,7 +11,7 @@ class NavGround;
 struct NavLevel;
 
 constexpr int kNavAreas = 16;     // areas are numbered 0 to 15
-constexpr int kNavNoWalking = 1;  // the area where nobody can walk
+constexpr int kNavNotWalkable = 1;  // the area where nobody can walk
 
 // The kind of walker that a mesh is for, and the resolution of its bake.
 struct NavSettings {
@@ -74,7 +74,7 @@ class NavMesh : public Object {
 
  private:
   struct Job;
-  struct Bakes;
+  struct BakedMeshes;
   struct Past {
     std::unique_ptr<NavGround> ground;
     double until = 0;  // when this ground is forgotten

@@ -16,7 +16,7 @@ class NavObstacle : public Component {
 
  private:
   friend class NavCrowd;
-  Vec3 m_restPlace;
+  Vec3 m_restPosition;
   float m_restTime = 0;
 };
 

@@ -27,7 +27,7 @@ static const NavTables& Tables() {
   NavTables& tables = s_tables->emplace();
   std::string bytes;
   if (!Resources::Read("navigation.json", bytes)) LogError("there is no navigation.json");
-  else Guarded("navigation.json", [&] { ReadRecord(TypeOf<NavTables>(), &tables, bytes); });
+  else CatchAndLog("navigation.json", [&] { ReadRecord(TypeOf<NavTables>(), &tables, bytes); });
   return tables;
 }
 

@@ -12,10 +12,10 @@ namespace rt::net {
 //     ENet's own:      receiver's peer and flags (2) | time (2, may be missing) | connection's id (4) | commands
 //     with a cookie:   receiver's peer (2)           | connection's id (4)      | cookie (4)
 // The relay sends the second kind when a CONNECT doesn't contain the cookie. ENet's own datagrams are longer.
-constexpr std::size_t kCookiesSize = 10, kLongestHeader = 8;
+constexpr std::size_t kCookieDatagramSize = 10, kMaxHeaderSize = 8;
 
 // How many entries of its lists ENet may pass in each search, and beyond that in all searches of 100 ms together.
-constexpr int kShortSearch = 200, kLongSearches = 100'000;
+constexpr int kShortSearch = 200, kSearchBudget = 100'000;
 
 static enet_uint32 Read32(const std::uint8_t* bytes) {
   enet_uint32 number;
@@ -46,16 +46,16 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_l
 }
 
 void DatagramFilter::AllowLongSearches() {
-  m_stepsLeft = kLongSearches;
+  m_searchBudget = kSearchBudget;
 }
 
 bool DatagramFilter::Accepts(ByteView datagram) {
-  if (datagram.size() < kLongestHeader) return false;
+  if (datagram.size() < kMaxHeaderSize) return false;
   ByteView commands = datagram.subspan(IDPosition(datagram.data()) + sizeof(enet_uint32));
   ENetPeer* sender = FindSender(datagram);
   if (!sender) return m_listens && MayConnect(commands);
-  if (datagram.size() == kCookiesSize) {
-    ConnectAgain(*sender, datagram);
+  if (datagram.size() == kCookieDatagramSize) {
+    ResendConnect(*sender, datagram);
     return false;
   }
   while (!commands.empty()) {
@@ -64,7 +64,7 @@ bool DatagramFilter::Accepts(ByteView datagram) {
     if (size == 0 || size > commands.size()) return true;  // ENet stops here, too
     ENetProtocol command{};
     std::memcpy(&command, commands.data(), size);
-    if (!IsFair(command, *sender)) return false;
+    if (!IsWithinLimits(command, *sender)) return false;
     if (kind == ENET_PROTOCOL_COMMAND_SEND_RELIABLE) size += ENET_NET_TO_HOST_16(command.sendReliable.dataLength);
     if (kind == ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE) size += ENET_NET_TO_HOST_16(command.sendUnreliable.dataLength);
     if (kind == ENET_PROTOCOL_COMMAND_SEND_FRAGMENT) size += ENET_NET_TO_HOST_16(command.sendFragment.dataLength);
@@ -84,12 +84,12 @@ ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
 // --- Packets ---------------------------------------------------------------------------------------------------------
 
 // False for a command that no honest peer sends, or that would take ENet too long.
-bool DatagramFilter::IsFair(const ENetProtocol& command, const ENetPeer& sender) {
+bool DatagramFilter::IsWithinLimits(const ENetProtocol& command, const ENetPeer& sender) {
   const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
   if (kind < ENET_PROTOCOL_COMMAND_SEND_RELIABLE || command.header.channelID >= sender.channelCount) return true;
   ENetChannel& channel = sender.channels[command.header.channelID];
   switch (kind) {
-    case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: return IsPlacedSoon(command.header.reliableSequenceNumber, channel);
+    case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: return IsCheapToInsert(command.header.reliableSequenceNumber, channel);
     case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
       return enet_list_size(&channel.incomingUnreliableCommands) < kShortSearch;
     case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: {
@@ -97,7 +97,8 @@ bool DatagramFilter::IsFair(const ENetProtocol& command, const ENetPeer& sender)
       // sender makes fragments as small as these.
       const ENetProtocolSendFragment& fragment = command.sendFragment;
       const enet_uint32 most = ENET_NET_TO_HOST_32(fragment.totalLength) / (ENET_PROTOCOL_MINIMUM_MTU / 2);
-      return ENET_NET_TO_HOST_32(fragment.fragmentCount) <= most && IsPlacedSoon(fragment.startSequenceNumber, channel);
+      return ENET_NET_TO_HOST_32(fragment.fragmentCount) <= most &&
+             IsCheapToInsert(fragment.startSequenceNumber, channel);
     }
     case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
     case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED: return false;
@@ -108,17 +109,17 @@ bool DatagramFilter::IsFair(const ENetProtocol& command, const ENetPeer& sender)
 // ENet keeps the packets that wait for an earlier one in the order of their numbers. It searches the place of a new one
 // entry by entry, beginning with the last: peers that hold one packet back on purpose, and repeat the next, could keep
 // a relay busy for seconds. An honest peer needs long searches only after an interruption.
-bool DatagramFilter::IsPlacedSoon(enet_uint16 number, const ENetChannel& channel) {
+bool DatagramFilter::IsCheapToInsert(enet_uint16 number, const ENetChannel& channel) {
   // After 65,535, the numbers start again from 0.
   auto ahead = [&](enet_uint16 other) { return enet_uint16(other - channel.incomingReliableSequenceNumber); };
-  const int most = kShortSearch + m_stepsLeft;
+  const int most = kShortSearch + m_searchBudget;
   int steps = 0;
   const ENetListNode& end = channel.incomingReliableCommands.sentinel;
   for (const ENetListNode* node = end.previous; node != &end && steps < most; node = node->previous, ++steps)
     if (ahead(reinterpret_cast<const ENetIncomingCommand*>(node)->reliableSequenceNumber) <=
         ahead(ENET_NET_TO_HOST_16(number)))
       break;
-  if (steps > kShortSearch) m_stepsLeft -= steps - kShortSearch;
+  if (steps > kShortSearch) m_searchBudget -= steps - kShortSearch;
   return steps < most;
 }
 
@@ -133,7 +134,7 @@ bool DatagramFilter::MayConnect(ByteView commands) {
   if ((connect.header.command & ENET_PROTOCOL_COMMAND_MASK) != ENET_PROTOCOL_COMMAND_CONNECT) return false;
   enet_uint32 cookie = CookieFor(m_host.receivedAddress);
   if (connect.data == cookie) {
-    FreePlaceFor(connect.connectID);
+    FreePeerFor(connect.connectID);
     return true;
   }
   const ENetBuffer answer[] = {{&connect.outgoingPeerID, sizeof connect.outgoingPeerID},
@@ -153,7 +154,7 @@ enet_uint32 DatagramFilter::CookieFor(const ENetAddress& address) const {
 }
 
 // The client's part: resends its CONNECT at once, with the cookie of the relay's answer.
-void DatagramFilter::ConnectAgain(ENetPeer& peer, ByteView answer) const {
+void DatagramFilter::ResendConnect(ENetPeer& peer, ByteView answer) const {
   if (Read32(&answer[sizeof(enet_uint16)]) != peer.connectID || peer.state != ENET_PEER_STATE_CONNECTING ||
       enet_list_empty(&peer.sentReliableCommands))
     return;
@@ -169,7 +170,7 @@ void DatagramFilter::ConnectAgain(ENetPeer& peer, ByteView answer) const {
 // would wait up to 30 s for a peer that never answers. Takes it from the address that holds the most such places:
 // otherwise a few addresses that connect all the time would interrupt everybody else who is just connecting. The peers
 // of an address lose their places in turn, since the latest may still answer.
-void DatagramFilter::FreePlaceFor(enet_uint32 connectionID) {
+void DatagramFilter::FreePeerFor(enet_uint32 connectionID) {
   std::vector<ENetPeer*> silent;
   std::unordered_map<enet_uint32, int> held;  // their number, by address
   for (std::size_t i = 1; i <= m_host.peerCount; ++i) {

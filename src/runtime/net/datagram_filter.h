@@ -39,19 +39,19 @@ class DatagramFilter {
   bool Accepts(ByteView datagram);
   ENetPeer* FindSender(ByteView datagram) const;
 
-  bool IsFair(const ENetProtocol& command, const ENetPeer& sender);
-  bool IsPlacedSoon(enet_uint16 number, const ENetChannel& channel);
+  bool IsWithinLimits(const ENetProtocol& command, const ENetPeer& sender);
+  bool IsCheapToInsert(enet_uint16 number, const ENetChannel& channel);
 
   bool MayConnect(ByteView commands);
   enet_uint32 CookieFor(const ENetAddress& address) const;
-  void ConnectAgain(ENetPeer& peer, ByteView answer) const;
-  void FreePlaceFor(enet_uint32 connectionID);
+  void ResendConnect(ENetPeer& peer, ByteView answer) const;
+  void FreePeerFor(enet_uint32 connectionID);
 
   ENetHost& m_host;
   const bool m_listens;
   std::array<std::uint32_t, 4> m_secret;  // for the cookies
-  std::size_t m_lastFreed = 0;            // the place that FreePlaceFor has freed last
-  int m_stepsLeft = 0;                    // entries that ENet may still pass in long searches
+  std::size_t m_lastFreed = 0;            // the place that FreePeerFor has freed last
+  int m_searchBudget = 0;                 // entries that ENet may still pass in long searches
 };
 
 }  // namespace rt::net

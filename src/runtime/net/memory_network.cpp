@@ -33,51 +33,51 @@ class MemoryNetwork::End final : public Transport {
 
   Link Connect(const Address& address) override {
     Link link = ++m_medium->lastLink;
-    Far& far = m_links[link] = {.line = m_line, .heardAt = now()};
+    RemoteEnd& remote = m_links[link] = {.line = m_line, .heardAt = now()};
     auto listener = m_medium->listeners.find(address.port);
     if (listener == m_medium->listeners.end()) return link;
-    far.end = listener->second;
-    far.line = far.end->m_line;
-    far.end->m_links[link] = {.end = this, .line = m_line, .heardAt = now()};
-    Post(far, {link, Parcel::Opened});
+    remote.end = listener->second;
+    remote.line = remote.end->m_line;
+    remote.end->m_links[link] = {.end = this, .line = m_line, .heardAt = now()};
+    Post(remote, {link, QueuedMessage::Opened});
     return link;
   }
 
   void Send(Link link, ByteView message, Delivery delivery) override {
     auto found = m_links.find(link);
     if (found == m_links.end() || !found->second.end) return;
-    Far& far = found->second;
+    RemoteEnd& remote = found->second;
     m_line->sent += message.size();
-    if (far.end->m_links.at(link).waiting + message.size() <= kMostWaiting)
-      return Post(far, {link, Parcel::Message, delivery, {message.begin(), message.end()}});
-    m_inbox.emplace(now(), Parcel{link, Parcel::Closed, {}, {}, Cause::TooSlow});
-    HangUp(link, far, Cause::TooSlow);
+    if (remote.end->m_links.at(link).waiting + message.size() <= kMaxQueuedBytes)
+      return Post(remote, {link, QueuedMessage::Message, delivery, {message.begin(), message.end()}});
+    m_inbox.emplace(now(), QueuedMessage{link, QueuedMessage::Closed, {}, {}, Cause::TooSlow});
+    CloseLink(link, remote, Cause::TooSlow);
   }
 
   void Close(Link link, Cause cause) override {
-    if (auto node = m_links.extract(link)) HangUp(link, node.mapped(), cause);
+    if (auto node = m_links.extract(link)) CloseLink(link, node.mapped(), cause);
   }
 
   void Poll(Handler& handler, int) override {
     if (!m_port) m_medium->ServeRelays();
     for (auto next = m_inbox.begin(); next != m_inbox.end() && next->first <= now();) {
-      auto far = m_links.find(next->second.link);
-      if (far != m_links.end() && IsCut(far->second)) {
+      auto remote = m_links.find(next->second.link);
+      if (remote != m_links.end() && IsCut(remote->second)) {
         ++next;
         continue;
       }
       auto node = m_inbox.extract(next++);
-      if (far != m_links.end()) Deliver(node.mapped(), far->second, handler);
+      if (remote != m_links.end()) Deliver(node.mapped(), remote->second, handler);
     }
     std::vector<Link> silent;
-    for (auto& [link, far] : m_links) {
-      if (far.end && !IsCut(far)) far.heardAt = now();
-      if (now() - far.heardAt > (m_port ? kRelayTimeout : kClientTimeout)) silent.push_back(link);
+    for (auto& [link, remote] : m_links) {
+      if (remote.end && !IsCut(remote)) remote.heardAt = now();
+      if (now() - remote.heardAt > (m_port ? kRelayTimeout : kClientTimeout)) silent.push_back(link);
     }
     for (Link link : silent) {
-      auto far = m_links.find(link);
-      if (far == m_links.end()) continue;
-      bool known = far->second.opened || !m_port;
+      auto remote = m_links.find(link);
+      if (remote == m_links.end()) continue;
+      bool known = remote->second.opened || !m_port;
       Close(link, Cause::Timeout);
       if (known) handler.OnLost(link, Cause::Timeout);
     }
@@ -87,19 +87,20 @@ class MemoryNetwork::End final : public Transport {
 
   // In place of an IP address: each Line is a machine.
   std::string host(Link link) const override {
-    auto far = m_links.find(link);
-    return far == m_links.end() ? "" : fmt::format("machine {}", static_cast<const void*>(far->second.line.get()));
+    auto remote = m_links.find(link);
+    return remote == m_links.end() ? ""
+                                   : fmt::format("machine {}", static_cast<const void*>(remote->second.line.get()));
   }
   int ping(Link link) const override {
-    auto far = m_links.find(link);
-    return far == m_links.end() ? 0 : int(std::lround(RoundTrip(far->second) * 1000));
+    auto remote = m_links.find(link);
+    return remote == m_links.end() ? 0 : int(std::lround(RoundTrip(remote->second) * 1000));
   }
   int resent() const override { return m_resent; }
   double now() const override { return m_medium->now; }
   std::uint16_t port() const override { return m_port; }
 
  private:
-  struct Parcel {
+  struct QueuedMessage {
     Link link;
     enum { Opened, Message, Closed } kind;
     Delivery delivery = Delivery::Reliable;
@@ -107,7 +108,7 @@ class MemoryNetwork::End final : public Transport {
     Cause cause{};
   };
   // The other end of a link.
-  struct Far {
+  struct RemoteEnd {
     End* end = nullptr;  // null if the other end has closed the link, or never existed
     std::shared_ptr<Line> line;
     double heardAt = 0;
@@ -116,45 +117,45 @@ class MemoryNetwork::End final : public Transport {
     bool opened = false;
   };
 
-  bool IsCut(const Far& far) const { return m_line->cut || far.line->cut; }
-  double RoundTrip(const Far& far) const {
-    return 2 * (m_line->delay + far.line->delay) + m_line->jitter + far.line->jitter;
+  bool IsCut(const RemoteEnd& remote) const { return m_line->cut || remote.line->cut; }
+  double RoundTrip(const RemoteEnd& remote) const {
+    return 2 * (m_line->delay + remote.line->delay) + m_line->jitter + remote.line->jitter;
   }
 
-  void Post(Far& far, Parcel parcel) {
-    if (!far.end) return;
-    auto isLost = [&] { return m_medium->Draw() >= (1 - m_line->loss) * (1 - far.line->loss); };
-    double due = now() + m_line->delay + far.line->delay + m_medium->Draw() * (m_line->jitter + far.line->jitter);
-    double& lastDue = far.lastDue[int(parcel.delivery)];
-    if (parcel.delivery == Delivery::Unreliable && (IsCut(far) || isLost() || due < lastDue)) return;
-    for (; parcel.delivery == Delivery::Reliable && isLost(); ++m_resent) due += RoundTrip(far) + 0.02;
+  void Post(RemoteEnd& remote, QueuedMessage message) {
+    if (!remote.end) return;
+    auto isLost = [&] { return m_medium->Draw() >= (1 - m_line->loss) * (1 - remote.line->loss); };
+    double due = now() + m_line->delay + remote.line->delay + m_medium->Draw() * (m_line->jitter + remote.line->jitter);
+    double& lastDue = remote.lastDue[int(message.delivery)];
+    if (message.delivery == Delivery::Unreliable && (IsCut(remote) || isLost() || due < lastDue)) return;
+    for (; message.delivery == Delivery::Reliable && isLost(); ++m_resent) due += RoundTrip(remote) + 0.02;
     lastDue = std::max(lastDue, due);
-    far.end->m_links.at(parcel.link).waiting += parcel.bytes.size();
-    far.end->m_inbox.emplace(lastDue, std::move(parcel));
+    remote.end->m_links.at(message.link).waiting += message.bytes.size();
+    remote.end->m_inbox.emplace(lastDue, std::move(message));
   }
 
-  void HangUp(Link link, Far& far, Cause cause) {
-    Post(far, {link, Parcel::Closed, {}, {}, cause});
-    if (far.end) std::exchange(far.end, nullptr)->m_links.at(link).end = nullptr;
+  void CloseLink(Link link, RemoteEnd& remote, Cause cause) {
+    Post(remote, {link, QueuedMessage::Closed, {}, {}, cause});
+    if (remote.end) std::exchange(remote.end, nullptr)->m_links.at(link).end = nullptr;
   }
 
-  void Deliver(const Parcel& parcel, Far& far, Handler& handler) {
-    far.waiting -= parcel.bytes.size();
-    switch (parcel.kind) {
-      case Parcel::Opened:
-        far.opened = true;
-        if (m_port) Post(far, {parcel.link, Parcel::Opened});
-        return handler.OnOpened(parcel.link);
-      case Parcel::Message: return handler.OnMessage(parcel.link, parcel.bytes, parcel.delivery);
-      case Parcel::Closed: m_links.erase(parcel.link); return handler.OnLost(parcel.link, parcel.cause);
+  void Deliver(const QueuedMessage& message, RemoteEnd& remote, Handler& handler) {
+    remote.waiting -= message.bytes.size();
+    switch (message.kind) {
+      case QueuedMessage::Opened:
+        remote.opened = true;
+        if (m_port) Post(remote, {message.link, QueuedMessage::Opened});
+        return handler.OnOpened(message.link);
+      case QueuedMessage::Message: return handler.OnMessage(message.link, message.bytes, message.delivery);
+      case QueuedMessage::Closed: m_links.erase(message.link); return handler.OnLost(message.link, message.cause);
     }
   }
 
   std::shared_ptr<Medium> m_medium;
   std::shared_ptr<Line> m_line;
   std::uint16_t m_port;  // 0 for a client
-  std::map<Link, Far> m_links;
-  std::multimap<double, Parcel> m_inbox;  // by the time of arrival
+  std::map<Link, RemoteEnd> m_links;
+  std::multimap<double, QueuedMessage> m_inbox;  // by the time of arrival
   int m_resent = 0;
 };
 

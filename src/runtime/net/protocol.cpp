@@ -9,7 +9,7 @@ namespace {
 // The members of every record, in their order on the wire; for writing and for reading.
 // clang-format off
 auto Members(Player& m)           { return std::tie(m.actorID, m.name, m.properties); }
-auto Members(RoomOptions& m)      { return std::tie(m.lobby, m.maxPlayers, m.visible, m.properties, m.listed); }
+auto Members(RoomOptions& m)      { return std::tie(m.lobby, m.maxPlayers, m.visible, m.properties, m.lobbyKeys); }
 auto Members(RoomInfo& m)         { return std::tie(m.name, m.playerCount, m.maxPlayers, m.removedFromList, m.properties); }
 auto Members(Room& m)             { return std::tie(m.name, m.properties, m.players); }
 auto Members(LobbyInfo& m)        { return std::tie(m.name, m.playerCount, m.roomCount); }
@@ -24,8 +24,8 @@ auto Members(RoomChanges& m)      { return std::tie(m.properties); }
 auto Members(Raise& m)            { return std::tie(m.code, m.group, m.targetActors, m.content); }
 auto Members(LobbyStatistics& m)  { return std::tie(m.lobbies); }
 auto Members(RoomList& m)         { return std::tie(m.last, m.rooms); }
-auto Members(Entered& m)          { return std::tie(m.room); }
-auto Members(Refused& m)          { return std::tie(m.failure.code, m.failure.message); }
+auto Members(RoomEntered& m)          { return std::tie(m.room); }
+auto Members(RoomRefused& m)          { return std::tie(m.failure.code, m.failure.message); }
 auto Members(PlayerState& m)      { return std::tie(m.player); }
 auto Members(PlayerLeft& m)       { return std::tie(m.actorID); }
 auto Members(Raised& m)           { return std::tie(m.code, m.senderID, m.content); }
@@ -52,14 +52,14 @@ struct Writer {
     for (std::size_t i = 0; i < sizeof(T); ++i) bytes.push_back(std::uint8_t(std::uint32_t(number) >> 8 * i));
   }
   void Put(const std::string& text) {
-    sound &= text.size() <= kLongestText;
+    sound &= text.size() <= kMaxTextSize;
     Put(std::uint16_t(text.size()));
     bytes.insert(bytes.end(), text.begin(), text.end());
   }
   void Put(ByteView rest) { bytes.insert(bytes.end(), rest.begin(), rest.end()); }
   template <std::ranges::range List>
   void Put(const List& list) {
-    sound &= list.size() <= kLongestList;
+    sound &= list.size() <= kMaxListLength;
     Put(std::uint8_t(list.size()));
     for (const auto& item : list) Put(item);
   }
@@ -99,7 +99,7 @@ struct Reader {
   }
   void Get(std::string& text) {
     auto size = Next<std::uint16_t>();
-    sound &= size <= kLongestText;
+    sound &= size <= kMaxTextSize;
     ByteView bytes = Take(size);
     text.assign(bytes.begin(), bytes.end());
   }
@@ -111,7 +111,7 @@ struct Reader {
   void Get(Properties& properties) {
     std::size_t before = rest.size();
     for (auto& [key, value] : Next<std::vector<Properties::Slot>>()) properties[key] = std::move(value);
-    sound &= before - rest.size() <= kLongestRequest;
+    sound &= before - rest.size() <= kMaxRequestSize;
   }
   template <class... Kinds>
   void Get(std::variant<Kinds...>& choice) {
@@ -142,22 +142,22 @@ std::optional<Message> ReadWhole(ByteView bytes) {
 }
 
 // An event must be a little shorter: the relay adds the sender's id to it.
-std::size_t Longest(bool isEvent) {
-  return isEvent ? Transport::kLongestMessage - sizeof(Raised::senderID) : kLongestRequest;
+std::size_t MaxMessageSize(bool isEvent) {
+  return isEvent ? Transport::kMaxMessageSize - sizeof(Raised::senderID) : kMaxRequestSize;
 }
 
 }  // namespace
 
 bool Encode(const Request& request, std::vector<std::uint8_t>& bytes) {
-  return Write(request, bytes, Longest(std::holds_alternative<Raise>(request)));
+  return Write(request, bytes, MaxMessageSize(std::holds_alternative<Raise>(request)));
 }
 
 bool Encode(const Notice& notice, std::vector<std::uint8_t>& bytes) {
-  return Write(notice, bytes, Transport::kLongestMessage);
+  return Write(notice, bytes, Transport::kMaxMessageSize);
 }
 
 std::optional<Request> DecodeRequest(ByteView bytes) {
-  if (bytes.empty() || bytes.size() > Longest(bytes[0] == Request(Raise()).index())) return {};
+  if (bytes.empty() || bytes.size() > MaxMessageSize(bytes[0] == Request(Raise()).index())) return {};
   return ReadWhole<Request>(bytes);
 }
 
@@ -170,7 +170,7 @@ bool Merge(Properties& properties, const Properties& changes) {
   for (const auto& [key, value] : changes) merged[key] = value;
   merged.EraseIf([](const auto& property) { return property.second.index() == 0; });
   std::vector<std::uint8_t> bytes;
-  if (!Write(merged, bytes, kLongestRequest)) return false;
+  if (!Write(merged, bytes, kMaxRequestSize)) return false;
   properties = std::move(merged);
   return true;
 }

@@ -10,11 +10,11 @@ namespace rt::net {
 // must stay the first member of Hello.
 constexpr std::int32_t kProtocol = 2;
 
-constexpr std::size_t kLongestText = 1024;  // bytes of a name, a key or a value
-constexpr std::size_t kLongestList = 255;   // players, targets, properties, rooms in one message
+constexpr std::size_t kMaxTextSize = 1024;   // bytes of a name, a key or a value
+constexpr std::size_t kMaxListLength = 255;  // players, targets, properties, rooms in one message
 // Bytes of any request but Raise; also of all properties of one room or player.
-constexpr std::size_t kLongestRequest = 4096;
-constexpr std::size_t kMostPlayersOfARoom = 16;
+constexpr std::size_t kMaxRequestSize = 4096;
+constexpr std::size_t kMaxPlayersPerRoom = 16;
 
 // --- From a client
 
@@ -63,10 +63,10 @@ struct RoomList {    // after JoinLobby all rooms, later only those that have ch
   bool last = true;  // false: more parts of a long list follow
   std::vector<RoomInfo> rooms;
 };
-struct Entered {  // CreateRoom or JoinRoom has succeeded; the receiver is the last of the players
+struct RoomEntered {  // CreateRoom or JoinRoom has succeeded; the receiver is the last of the players
   Room room;
 };
-struct Refused {  // CreateRoom or JoinRoom has failed
+struct RoomRefused {  // CreateRoom or JoinRoom has failed
   Failure failure;
 };
 struct PlayerState {  // sent when a player has joined, or has changed its name or properties
@@ -80,8 +80,8 @@ struct Raised {
   std::int32_t senderID = 0;
   ByteView content;
 };
-using Notice =
-    std::variant<Welcome, LobbyStatistics, RoomList, Entered, Refused, PlayerState, PlayerLeft, RoomChanges, Raised>;
+using Notice = std::variant<Welcome, LobbyStatistics, RoomList, RoomEntered, RoomRefused, PlayerState, PlayerLeft,
+                            RoomChanges, Raised>;
 
 // Replace the content of `bytes` with the encoded message. False if it exceeds a limit: the other end would reject it.
 bool Encode(const Request& request, std::vector<std::uint8_t>& bytes);

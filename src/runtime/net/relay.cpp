@@ -4,18 +4,18 @@
 
 namespace rt::net {
 
-constexpr double kTimeToGreet = 30;       // seconds
-constexpr std::size_t kMostLobbies = 16;  // in LobbyStatistics
-constexpr double kCostOfAList = 20;       // JoinLobby counts as so many requests: the answer lists all rooms
+constexpr double kHelloTimeout = 30;     // seconds
+constexpr std::size_t kMaxLobbies = 16;  // in LobbyStatistics
+constexpr double kRoomListCost = 20;     // JoinLobby counts as so many requests: the answer lists all rooms
 // Costs in bytes, for Address::sentBytes. A request costs as much as the longest reply. An event costs its size and
-// kBytesOfADelivery for each receiver, since short events take time, too. Joining a room costs much, because its master
+// kDeliveryBytes for each receiver, since short events take time, too. Joining a room costs much, because its master
 // is told of it: strangers who join and leave all the time would flood him.
-constexpr double kBytesOfARequest = 64 << 10, kBytesOfADelivery = 256, kBytesOfAJoin = 3 << 20;
-constexpr double kBytesOfANewcomer = 12 << 10;  // several times what a hero with full bags takes
+constexpr double kRequestBytes = 64 << 10, kDeliveryBytes = 256, kJoinBytes = 3 << 20;
+constexpr double kMaxNewcomerBytes = 12 << 10;  // several times what a hero with full bags takes
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
-constexpr double kTimeToBeLetIn = 12;
+constexpr double kAcceptedAfter = 12;
 constexpr double kBanDuration = 60;      // seconds
-constexpr std::size_t kMostBans = 1000;  // limit for one room
+constexpr std::size_t kMaxBans = 1000;   // limit for one room
 
 // Makes a client's text safe for the log: it could contain line breaks, or control codes for the terminal.
 static std::string Printable(std::string name) {
@@ -32,14 +32,14 @@ bool Relay::RateLimit::Take(double now, double cost) {
   return true;
 }
 
-void Relay::RateLimit::LeaveAtMost(double now, double rest) {
+void Relay::RateLimit::CapAt(double now, double rest) {
   Take(now, 0);
   left = std::min(left, rest);
 }
 
 RoomInfo Relay::OpenRoom::info() const {
   RoomInfo info{name, std::uint8_t(members.size()), options.maxPlayers, !listed()};
-  for (const std::string& key : options.listed)
+  for (const std::string& key : options.lobbyKeys)
     if (const Property* value = options.properties.Get(key)) info.properties[key] = *value;
   return info;
 }
@@ -50,7 +50,7 @@ Relay::Relay(std::unique_ptr<Transport> transport, RelaySettings settings)
 void Relay::Serve(int waitMilliseconds) {
   m_transport->Poll(*this, waitMilliseconds);
   double now = m_transport->now();
-  if (m_rounds.Take(now)) {
+  if (m_cleanups.Take(now)) {
     DropSilentClients();
     std::erase_if(m_addresses, [&](const auto& entry) { return entry.second.sentBytes.IsFull(now); });
   }
@@ -65,7 +65,7 @@ void Relay::OnOpened(Link link) {
   auto plays = [](const Client& client) { return client.room != nullptr; };
   const auto neighbours =
       std::ranges::count_if(m_clients, [&](const auto& entry) { return entry.second.host == host; });
-  if (std::size_t(neighbours) >= m_settings.maxPlayersOfAnAddress ||
+  if (std::size_t(neighbours) >= m_settings.maxPlayersPerAddress ||
       (m_clients.size() >= m_settings.maxPlayers && !DropForNewcomer(host, isConnected, plays)))
     return m_transport->Close(link, Cause::MaxCcuReached);
   m_clients.emplace(link, Client{link, std::move(host), m_transport->now()});
@@ -73,19 +73,21 @@ void Relay::OnOpened(Link link) {
 
 // When all places are taken (connections, or rooms), drops a client of the address that holds the most: first one that
 // doesn't use its place, and of those the latest. A client that uses its place is dropped only if its address holds
-// more than kHousehold. False if no client can be dropped, or if the newcomer's address would then hold more than the
-// other.
-bool Relay::DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt) {
-  constexpr int kHousehold = 16;  // places or rooms that one household may need
+// more than kMaxPerHousehold. False if no client can be dropped, or if the newcomer's address would then hold more than
+// the other.
+bool Relay::DropForNewcomer(const std::string& newcomerHost, ClientTest takesSlot, ClientTest usesSlot) {
+  constexpr int kMaxPerHousehold = 16;  // places or rooms that one household may need
   std::map<std::string_view, int> held;
-  for (const auto& [link, client] : m_clients) held[client.host] += holdsPlace(client);
-  auto rank = [&](const Client& client) { return std::tuple(held[client.host], !usesIt(client), client.cameAt); };
+  for (const auto& [link, client] : m_clients) held[client.host] += takesSlot(client);
+  auto rank = [&](const Client& client) {
+    return std::tuple(held[client.host], !usesSlot(client), client.connectedAt);
+  };
   Client* giver = nullptr;
   for (auto& [link, client] : m_clients)
-    if (holdsPlace(client) && (!usesIt(client) || held[client.host] > kHousehold) &&
+    if (takesSlot(client) && (!usesSlot(client) || held[client.host] > kMaxPerHousehold) &&
         (!giver || rank(client) > rank(*giver)))
       giver = &client;
-  if (!giver || held[giver->host] <= held[newcomersHost] + 1) return false;
+  if (!giver || held[giver->host] <= held[newcomerHost] + 1) return false;
   Drop(*giver, Cause::ServerFull);
   return true;
 }
@@ -99,7 +101,7 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
     return Drop(client, Cause::BrokenRule);
   if (auto* event = std::get_if<Raise>(&*request)) return Forward(client, *event, delivery);
   const double cost = CostOf(*request, client);
-  if (!client.requests.Take(m_transport->now(), cost) || !TakeSentBytes(client, cost * kBytesOfARequest))
+  if (!client.requests.Take(m_transport->now(), cost) || !TakeSentBytes(client, cost * kRequestBytes))
     return Drop(client, Cause::BrokenRule);
   std::visit(
       [&]<class Kind>(Kind& wish) {
@@ -111,7 +113,7 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
 // How much a request counts against its sender's rate limit. The master's kicks are free, one for each player who has
 // joined: otherwise strangers who keep coming would use up the limit.
 double Relay::CostOf(const Request& request, const Client& sender) {
-  if (std::holds_alternative<JoinLobby>(request)) return kCostOfAList;
+  if (std::holds_alternative<JoinLobby>(request)) return kRoomListCost;
   return std::holds_alternative<ClosePlayer>(request) && IsMaster(sender) && sender.room->freeKicks > 0 ? 0 : 1;
 }
 
@@ -136,7 +138,7 @@ void Relay::Drop(Client& client, Cause cause) {
 void Relay::DropSilentClients() {
   for (auto next = m_clients.begin(); next != m_clients.end();) {
     Client& client = (next++)->second;
-    if (!client.hello && m_transport->now() - client.cameAt > kTimeToGreet) Drop(client, Cause::Timeout);
+    if (!client.hello && m_transport->now() - client.connectedAt > kHelloTimeout) Drop(client, Cause::Timeout);
   }
 }
 
@@ -169,7 +171,7 @@ void Relay::Handle(Client& client, JoinLobby& request) {
   }
   LobbyStatistics statistics;
   for (auto& [name, lobby] : lobbies)
-    if (statistics.lobbies.size() < kMostLobbies) statistics.lobbies.push_back(std::move(lobby));
+    if (statistics.lobbies.size() < kMaxLobbies) statistics.lobbies.push_back(std::move(lobby));
   Send(client, statistics);
   SendRoomList({&client.link, 1}, rooms);
 }
@@ -211,7 +213,7 @@ std::size_t Relay::SendRoomList(std::span<const Link> links, const std::vector<R
   std::size_t size = 0;
   auto from = rooms.begin();
   do {
-    auto to = from + std::min(rooms.end() - from, std::ptrdiff_t(kLongestList));
+    auto to = from + std::min(rooms.end() - from, std::ptrdiff_t(kMaxListLength));
     Encode(Notice(RoomList{to == rooms.end(), {from, to}}), m_bytes);
     for (Link link : links) m_transport->Send(link, m_bytes, Delivery::Reliable);
     size += m_bytes.size();
@@ -224,7 +226,7 @@ std::size_t Relay::SendRoomList(std::span<const Link> links, const std::vector<R
 
 void Relay::Handle(Client& client, CreateRoom& request) {
   std::size_t places = request.options.maxPlayers;
-  if (client.room || request.name.empty() || places < 1 || places > kMostPlayersOfARoom)
+  if (client.room || request.name.empty() || places < 1 || places > kMaxPlayersPerRoom)
     return Drop(client, Cause::BrokenRule);
   Key key{client.hello->clientVersion, request.name};
   if (m_rooms.contains(key)) return Refuse(client, Cause::GameIdAlreadyExists, "A game of this name exists");
@@ -242,7 +244,7 @@ void Relay::Handle(Client& client, CreateRoom& request) {
 void Relay::Handle(Client& client, JoinRoom& request) {
   if (client.room) return Drop(client, Cause::BrokenRule);
   const std::string& version = client.hello->clientVersion;
-  if (!TakeSentBytes(client, kBytesOfAJoin)) return Refuse(client, Cause::GameClosed, "Too many attempts");
+  if (!TakeSentBytes(client, kJoinBytes)) return Refuse(client, Cause::GameClosed, "Too many attempts");
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
@@ -261,14 +263,14 @@ void Relay::Handle(Client& client, JoinRoom& request) {
 void Relay::Enter(Client& client, OpenRoom& room) {
   client.lobby.reset();
   client.room = &room;
-  client.enteredAt = m_transport->now();
-  client.guestBytes.LeaveAtMost(client.enteredAt, kBytesOfANewcomer);
+  client.joinedRoomAt = m_transport->now();
+  client.guestBytes.CapAt(client.joinedRoomAt, kMaxNewcomerBytes);
   client.player.actorID = ++room.lastActorID;
   room.members.push_back(&client);
   ++room.freeKicks;
   room.closed = room.lastActorID == INT32_MAX;  // the actor ids are used up: none is given twice
 
-  Entered entered{{room.name, room.options.properties}};
+  RoomEntered entered{{room.name, room.options.properties}};
   for (const Client* member : room.members) entered.room.players.push_back(member->player);
   Send(client, entered);
   SendToOthers(client, PlayerState{client.player});
@@ -315,13 +317,13 @@ void Relay::Handle(Client& client, ClosePlayer& request) {
 // id is banned, else the whole address.
 void Relay::AddBan(const Client& client) {
   double now = m_transport->now();
-  auto hasSettled = [&](const Client& member) { return now - member.enteredAt > kTimeToBeLetIn; };
+  auto hasSettled = [&](const Client& member) { return now - member.joinedRoomAt > kAcceptedAfter; };
   if (hasSettled(client)) return;
   OpenRoom& room = *client.room;
   bool hasNeighbours = std::ranges::any_of(
       room.members, [&](const Client* other) { return other->host == client.host && hasSettled(*other); });
   std::erase_if(room.bans, [&](const Ban& old) { return old.until < now; });
-  if (room.bans.size() >= kMostBans) room.bans.erase(room.bans.begin());
+  if (room.bans.size() >= kMaxBans) room.bans.erase(room.bans.begin());
   room.bans.push_back(
       {client.host, hasNeighbours ? std::optional(client.hello->userID) : std::nullopt, now + kBanDuration});
 }
@@ -352,7 +354,7 @@ void Relay::Forward(Client& sender, const Raise& event, Delivery delivery) {
       if (isMeant(*member)) receivers.push_back(member->link);
   const double count = std::max(1.0, double(receivers.size()));
   const double size = double(event.content.size());
-  if (!sender.deliveries.Take(m_transport->now(), count) || !TakeSentBytes(sender, count * (size + kBytesOfADelivery)))
+  if (!sender.deliveries.Take(m_transport->now(), count) || !TakeSentBytes(sender, count * (size + kDeliveryBytes)))
     return Drop(sender, Cause::BrokenRule);
   Encode(Notice(Raised{event.code, sender.player.actorID, event.content}), m_bytes);
   for (Link link : receivers) m_transport->Send(link, m_bytes, delivery);
@@ -371,7 +373,7 @@ void Relay::SendToOthers(const Client& client, const Notice& notice) {
 }
 
 void Relay::Refuse(const Client& client, Cause cause, std::string message) {
-  Send(client, Refused{{int(cause), std::move(message)}});
+  Send(client, RoomRefused{{int(cause), std::move(message)}});
 }
 
 }  // namespace rt::net

@@ -25,7 +25,7 @@ class Relay final : private Transport::Handler {
     double most, perSecond;
     double left = most, since = 0;
     bool Take(double now, double cost = 1);
-    void LeaveAtMost(double now, double rest);
+    void CapAt(double now, double rest);
     bool IsFull(double now) const { return left + (now - since) * perSecond >= most; }
   };
 
@@ -33,24 +33,24 @@ class Relay final : private Transport::Handler {
   struct Client {
     Link link;
     std::string host;
-    double cameAt;
+    double connectedAt;
     std::optional<Hello> hello;
     Player player;
     std::optional<std::string> lobby;  // the lobby whose room list it receives; nullopt in a room
     OpenRoom* room = nullptr;
-    double enteredAt = 0;
+    double joinedRoomAt = 0;
     RateLimit requests{200, 20};  // all requests except events
     // Limits what the client sends while it is the master of a room. Only a master sends whole games.
-    RateLimit masterBytes{4.0 * Transport::kLongestMessage, 4 << 20};
+    RateLimit masterBytes{4.0 * Transport::kMaxMessageSize, 4 << 20};
     // Limits what it sends otherwise; a game's guest sends some 2 KB a second. Three guests together must not fill the
     // master's connection, which may have only 1 Mbit/s: otherwise the relay would lose the master. Strangers who take
-    // turns in a room could fill it, too, so Enter leaves at most kBytesOfANewcomer.
+    // turns in a room could fill it, too, so Enter leaves at most kMaxNewcomerBytes.
     RateLimit guestBytes{512 << 10, 32 << 10};
     // An event counts once for each receiver. The limit is several times what a game sends.
     RateLimit deliveries{2000, 1000};
     // Replaces Address::sentBytes while that is used up: otherwise one client's flood would end its neighbours' games.
     // It starts empty, so that a client gains nothing by reconnecting.
-    RateLimit reserve{12 << 20, 256 << 10, 0, cameAt};
+    RateLimit reserve{12 << 20, 256 << 10, 0, connectedAt};
   };
   // All clients of an IP address share a limit for what the relay sends because of them, counted for each receiver.
   struct Address {
@@ -97,8 +97,8 @@ class Relay final : private Transport::Handler {
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);
   bool TakeSentBytes(Client& client, double bytes);
-  using Trait = bool (*)(const Client& client);
-  bool DropForNewcomer(const std::string& newcomersHost, Trait holdsPlace, Trait usesIt);
+  using ClientTest = bool (*)(const Client& client);
+  bool DropForNewcomer(const std::string& newcomerHost, ClientTest takesSlot, ClientTest usesSlot);
   void Enter(Client& client, OpenRoom& room);
   void Leave(Client& client);
   void AddBan(const Client& client);
@@ -124,7 +124,7 @@ class Relay final : private Transport::Handler {
   // clients that read the list.
   std::map<Key, std::map<std::string, RoomInfo>> m_roomUpdates;  // by lobby and room
   double m_nextRoomUpdates = 0;                                  // the earliest time, in seconds
-  RateLimit m_rounds{1, 1};
+  RateLimit m_cleanups{1, 1};
   RateLimit m_logLines{1000, 10};
   std::vector<std::uint8_t> m_bytes;
 };

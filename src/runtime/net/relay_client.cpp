@@ -5,7 +5,7 @@
 
 namespace rt::net {
 
-constexpr std::size_t kMostListedRooms = 1000;
+constexpr std::size_t kMaxListedRooms = 1000;
 
 RelayClient::RelayClient(Listener& listener) : m_listener(listener), m_network(std::make_shared<Sockets>()) {}
 
@@ -35,7 +35,7 @@ bool RelayClient::Connect(Settings settings) {
 bool RelayClient::ConnectSelfHosted() {
   Address address = m_settings.server.value_or(m_settings.ownRelay);
   if (m_settings.needsOwnRelay()) {
-    if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, RelaySettings::OfAGame(m_settings.applicationID));
+    if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, RelaySettings::ForGame(m_settings.applicationID));
     if (m_ownRelay) address.port = m_ownRelay->port();  // otherwise another relay already has the port
     if (address.host == "0.0.0.0") address.host = "127.0.0.1";
   }
@@ -49,19 +49,19 @@ bool RelayClient::ConnectCloud() {
     if (Link link = m_transport->Connect(regions[i].address)) m_probes[link] = i;
   if (m_probes.empty()) return false;
   if (m_settings.region && std::ranges::count(regions, *m_settings.region, &Region::code) == 0)
-    m_end = Cause::InvalidRegion;
+    m_pendingEnd = Cause::InvalidRegion;
   return true;
 }
 
 void RelayClient::Service() {
-  if (m_end) End(m_end);
+  if (m_pendingEnd) End(m_pendingEnd);
   if (m_ownRelay && !m_settings.needsOwnRelay() && !m_ownRelay->hasRooms()) m_ownRelay.reset();
   if (!m_transport) return;
   const std::shared_ptr<Transport> polled = m_transport;  // stays alive if a callback calls Connect
   polled->Poll(*this);
   // Once a frame, not for each message: otherwise a dishonest relay could keep the game busy.
   if (std::exchange(m_roomsChanged, false) && m_inLobby)
-    Guarded("relay client", [&] { m_listener.OnRoomListUpdate(); });
+    CatchAndLog("relay client", [&] { m_listener.OnRoomListUpdate(); });
   if (m_state == State::Connecting && !m_link) ChooseRegion();
   // Closes the links to the other regions as soon as their pings are known.
   m_probes.EraseIf([&](const auto& probe) {
@@ -110,7 +110,7 @@ bool RelayClient::Handle(Welcome&) {
 void RelayClient::OnMessage(Link link, ByteView message, Delivery) {
   if (link != m_link) return;
   std::optional<Notice> notice = DecodeNotice(message);
-  Guarded("relay client", [&] {
+  CatchAndLog("relay client", [&] {
     if (!notice || !std::visit([&](auto& news) { return Handle(news); }, *notice)) End(Cause::BrokenRule);
   });
 }
@@ -128,11 +128,11 @@ void RelayClient::End(std::optional<Cause> cause) {
   for (const auto& probe : std::exchange(m_probes, {})) m_transport->Close(probe.first, Cause::ClosedByClient);
   if (m_link) m_transport->Close(std::exchange(m_link, 0), Cause::ClosedByClient);
   State was = std::exchange(m_state, State::Disconnected);
-  m_end.reset();
+  m_pendingEnd.reset();
   m_inLobby = false;
   m_roomList.clear();
   m_entering = Entering::No;
-  Guarded("relay client", [&] { LeaveRoom(); });
+  CatchAndLog("relay client", [&] { LeaveRoom(); });
   if (!cause) m_listener.OnDisconnected();
   else if (was == State::Connecting) m_listener.OnFailedToConnect(*cause);
   else m_listener.OnConnectionLost(*cause);
@@ -181,7 +181,7 @@ bool RelayClient::Handle(PlayerState& notice) {
     *known = std::move(notice.player);
     return true;
   }
-  if (notice.player.actorID <= players.back().actorID || players.size() >= kMostPlayersOfARoom) return false;
+  if (notice.player.actorID <= players.back().actorID || players.size() >= kMaxPlayersPerRoom) return false;
   players.push_back(notice.player);
   m_listener.OnPlayerJoined(notice.player);
   return true;
@@ -198,7 +198,7 @@ bool RelayClient::Handle(PlayerLeft& notice) {
 }
 
 bool RelayClient::CloseConnection(int actorID) {
-  if (m_room && actorID == m_player.actorID) m_end = Cause::ClosedByClient;
+  if (m_room && actorID == m_player.actorID) m_pendingEnd = Cause::ClosedByClient;
   else if (!isMaster() || !Send(ClosePlayer{actorID})) return false;
   return true;
 }
@@ -224,7 +224,7 @@ bool RelayClient::Handle(RoomList& notice) {
   for (RoomInfo& info : notice.rooms) {
     auto known = std::ranges::find_if(m_roomList, [&](const auto& room) { return room->name == info.name; });
     if (known != m_roomList.end()) **known = std::move(info);
-    else if (m_roomList.size() < kMostListedRooms) m_roomList.push_back(std::make_shared<RoomInfo>(std::move(info)));
+    else if (m_roomList.size() < kMaxListedRooms) m_roomList.push_back(std::make_shared<RoomInfo>(std::move(info)));
   }
   std::erase_if(m_roomList, [](const auto& room) { return room->removedFromList; });
   m_roomsChanged |= notice.last;
@@ -234,27 +234,27 @@ bool RelayClient::Handle(RoomList& notice) {
 // --- Rooms -----------------------------------------------------------------------------------------------------------
 
 bool RelayClient::CreateRoom(std::string name, RoomOptions options) {
-  if (name.empty() || options.maxPlayers < 1 || options.maxPlayers > kMostPlayersOfARoom) return false;
-  if (!AskToEnter(Entering::ByCreating, net::CreateRoom{name, options})) return false;
+  if (name.empty() || options.maxPlayers < 1 || options.maxPlayers > kMaxPlayersPerRoom) return false;
+  if (!RequestRoom(Entering::ByCreating, net::CreateRoom{name, options})) return false;
   if (offlineMode()) Enter({name, options.properties, {{1, m_player.name, m_player.properties}}});
   return true;
 }
 
 bool RelayClient::JoinRoom(std::string name) {
-  return !offlineMode() && !name.empty() && AskToEnter(Entering::ByName, net::JoinRoom{std::move(name)});
+  return !offlineMode() && !name.empty() && RequestRoom(Entering::ByName, net::JoinRoom{std::move(name)});
 }
 
 bool RelayClient::JoinRandomRoom() {
-  return !offlineMode() && AskToEnter(Entering::ByChance, net::JoinRoom{});
+  return !offlineMode() && RequestRoom(Entering::ByChance, net::JoinRoom{});
 }
 
-bool RelayClient::AskToEnter(Entering how, const Request& request) {
+bool RelayClient::RequestRoom(Entering how, const Request& request) {
   if (m_state != State::Connected || m_room || m_entering != Entering::No || !Send(request)) return false;
   m_entering = how;
   return true;
 }
 
-bool RelayClient::Handle(Entered& notice) {
+bool RelayClient::Handle(RoomEntered& notice) {
   const std::vector<Player>& players = notice.room.players;
   if (m_entering == Entering::No || players.empty() || players.front().actorID < 1) return false;
   // A joiner is never the master: his own game would be opened to strangers.
@@ -273,7 +273,7 @@ void RelayClient::Enter(Room room) {
   if (m_room) m_listener.OnJoinedRoom();
 }
 
-bool RelayClient::Handle(Refused& notice) {
+bool RelayClient::Handle(RoomRefused& notice) {
   switch (std::exchange(m_entering, Entering::No)) {
     case Entering::No: return false;
     case Entering::ByCreating: m_listener.OnCreateRoomFailed(notice.failure); break;

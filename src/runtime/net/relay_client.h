@@ -121,7 +121,7 @@ class RelayClient final : private Transport::Handler {
   void End(std::optional<Cause> cause);  // nullopt: by Disconnect
   bool Send(const Request& request, Delivery delivery = Delivery::Reliable);
   bool SetPlayer(net::SetPlayer player);
-  bool AskToEnter(Entering how, const Request& request);
+  bool RequestRoom(Entering how, const Request& request);
   void Enter(Room room);
 
   void OnOpened(Link link) override;
@@ -132,8 +132,8 @@ class RelayClient final : private Transport::Handler {
   bool Handle(Welcome&);
   bool Handle(LobbyStatistics& notice);
   bool Handle(RoomList& notice);
-  bool Handle(Entered& notice);
-  bool Handle(Refused& notice);
+  bool Handle(RoomEntered& notice);
+  bool Handle(RoomRefused& notice);
   bool Handle(PlayerState& notice);
   bool Handle(PlayerLeft& notice);
   bool Handle(RoomChanges& notice);
@@ -153,7 +153,7 @@ class RelayClient final : private Transport::Handler {
   // The links that measure the regions' pings, with each region's index in the settings.
   OrderedMap<Link, std::size_t> m_probes;
   Cause m_lastProbeLoss = Cause::Timeout;
-  std::optional<Cause> m_end;  // the next Service ends the connection for this cause
+  std::optional<Cause> m_pendingEnd;  // the next Service ends the connection for this cause
 
   Player m_player;
   bool m_inLobby = false;

@@ -33,7 +33,7 @@ struct RoomOptions {
   std::uint8_t maxPlayers = 4;
   bool visible = true;
   Properties properties;
-  std::vector<std::string> listed;  // the properties that the lobby shows
+  std::vector<std::string> lobbyKeys;  // the properties that the lobby shows
 };
 
 // A room as its lobby lists it.

@@ -14,15 +14,15 @@ namespace rt::net {
 namespace {
 
 constexpr std::size_t kChannels = 2;         // one for each Delivery
-constexpr std::size_t kLinksOfAClient = 20;  // it may ping so many regions at once
+constexpr std::size_t kMaxClientLinks = 20;  // it may ping so many regions at once
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
-constexpr std::size_t kLongestUnreliable = 1300;  // bytes that fit into one datagram
-constexpr enet_uint32 kInspection = 100;          // milliseconds between two calls of Inspect
+constexpr std::size_t kMaxUnreliableSize = 1300;  // bytes that fit into one datagram
+constexpr enet_uint32 kInspectInterval = 100;     // milliseconds between two calls of Inspect
 constexpr enet_uint32 kNever = UINT32_MAX;        // milliseconds
 
 // ENet goes through all fragments that it has yet to send, or that aren't acknowledged, again and again. While it has
 // so many fragments of a link, further packets wait in Slot::queue. A short packet counts as one fragment.
-constexpr std::size_t kMostInENet = 400;
+constexpr std::size_t kMaxQueuedInENet = 400;
 
 // How much memory a message takes while it waits, with ENet's records about its fragments.
 constexpr std::size_t CostOf(std::size_t size) {
@@ -44,17 +44,21 @@ class SocketTransport final : public Transport {
     links = std::min<std::size_t>(links, ENET_PROTOCOL_MAXIMUM_PEER_ID);
     ENetHost* host = ready ? enet_host_create(address, links, kChannels, 0, 0) : nullptr;
     if (!host) return {};
-    host->maximumPacketSize = settings.longestMessage;
+    host->maximumPacketSize = settings.maxMessageSize;
     return std::make_unique<SocketTransport>(host, address != nullptr, settings.memory);
   }
 
-  SocketTransport(ENetHost* host, bool listens, std::size_t mostHeld)
-      : m_host(host), m_filter(*host, listens), m_listens(listens), m_mostHeld(mostHeld), m_slots(host->peerCount) {}
+  SocketTransport(ENetHost* host, bool listens, std::size_t memoryLimit)
+      : m_host(host),
+        m_filter(*host, listens),
+        m_listens(listens),
+        m_memoryLimit(memoryLimit),
+        m_slots(host->peerCount) {}
 
   ~SocketTransport() override {
     SocketTransport::Flush();
     for (Slot& slot : m_slots)
-      if (slot.link) Lose(slot, Cause::ClosedByRelay);
+      if (slot.link) DropLink(slot, Cause::ClosedByRelay);
     enet_host_destroy(m_host);
   }
 
@@ -67,8 +71,8 @@ class SocketTransport final : public Transport {
   void Send(Link link, ByteView message, Delivery delivery) override {
     Slot* slot = Find(link);
     if (!slot) return;
-    if (slot->bytes + message.size() > kMostWaiting) return Lose(*slot, Cause::TooSlow);
-    if (message.size() > kLongestUnreliable) delivery = Delivery::Reliable;
+    if (slot->bytes + message.size() > kMaxQueuedBytes) return DropLink(*slot, Cause::TooSlow);
+    if (message.size() > kMaxUnreliableSize) delivery = Delivery::Reliable;
     const std::size_t cost = CostOf(message.size());
     slot->bytes += cost;
     Packet packet(enet_packet_create(message.data(), message.size(),
@@ -79,9 +83,9 @@ class SocketTransport final : public Transport {
       slot->bytes -= CostOf(freed->dataLength);
     };
     if (delivery == Delivery::Reliable) slot->queue.push_back(std::move(packet));
-    else HandOver(*slot, std::move(packet), delivery);
-    m_sentSince += cost;
-    if (m_sentSince > m_mostHeld / 16) FreeMemory();
+    else GiveToENet(*slot, std::move(packet), delivery);
+    m_sentSinceCheck += cost;
+    if (m_sentSinceCheck > m_memoryLimit / 16) FreeMemory();
   }
 
   void Close(Link link, Cause cause) override {
@@ -90,35 +94,35 @@ class SocketTransport final : public Transport {
     if (!slot) return;
     slot->closing = true;
     slot->silence = 0;
-    HandOverQueue(*slot, 10 * kMostInENet);
+    GiveQueueToENet(*slot, 10 * kMaxQueuedInENet);
     slot->queue.clear();  // more would keep a relay busy until the other end has acknowledged them
     enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
   }
 
   void Poll(Handler& handler, int waitMilliseconds) override {
-    for (Slot& slot : m_slots) HandOverQueue(slot);
+    for (Slot& slot : m_slots) GiveQueueToENet(slot);
     ENetEvent event;
     for (int got = enet_host_service(m_host, &event, enet_uint32(waitMilliseconds)); got > 0;
          got = enet_host_check_events(m_host, &event))
       Dispatch(event, handler);
-    if (enet_time_get() - m_inspectedAt >= kInspection) Inspect();
+    if (enet_time_get() - m_inspectedAt >= kInspectInterval) Inspect();
     ReportLost(handler);
   }
 
   void Flush() override {
-    for (Slot& slot : m_slots) HandOverQueue(slot);
+    for (Slot& slot : m_slots) GiveQueueToENet(slot);
     enet_host_flush(m_host);
   }
   bool hasLinks() const override { return std::ranges::any_of(m_slots, &Slot::link); }
 
   std::string host(Link link) const override {
     char text[40] = "";
-    if (m_slots[PlaceOf(link)].link == link)
-      enet_address_get_host_ip(&m_host->peers[PlaceOf(link)].address, text, sizeof text);
+    if (m_slots[SlotIndex(link)].link == link)
+      enet_address_get_host_ip(&m_host->peers[SlotIndex(link)].address, text, sizeof text);
     return text;
   }
   int ping(Link link) const override {
-    return m_slots[PlaceOf(link)].link == link ? int(m_host->peers[PlaceOf(link)].roundTripTime) : 0;
+    return m_slots[SlotIndex(link)].link == link ? int(m_host->peers[SlotIndex(link)].roundTripTime) : 0;
   }
   int resent() const override { return m_resent; }
   double now() const override {
@@ -139,10 +143,10 @@ class SocketTransport final : public Transport {
     std::size_t held = 0;  // bytes; see FreeMemory
   };
 
-  static std::size_t PlaceOf(Link link) { return link & 0xFFFF; }
+  static std::size_t SlotIndex(Link link) { return link & 0xFFFF; }
   ENetPeer& PeerOf(const Slot& slot) { return m_host->peers[&slot - m_slots.data()]; }
   Slot* Find(Link link) {
-    Slot& slot = m_slots[PlaceOf(link)];
+    Slot& slot = m_slots[SlotIndex(link)];
     return link && slot.link == link && !slot.closing ? &slot : nullptr;
   }
 
@@ -161,16 +165,16 @@ class SocketTransport final : public Transport {
     return std::exchange(slot.link, 0);
   }
 
-  void HandOver(Slot& slot, Packet packet, Delivery delivery) {
+  void GiveToENet(Slot& slot, Packet packet, Delivery delivery) {
     if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet.get()) == 0) packet.release();
   }
   // Gives ENet packets of the queue, until it has as many fragments as it may have.
-  void HandOverQueue(Slot& slot, std::size_t most = kMostInENet) {
+  void GiveQueueToENet(Slot& slot, std::size_t most = kMaxQueuedInENet) {
     if (slot.queue.empty()) return;
     ENetPeer& peer = PeerOf(slot);
     std::size_t inENet = enet_list_size(&peer.outgoingCommands) + enet_list_size(&peer.sentReliableCommands);
     for (; !slot.queue.empty() && inENet < most; ++inENet, slot.queue.pop_front())
-      HandOver(slot, std::move(slot.queue.front()), Delivery::Reliable);
+      GiveToENet(slot, std::move(slot.queue.front()), Delivery::Reliable);
   }
 
   void Dispatch(const ENetEvent& event, Handler& handler) {
@@ -193,14 +197,14 @@ class SocketTransport final : public Transport {
     }
   }
 
-  void Lose(Slot& slot, Cause cause) {
+  void DropLink(Slot& slot, Cause cause) {
     if (!slot.closing) m_lost.emplace_back(slot.link, cause);
     End(slot);
     enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
   }
 
   // Bytes that a link takes: what waits to be sent or acknowledged, and what has arrived too early.
-  std::size_t HeldBy(const Slot& slot) {
+  std::size_t MemoryUsedBy(const Slot& slot) {
     if (!slot.link) return 0;
     const ENetPeer& peer = PeerOf(slot);
     std::size_t early = 0;  // packets; estimated by their numbers, since there may be too many to count
@@ -216,18 +220,18 @@ class SocketTransport final : public Transport {
   // holds the most. Otherwise a stranger with many links could end the game of a player who holds a little more than
   // each of them.
   void FreeMemory() {
-    m_sentSince = 0;
+    m_sentSinceCheck = 0;
     while (true) {
       std::size_t all = 0;
       std::unordered_map<enet_uint32, std::size_t> held;  // by address
       for (Slot& slot : m_slots) {
-        slot.held = HeldBy(slot);
+        slot.held = MemoryUsedBy(slot);
         held[PeerOf(slot).address.host] += slot.held;
         all += slot.held;
       }
-      if (all <= m_mostHeld) return;
+      if (all <= m_memoryLimit) return;
       auto rank = [&](Slot& slot) { return std::pair(held[PeerOf(slot).address.host], slot.held); };
-      Lose(*std::ranges::max_element(m_slots, {}, rank), Cause::TooSlow);
+      DropLink(*std::ranges::max_element(m_slots, {}, rank), Cause::TooSlow);
     }
   }
 
@@ -257,7 +261,7 @@ class SocketTransport final : public Transport {
       slot.silence = heard && !slot.closing ? 0 : slot.silence + listened;
       m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
-      if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) Lose(slot, Cause::Timeout);
+      if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) DropLink(slot, Cause::Timeout);
     }
     FreeMemory();
   }
@@ -276,8 +280,8 @@ class SocketTransport final : public Transport {
   ENetHost* m_host;
   DatagramFilter m_filter;
   bool m_listens;
-  std::size_t m_mostHeld;
-  std::size_t m_sentSince = 0;  // bytes, since the last call of FreeMemory
+  std::size_t m_memoryLimit;
+  std::size_t m_sentSinceCheck = 0;  // bytes, since the last call of FreeMemory
   std::vector<Slot> m_slots;
   std::vector<std::pair<Link, Cause>> m_lost;  // not yet reported to the handler
   Link m_lastNumber = 0;
@@ -298,7 +302,7 @@ class RelayThread final : public RunningRelay {
   std::atomic<bool> m_hasRooms = false;
   std::jthread m_thread{[this](std::stop_token stop) {
     while (!stop.stop_requested()) {
-      Guarded("relay", [&] { m_relay.Serve(10); });
+      CatchAndLog("relay", [&] { m_relay.Serve(10); });
       m_hasRooms = m_relay.hasRooms();
     }
   }};
@@ -307,7 +311,7 @@ class RelayThread final : public RunningRelay {
 }  // namespace
 
 std::unique_ptr<Transport> Sockets::OpenClient() {
-  return SocketTransport::Open(nullptr, kLinksOfAClient, {});
+  return SocketTransport::Open(nullptr, kMaxClientLinks, {});
 }
 
 std::unique_ptr<Transport> Sockets::Listen(const Address& address, const RelaySettings& settings) {

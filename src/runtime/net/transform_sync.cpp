@@ -10,7 +10,7 @@ namespace rt::net {
 
 namespace {
 
-constexpr float kThere = 0.001f;  // metres
+constexpr float kArrivalDistance = 0.001f;  // metres
 
 Quat TurnTowards(Quat from, Quat to, float degrees) {
   float cosine = std::abs(from.x * to.x + from.y * to.y + from.z * to.z + from.w * to.w);
@@ -54,7 +54,8 @@ void TransformSync::Interpolate(float seconds) {
   Transform& t = transform();
   Vec3 from = t.localPosition() + localShift;
   float way = Distance(from, m_goal->position);
-  float share = way < kThere ? 1 : seconds * (interpolation == Interpolation::Lerp ? lerpSpeed : m_speed / way);
+  float share =
+      way < kArrivalDistance ? 1 : seconds * (interpolation == Interpolation::Lerp ? lerpSpeed : m_speed / way);
   if (Vec3 next = Lerp(from, m_goal->position, share); next != t.localPosition()) t.SetLocalPosition(next);
   if (t.localRotation() != m_goal->rotation)
     t.SetLocalRotation(TurnTowards(t.localRotation(), m_goal->rotation, turnSpeed * seconds));

@@ -19,9 +19,9 @@ using Link = std::uint64_t;
 // Carries whole messages between a relay and its clients: over sockets, or in memory. Used by one thread at a time.
 class Transport {
  public:
-  static constexpr std::size_t kLongestMessage = (16 << 20) + 4096;  // bytes
+  static constexpr std::size_t kMaxMessageSize = (16 << 20) + 4096;  // bytes
   // Bytes that may wait in the send queue of one link. A link with more is dropped, with Cause::TooSlow.
-  static constexpr std::size_t kMostWaiting = 2 * kLongestMessage;
+  static constexpr std::size_t kMaxQueuedBytes = 2 * kMaxMessageSize;
   // Timeouts: after so many seconds of silence a relay drops a client, or a client its relay. Loading a game takes
   // less.
   static constexpr double kRelayTimeout = 7, kClientTimeout = 7;
@@ -60,19 +60,19 @@ class Transport {
 struct RelaySettings {
   std::string applicationID;  // clients with another one are refused
   std::size_t maxPlayers = 1200, maxRooms = 300;
-  std::size_t maxPlayersOfAnAddress = 64;
+  std::size_t maxPlayersPerAddress = 64;
   // Bytes, for all send queues and all incomplete incoming packets. Above it, the relay drops clients: first the one
   // that holds the most, of the IP address that holds the most.
   std::size_t memory = 512 << 20;
-  std::size_t longestMessage = Transport::kLongestMessage;
+  std::size_t maxMessageSize = Transport::kMaxMessageSize;
 
   // For a relay that runs inside a game: it stays under 64 MB, and no IP address gets much of a home's internet
   // connection. The longest message that a game sends is a save.
-  static RelaySettings OfAGame(std::string applicationID) {
+  static RelaySettings ForGame(std::string applicationID) {
     return {.applicationID = std::move(applicationID),
-            .maxPlayersOfAnAddress = 16,
+            .maxPlayersPerAddress = 16,
             .memory = 32 << 20,
-            .longestMessage = 4 << 20};
+            .maxMessageSize = 4 << 20};
   }
 };
 

@@ -41,7 +41,7 @@ void View::OnUpdate() {
 }
 
 void View::OnEnable() {
-  if (m_table) m_table->CatchUp(*this);
+  if (m_table) m_table->ApplyLatestPose(*this);
 }
 
 void View::OnDisable() {

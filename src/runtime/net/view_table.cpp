@@ -22,8 +22,8 @@ enum Code : std::uint8_t {
 enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };
 
 constexpr std::size_t kPacket = 1100;  // bytes: a packet that exceeds this is sent, and still fits into one datagram
-constexpr float kLeastMove = 0.002f;   // metres
-constexpr float kFarthest = 1e6f;      // metres
+constexpr float kMinMove = 0.002f;     // metres
+constexpr float kMaxCoordinate = 1e6f;  // metres
 constexpr float kOne16 = 32767;
 
 static_assert(std::endian::native == std::endian::little);
@@ -44,12 +44,12 @@ T Take(ByteView& bytes) {
   return value;
 }
 
-bool IsSound(Vec3 v) {
-  return v.LengthSquared() < kFarthest * kFarthest;  // false for NaN, too
+bool IsPlausible(Vec3 v) {
+  return v.LengthSquared() < kMaxCoordinate * kMaxCoordinate;  // false for NaN, too
 }
 
-bool IsSound(const Pose& pose) {
-  return IsSound(pose.position) && IsSound(pose.velocity) && IsSound(pose.angularVelocity);
+bool IsPlausible(const Pose& pose) {
+  return IsPlausible(pose.position) && IsPlausible(pose.velocity) && IsPlausible(pose.angularVelocity);
 }
 
 void PutPose(Bytes& bytes, const Pose& pose) {
@@ -71,23 +71,23 @@ Pose TakePose(ByteView& bytes) {
   q.y = from16(), q.w = from16();
   if (flags & kTilted) q.x = from16(), q.z = from16();
   if (flags & kMoving) pose.velocity = Take<Vec3>(bytes), pose.angularVelocity = Take<Vec3>(bytes);
-  if (!IsSound(pose) || !(q.x || q.y || q.z || q.w)) throw std::runtime_error("a view is told an impossible place");
+  if (!IsPlausible(pose) || !(q.x || q.y || q.z || q.w)) throw std::runtime_error("a view is told an impossible place");
   q = q.Normalized();
   return pose;
 }
 
 bool Differ(const Pose& a, const Pose& b) {
-  return Distance(a.position, b.position) > kLeastMove || a.rotation != b.rotation || a.held != b.held;
+  return Distance(a.position, b.position) > kMinMove || a.rotation != b.rotation || a.held != b.held;
 }
 
 }  // namespace
 
 ViewTable::ViewTable(std::function<RelayClient*()> relay)
-    : m_relay(std::move(relay)), m_me(m_relay()->player().actorID), m_master(m_relay()->masterID()) {}
+    : m_relay(std::move(relay)), m_ownActorID(m_relay()->player().actorID), m_master(m_relay()->masterID()) {}
 
 bool ViewTable::connected() const {
   RelayClient* relay = m_relay();
-  return relay && relay->room() && relay->player().actorID == m_me;
+  return relay && relay->room() && relay->player().actorID == m_ownActorID;
 }
 
 void ViewTable::Raise(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery) {
@@ -98,7 +98,7 @@ void ViewTable::Raise(std::uint8_t code, ByteView content, std::span<const int> 
 void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {
   if (code == kPoses) return OnPoses(content, senderID);
   int viewID = Take<std::uint16_t>(content);
-  if (code == kRequest && m_me == m_master) return OnRequest(viewID, senderID);
+  if (code == kRequest && m_ownActorID == m_master) return OnRequest(viewID, senderID);
   if (code != kOwner || senderID != m_master) throw std::runtime_error("no event of the views that it may send");
   Entry& entry = m_entries[viewID];
   entry.owner = Take<std::int32_t>(content);
@@ -122,37 +122,37 @@ bool ViewTable::Has(int viewID) const {
 
 void ViewTable::Add(View& view) {
   m_entries[view.id()].view = &view;
-  CatchUp(view);
+  ApplyLatestPose(view);
 }
 
-void ViewTable::CatchUp(View& view) {
+void ViewTable::ApplyLatestPose(View& view) {
   // Seconds. An owner that has put the object down, too, sends a new pose within this time.
   constexpr double kPatience = 1;
   Entry& entry = m_entries[view.id()];
   if (!entry.received || !view.enabled()) return;
-  if (entry.followsFrom == 0) return Follow(entry);
-  entry.followsFrom = Clock::current().unscaledTime + kPatience;
+  if (entry.applyPoseFrom == 0) return Follow(entry);
+  entry.applyPoseFrom = Clock::current().unscaledTime + kPatience;
 }
 
 void ViewTable::Follow(Entry& entry, float secondsSinceLast) {
   const View& view = *entry.view;
   Pose pose = *entry.received;
   const bool moves = !mayMove || mayMove(view, entry.receivedFrom, pose);
-  entry.isThere = moves && pose.position == entry.received->position;
+  entry.hasArrived = moves && pose.position == entry.received->position;
   if (moves && view.m_sync && view.enabled()) view.m_sync->Receive(pose, secondsSinceLast);
 }
 
 void ViewTable::Pause(View& view) {
   Entry& entry = m_entries[view.id()];
-  entry.followsFrom = INFINITY;
-  entry.isThere = false;
+  entry.applyPoseFrom = INFINITY;
+  entry.hasArrived = false;
 }
 
 void ViewTable::Remove(View& view) {
   auto found = m_entries.find(view.id());
   if (found == m_entries.end() || found->second.view != &view) return;
   found->second.view = nullptr;
-  if (m_me != m_master) return;
+  if (m_ownActorID != m_master) return;
   bool handedOn = found->second.owner != 0;
   m_entries.erase(found);
   if (handedOn) SendOwner(view.id());
@@ -163,11 +163,11 @@ void ViewTable::Remove(View& view) {
 int ViewTable::OwnerOf(int viewID) const {
   auto found = m_entries.find(viewID);
   int owner = found == m_entries.end() ? 0 : found->second.owner;
-  return owner == m_me || (owner && connected() && m_relay()->FindPlayer(owner)) ? owner : m_master;
+  return owner == m_ownActorID || (owner && connected() && m_relay()->FindPlayer(owner)) ? owner : m_master;
 }
 
 bool ViewTable::IsMine(int viewID) const {
-  return OwnerOf(viewID) == m_me;
+  return OwnerOf(viewID) == m_ownActorID;
 }
 
 static bool MayAskFor(const View& view, int actorID) {
@@ -175,9 +175,9 @@ static bool MayAskFor(const View& view, int actorID) {
 }
 
 void ViewTable::RequestOwnership(View& view) {
-  if (view.isMine() || !MayAskFor(view, m_me)) return;
-  if (m_me == m_master) return TransferOwnership(view.id(), m_me);
-  m_entries[view.id()].owner = m_me;  // until the master answers otherwise
+  if (view.isMine() || !MayAskFor(view, m_ownActorID)) return;
+  if (m_ownActorID == m_master) return TransferOwnership(view.id(), m_ownActorID);
+  m_entries[view.id()].owner = m_ownActorID;  // until the master answers otherwise
   Bytes bytes;
   Put(bytes, std::uint16_t(view.id()));
   Raise(kRequest, bytes, {&m_master, 1}, Delivery::Reliable);
@@ -191,7 +191,7 @@ void ViewTable::OnRequest(int viewID, int senderID) {
 }
 
 void ViewTable::TransferOwnership(int viewID, int actorID) {
-  if (m_me != m_master || !Has(viewID) || OwnerOf(viewID) == actorID) return;
+  if (m_ownActorID != m_master || !Has(viewID) || OwnerOf(viewID) == actorID) return;
   m_entries[viewID].owner = actorID;
   SendOwner(viewID);
 }
@@ -215,8 +215,8 @@ void ViewTable::SendAll() {
 void ViewTable::Update() {
   constexpr double kEarly = 0.002;  // seconds of tolerance, since frame times vary
   double now = Clock::current().unscaledTime;
-  if (now < m_nextReport - kEarly || !connected()) return;
-  m_nextReport = std::max(m_nextReport, now - kInterval / 2) + kInterval;
+  if (now < m_nextSend - kEarly || !connected()) return;
+  m_nextSend = std::max(m_nextSend, now - kInterval / 2) + kInterval;
 
   Bytes packets[2];  // indexed by Delivery
   auto flush = [&](Delivery delivery) {
@@ -225,7 +225,7 @@ void ViewTable::Update() {
     packet.clear();
   };
   for (auto& [viewID, entry] : m_entries) {
-    if (!entry.isThere && now >= entry.followsFrom && entry.view && entry.received &&
+    if (!entry.hasArrived && now >= entry.applyPoseFrom && entry.view && entry.received &&
         OwnerOf(viewID) == entry.receivedFrom)
       Follow(entry);
     if (!entry.view || !entry.view->m_sync || !entry.view->enabled() || !IsMine(viewID)) {
@@ -234,7 +234,7 @@ void ViewTable::Update() {
     }
     Pose pose = entry.view->m_sync->pose();
     bool moved = !entry.lastSent || Differ(*entry.lastSent, pose);
-    if ((!moved && entry.sentReliably) || !IsSound(pose)) continue;
+    if ((!moved && entry.sentReliably) || !IsPlausible(pose)) continue;
     entry.lastSent = pose;
     entry.sentReliably = !moved;
 
@@ -262,7 +262,7 @@ void ViewTable::OnPoses(ByteView content, int senderID) {
     entry.received = pose;
     entry.receivedFrom = senderID;
     entry.sentAt = time;
-    entry.followsFrom = 0;
+    entry.applyPoseFrom = 0;
     // After a longer gap the object had been at rest, not moving slowly: assume the normal interval.
     if (entry.view) Follow(entry, float(seconds > 3.5 * kInterval ? kInterval : seconds));
   }

@@ -54,17 +54,17 @@ class ViewTable : public Object, public Views {
     std::optional<Pose> received;
     int receivedFrom = 0;
     std::uint32_t sentAt = 0;  // milliseconds of the sender's clock
-    bool isThere = true;
+    bool hasArrived = true;
     // A pose that was received before the view was disabled is applied only from this time on: the owner may send a
     // newer one until then, which sets this to 0.
-    double followsFrom = 0;
+    double applyPoseFrom = 0;
 
     std::optional<Pose> lastSent;
     bool sentReliably = false;
   };
 
   void Add(View& view);
-  void CatchUp(View& view);
+  void ApplyLatestPose(View& view);
   void Follow(Entry& entry, float secondsSinceLast = kInterval);
   void Pause(View& view);
   void Remove(View& view);
@@ -76,10 +76,10 @@ class ViewTable : public Object, public Views {
   void Raise(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery);
 
   std::function<RelayClient*()> m_relay;
-  int m_me, m_master;  // actor ids
+  int m_ownActorID, m_master;  // actor ids
   std::map<int, Entry> m_entries;
   int m_lastID = 0;
-  double m_nextReport = 0;
+  double m_nextSend = 0;
 };
 
 }  // namespace rt::net

@@ -8,7 +8,7 @@ namespace rt::net {
 // their own events through that client.
 class Views {
  public:
-  static constexpr bool IsTheirs(std::uint8_t code) { return code >= 200 && code < 250; }
+  static constexpr bool IsViewEvent(std::uint8_t code) { return code >= 200 && code < 250; }
   static constexpr std::uint8_t kRequest = 201;  // asks for ownership: the only event that costs the master a reply
 
   virtual void OnEvent(std::uint8_t code, ByteView content, int senderID) = 0;

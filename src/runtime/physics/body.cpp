@@ -10,7 +10,7 @@ namespace rt::physics {
 
 constexpr double kRestSpeed = 0.05;  // units and radians per second; a body that stays slower falls asleep
 
-Shape SeenFrom(const Transform& transform, Shape shape) {
+Shape ToLocalSpace(const Transform& transform, Shape shape) {
   Quat back = transform.rotation().Inverse();
   shape.center = back * (shape.center - transform.position());
   shape.rotation = back * shape.rotation;
@@ -22,24 +22,24 @@ static Vec3 SquaresAroundAxes(Vec3 v) {
 }
 
 // Each collider counts as the box around it, a round one as the ellipsoid in that box.
-Weight Weigh(const RigidBody& body) {
-  Weight weight;
+MassProperties ComputeMassProperties(const RigidBody& body) {
+  MassProperties properties;
   float total = 0;
   Vec3 center, inertia;
   for (Collider* solid : body.object().GetAllInChildren<Collider>(false)) {
     if (!solid->enabled() || solid->isTrigger() || solid->body() != &body) continue;
-    weight.solids.emplace_back(solid);
-    Shape shape = SeenFrom(body.transform(), solid->shape());
+    properties.solids.emplace_back(solid);
+    Shape shape = ToLocalSpace(body.transform(), solid->shape());
     Vec3 half = shape.bounds().extents + kOne * 1e-3f;
     float volume = half.x * half.y * half.z * (shape.round() ? kPi / 6 : 1);
     total += volume;
     center += shape.center * volume;
     inertia += (SquaresAroundAxes(half) / (shape.round() ? 5 : 3) + SquaresAroundAxes(shape.center)) * volume;
   }
-  if (!(total > 0)) return weight;
-  weight.center = center / total;
-  weight.inertia = inertia / total - SquaresAroundAxes(weight.center);
-  return weight;
+  if (!(total > 0)) return properties;
+  properties.center = center / total;
+  properties.inertia = inertia / total - SquaresAroundAxes(properties.center);
+  return properties;
 }
 
 static int Depth(const Transform& transform) {
@@ -60,7 +60,7 @@ Body::Body(RigidBody& owner) : m_owner(owner) {
 Body::~Body() = default;
 
 bool Body::awake() const {
-  return dynamic() ? m_bullet->isActive() : m_placed;
+  return dynamic() ? m_bullet->isActive() : m_teleported;
 }
 
 void Body::Wake() {
@@ -82,11 +82,11 @@ void Body::ReadTransform() {
   if (!Shape{now.position, now.rotation}.finite()) return;
   if (now.position != m_shown.position) {
     m_pose.position = m_before.position = m_shown.position = now.position;
-    m_placed = true;
+    m_teleported = true;
   }
   if (!Same(now.rotation, m_shown.rotation)) {
     m_pose.rotation = m_before.rotation = m_shown.rotation = now.rotation;
-    m_placed = true;
+    m_teleported = true;
   }
 }
 
@@ -98,21 +98,23 @@ void Body::BeginStep() {
 
   Settings settings{m_owner.mass(), m_owner.m_constraints, m_owner.m_kinematic, m_owner._UseGravity};
   if (std::exchange(m_settings, settings) != settings || m_shapeDirty) Rebuild();
-  if (m_placed)
-    m_bullet->setCenterOfMassTransform(ToBullet(m_pose.position, m_pose.rotation) * ToBullet(m_weight.center, {}));
-  if (m_placed || m_owner.m_acceleration != Vec3() || m_owner.m_velocity != FromBullet(m_bullet->getLinearVelocity()) ||
+  if (m_teleported)
+    m_bullet->setCenterOfMassTransform(ToBullet(m_pose.position, m_pose.rotation) *
+                                       ToBullet(m_massProperties.center, {}));
+  if (m_teleported || m_owner.m_acceleration != Vec3() ||
+      m_owner.m_velocity != FromBullet(m_bullet->getLinearVelocity()) ||
       m_owner.m_angularVelocity != FromBullet(m_bullet->getAngularVelocity()))
     Wake();
 }
 
 void Body::Rebuild() {
-  m_weight = Weigh(m_owner);
-  ++m_owner.m_weighings;
+  m_massProperties = ComputeMassProperties(m_owner);
+  ++m_owner.m_rebuilds;
   m_shapeDirty = false;
-  m_placed = true;
+  m_teleported = true;
   // Bullet treats a mass or an inertia of 0 as infinite.
   float mass = dynamic() ? m_settings.mass : 0;
-  m_bullet->setMassProps(mass, ToBullet(Scale(m_weight.inertia, m_owner.freeAxes(Freeze::RotationX)) * mass));
+  m_bullet->setMassProps(mass, ToBullet(Scale(m_massProperties.inertia, m_owner.freeAxes(Freeze::RotationX)) * mass));
   m_bullet->setLinearFactor(ToBullet(m_owner.freeAxes(Freeze::PositionX)));
 }
 
@@ -132,9 +134,9 @@ void Body::Accelerate(float seconds) {
 void Body::StopAtObstacles(Space& space) {
   if (m_owner._CollisionMode == CollisionMode::Discrete || !dynamic() || !awake() || !m_owner.m_detectsCollisions)
     return;
-  Vec3 way = FromBullet(m_bullet->getWorldTransform() * ToBullet(-m_weight.center)) - m_pose.position;
+  Vec3 way = FromBullet(m_bullet->getWorldTransform() * ToBullet(-m_massProperties.center)) - m_pose.position;
   float free = way.Length();
-  for (const Ref<Collider>& solid : m_weight.solids) {
+  for (const Ref<Collider>& solid : m_massProperties.solids) {
     if (!solid) continue;
     Shape shape = solid->shape();
     Vec3 half = shape.halfSize();
@@ -142,7 +144,7 @@ void Body::StopAtObstacles(Space& space) {
     shape.core *= 0.9f;
     shape.radius *= 0.9f;
     for (const CastHit& hit :
-         space.Cast(shape, way, free, LayerTable::MetBy(solid->object().layer()), Triggers::Ignore)) {
+         space.Cast(shape, way, free, LayerTable::CollisionMask(solid->object().layer()), Triggers::Ignore)) {
       RigidBody* other = hit.collider->body();
       bool flees = other && Dot(other->m_velocity, way) > Dot(m_owner.m_velocity, way) / 2;
       if (!hit.inside && other != &m_owner && !flees) free = std::min(free, hit.distance);
@@ -153,7 +155,7 @@ void Body::StopAtObstacles(Space& space) {
 
 // Writes only what has changed, so that a body that physics hasn't moved still follows its parent.
 void Body::EndStep() {
-  m_placed = false;
+  m_teleported = false;
   if (!dynamic()) return;
   m_owner.m_velocity = FromBullet(m_bullet->getLinearVelocity());
   m_owner.m_angularVelocity = FromBullet(m_bullet->getAngularVelocity());
@@ -163,7 +165,7 @@ void Body::EndStep() {
   btMatrix3x3 turn = now.getBasis() - ToBullet({}, m_pose.rotation).getBasis();
   if (turn[0].length2() + turn[1].length2() + turn[2].length2() > 1e-11)
     WriteRotation(m_pose.rotation = FromBullet(now.getRotation()));
-  if (Vec3 position = FromBullet(now * ToBullet(-m_weight.center)); position != m_pose.position)
+  if (Vec3 position = FromBullet(now * ToBullet(-m_massProperties.center)); position != m_pose.position)
     WritePosition(m_pose.position = position);
 }
 

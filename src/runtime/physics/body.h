@@ -8,14 +8,14 @@ class btRigidBody;
 namespace rt::physics {
 
 // A body's mass distribution in its local space, computed from its solid colliders.
-struct Weight {
+struct MassProperties {
   std::vector<Ref<Collider>> solids;
   Vec3 center;
   Vec3 inertia = kOne;  // for a mass of 1
 };
-Weight Weigh(const RigidBody& body);
+MassProperties ComputeMassProperties(const RigidBody& body);
 
-Shape SeenFrom(const Transform& transform, Shape shape);  // from world space to local space, ignoring the scale
+Shape ToLocalSpace(const Transform& transform, Shape shape);  // from world space to local space, ignoring the scale
 
 // Keeps a running RigidBody component, its transform and Bullet's body in sync. From ReadTransform on, the functions
 // are declared in the order in which a step calls them.
@@ -27,11 +27,11 @@ class Body {
   static Body* Of(const Proxy& proxy) { return proxy.dynamic ? Of(proxy.body.get()) : nullptr; }
 
   btRigidBody& bullet() const { return *m_bullet; }  // its transform is at the centre of mass
-  Vec3 centerOfMass() const { return m_weight.center; }
+  Vec3 centerOfMass() const { return m_massProperties.center; }
   bool dynamic() const { return !m_owner.kinematic(); }
   bool interpolates() const { return m_owner._Interpolate && dynamic(); }
   int depth() const { return m_depth; }  // how many ancestors the object has
-  std::uint32_t weighings() const { return m_owner.m_weighings; }
+  std::uint32_t rebuilds() const { return m_owner.m_rebuilds; }
   bool awake() const;  // of a kinematic body: whether it has been moved since the last step
   void Wake();
   void MarkShapeDirty() { m_shapeDirty = true; }
@@ -63,14 +63,14 @@ class Body {
   std::unique_ptr<btRigidBody> m_bullet;
 
   Settings m_settings;
-  Weight m_weight;
+  MassProperties m_massProperties;
   bool m_shapeDirty = true;
 
   Pose m_pose, m_before;  // after the last step, and before it
   Pose m_shown;           // the transform's values when we last read or wrote them
   std::uint32_t m_version = 0;
   int m_depth = 0;
-  bool m_placed = true;  // moved by other code, or rebuilt, since the last step
+  bool m_teleported = true;  // moved by other code, or rebuilt, since the last step
 };
 
 }  // namespace rt::physics

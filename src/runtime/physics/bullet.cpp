@@ -9,11 +9,11 @@
 namespace rt::physics {
 
 // Bullet measures between cores and adds a collision margin, which rounds a box's edges: we keep it thin.
-constexpr float kSkin = 0.002f;
+constexpr float kCollisionMargin = 0.002f;
 
 MeshShape::MeshShape(const Mesh* named, Vec3 scale, bool convex) : scale(scale), convex(convex) {
   if (!named) return;
-  const std::shared_ptr<const Mesh> mesh = named->Whole();
+  const std::shared_ptr<const Mesh> mesh = named->WithVertices();
   for (const Mesh::Submesh& submesh : mesh->submeshes) {
     if (submesh.topology != Mesh::Topology::Triangles) continue;
     for (std::uint32_t index : std::span(submesh.indices).first(submesh.indices.size() / 3 * 3)) {
@@ -26,7 +26,7 @@ MeshShape::MeshShape(const Mesh* named, Vec3 scale, bool convex) : scale(scale),
   if (convex) {
     auto hull = std::make_unique<btConvexHullShape>();
     for (Vec3 corner : corners) hull->addPoint(ToBullet(corner), false);
-    hull->setMargin(kSkin);
+    hull->setMargin(kCollisionMargin);
     hull->optimizeConvexHull();
     hull->recalcLocalAabb();
     shape = std::move(hull);
@@ -50,9 +50,9 @@ PlacedShape::PlacedShape(const Geometry& geometry) : place(ToBullet(geometry.sha
     shape = &m_primitive.emplace<btCapsuleShape>(own.radius, 2 * own.core.y);
   } else {
     btVector3 half = ToBullet(own.halfSize());
-    half.setMax(ToBullet(kOne * kSkin));
+    half.setMax(ToBullet(kOne * kCollisionMargin));
     shape = &m_primitive.emplace<btBoxShape>(half);
-    shape->setMargin(std::max(own.radius, kSkin));
+    shape->setMargin(std::max(own.radius, kCollisionMargin));
   }
 }
 

@@ -21,7 +21,7 @@ class Mesh;
 
 namespace rt::physics {
 
-constexpr float kNear = 0.02f;  // Bullet keeps contact points up to this distance
+constexpr float kContactDistance = 0.02f;  // Bullet keeps contact points up to this distance
 
 inline btVector3 ToBullet(Vec3 v) {
   return {v.x, v.y, v.z};
@@ -69,8 +69,8 @@ struct Gap {
   btVector3 point, normal;  // on the second shape; the normal points to the first
 };
 
-// Visits the contact points, up to kNear apart, that a convex geometry needs to rest on another without rocking. On a
-// mesh, each point comes with its triangle.
+// Visits the contact points, up to kContactDistance apart, that a convex geometry needs to rest on another without
+// rocking. On a mesh, each point comes with its triangle.
 using Triangle = std::array<btVector3, 3>;
 using GapVisitor = std::function<void(const Gap&, const std::optional<Triangle>&)>;
 void VisitGaps(const Geometry& convex, const Geometry& other, const GapVisitor& visit);

@@ -60,7 +60,7 @@ void Collider::OnDisable() {
 }
 
 void Collider::OnObjectChanged() {
-  if (m_proxy && !m_proxy->outdated) Simulation::current().space.Outdate(*m_proxy);
+  if (m_proxy && !m_proxy->outdated) Simulation::current().space.MarkOutdated(*m_proxy);
 }
 
 // --- spheres, capsules, boxes

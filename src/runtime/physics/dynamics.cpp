@@ -4,7 +4,7 @@
 
 #include "runtime/physics/body.h"
 #include "runtime/physics/bullet.h"
-#include "runtime/physics/footing.h"
+#include "runtime/physics/contact_adjustment.h"
 #include "runtime/physics/joint.h"
 #include "runtime/scene/world.h"
 
@@ -14,8 +14,8 @@ namespace rt::physics {
 // view a gap is given in: its point is on the other collider, and its normal points away from that.
 class Contact {
  public:
-  // How often the two colliders have been mounted, and their bodies weighed. When one of these counters has changed,
-  // the contact points are out of date.
+  // How often the shapes of the two colliders have changed, and their bodies been rebuilt. When one of these counters
+  // has changed, the contact points are out of date.
   using Stamp = std::array<std::uint32_t, 4>;
 
   Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, Stamp stamp)
@@ -56,14 +56,15 @@ class Contact {
   bool Improves(const btManifoldPoint& point) const {
     if (points.getNumContacts() < MANIFOLD_CACHE_SIZE) return true;
     btVector3 middle(0, 0, 0);
-    double deepest = kNear;
+    double deepest = kContactDistance;
     for (int i = 0; i < MANIFOLD_CACHE_SIZE; ++i) {
       middle += points.getContactPoint(i).m_localPointA / MANIFOLD_CACHE_SIZE;
       deepest = std::min(deepest, points.getContactPoint(i).m_distance1);
     }
     if (point.m_distance1 < deepest - 1e-3) return true;
     for (int i = 0; i < MANIFOLD_CACHE_SIZE; ++i)
-      if (point.m_localPointA.distance(middle) > points.getContactPoint(i).m_localPointA.distance(middle) + kNear)
+      if (point.m_localPointA.distance(middle) >
+          points.getContactPoint(i).m_localPointA.distance(middle) + kContactDistance)
         return true;
     return false;
   }
@@ -127,7 +128,7 @@ class BulletWorld : public btDiscreteDynamicsWorld {
 };
 
 // A contact point that was found in this step, from `own`'s point of view.
-struct Find {
+struct FoundContact {
   Gap gap;
   const Proxy* own;
   const Pair* pair;
@@ -142,25 +143,29 @@ struct Find {
     return ToBullet(shape.center).dot(direction) + shape.Reach(FromBullet(direction));
   }
 
-  bool Covers(const Find& next) const { return next.OtherReaches(gap.normal) < gap.point.dot(gap.normal) + 1e-3; }
+  bool Covers(const FoundContact& next) const {
+    return next.OtherReaches(gap.normal) < gap.point.dot(gap.normal) + 1e-3;
+  }
 
   // Whether this contact makes `next` superfluous: a body must not trip over the edge of a tile or triangle that lies
   // behind the plane on which it already slides.
-  bool Hides(const Find& next) const {
+  bool MakesSuperfluous(const FoundContact& next) const {
     if (other().dynamic || next.other().dynamic || gap.normal.dot(next.gap.normal) > 1 - 1e-7) return false;
     return Covers(next) && (gap.width < next.gap.width || !next.Covers(*this));
   }
 };
 
 // Adds the deepest points last, so that they stay when a contact has no room for all.
-void AddToContacts(std::vector<Find>& finds) {
-  std::ranges::stable_sort(finds, {}, [](const Find& find) { return std::pair(find.own->id, -find.gap.width); });
-  for (const Find& find : finds) {
-    auto siblings = std::ranges::equal_range(finds, find.own->id, {}, [](const Find& other) { return other.own->id; });
-    if (std::ranges::none_of(siblings, [&](const Find& sibling) { return sibling.Hides(find); }))
+void AddToContacts(std::vector<FoundContact>& foundContacts) {
+  std::ranges::stable_sort(foundContacts, {},
+                           [](const FoundContact& find) { return std::pair(find.own->id, -find.gap.width); });
+  for (const FoundContact& find : foundContacts) {
+    auto siblings = std::ranges::equal_range(foundContacts, find.own->id, {},
+                                             [](const FoundContact& other) { return other.own->id; });
+    if (std::ranges::none_of(siblings, [&](const FoundContact& sibling) { return sibling.MakesSuperfluous(find); }))
       find.pair->contact->Add(find.gap, find.own == find.pair->a);
   }
-  finds.clear();
+  foundContacts.clear();
 }
 
 btDefaultCollisionConstructionInfo SmallPools() {  // when they are full, Bullet allocates on the heap
@@ -187,20 +192,20 @@ struct Dynamics::Data {
   // Only for the current step
   std::vector<std::unique_ptr<btTypedConstraint>> constraints;
   std::vector<std::pair<const RigidBody*, const RigidBody*>> jointedPairs;
-  std::vector<Find> finds;
+  std::vector<FoundContact> foundContacts;
   std::vector<const Pair*> awake;
-  std::vector<Touch> touches;
+  std::vector<BodyContact> touches;
 
   void AdjustAllContacts() {
     for (const Pair* pair : awake)
       for (auto [own, other] : {std::pair(pair->a, pair->b), std::pair(pair->b, pair->a)})
         for (int i = 0; own->dynamic && i < pair->contact->points.getNumContacts(); ++i)
           touches.push_back({Body::Of(*own), own, other, &pair->contact->points.getContactPoint(i), own == pair->a});
-    std::ranges::sort(touches, {}, [](const Touch& touch) {
+    std::ranges::sort(touches, {}, [](const BodyContact& touch) {
       return std::tuple(touch.body, touch.own->id, touch.other->id, touch.point);
     });
     for (auto from = touches.begin(); from != touches.end();) {
-      auto to = std::find_if(from, touches.end(), [&](const Touch& touch) { return touch.body != from->body; });
+      auto to = std::find_if(from, touches.end(), [&](const BodyContact& touch) { return touch.body != from->body; });
       AdjustContacts({std::exchange(from, to), to});
     }
     awake.clear();
@@ -236,7 +241,7 @@ void Dynamics::Remove(Body& body) {
   body.bullet().setIslandTag(-1);
 }
 
-void Dynamics::Tie(Joint& joint) {
+void Dynamics::AddJoint(Joint& joint) {
   const Ref<RigidBody>& connected = joint._ConnectedBody;
   if (connected.identity() && !connected) return Destroy(&joint);
   Body *own = Body::Of(joint.Get<RigidBody>()), *other = Body::Of(connected.get());
@@ -271,11 +276,11 @@ void Dynamics::Tie(Joint& joint) {
   m_data->constraints.push_back(std::move(constraint));
 }
 
-void Dynamics::Collide(Pair& pair) {
+void Dynamics::UpdateContact(Pair& pair) {
   Body *a = Body::Of(*pair.a), *b = Body::Of(*pair.b);
   bool collides =
       !pair.broken() && Interact(*pair.a, *pair.b) && m_data->MayCollide(pair.a->body.get(), pair.b->body.get());
-  Contact::Stamp stamp{pair.a->mountings, pair.b->mountings, a ? a->weighings() : 0, b ? b->weighings() : 0};
+  Contact::Stamp stamp{pair.a->shapeVersion, pair.b->shapeVersion, a ? a->rebuilds() : 0, b ? b->rebuilds() : 0};
   if (pair.contact && (!collides || pair.contact->stamp != stamp)) pair.contact = nullptr;
   if (!pair.contact && (collides || pair.touching)) {  // a contact is new, has changed or has ended
     if (a) a->Wake();
@@ -289,16 +294,16 @@ void Dynamics::Collide(Pair& pair) {
   pair.contact->Follow();
   m_data->awake.push_back(&pair);
 
-  Find find{.own = a ? pair.a : pair.b, .pair = &pair};
+  FoundContact find{.own = a ? pair.a : pair.b, .pair = &pair};
   if (!find.own->geometry.convex()) find.own = &find.other();
   if (!find.own->geometry.convex()) return;  // two triangle meshes don't collide
   VisitGaps(find.own->geometry, find.other().geometry, [&](const Gap& gap, const std::optional<Triangle>& triangle) {
-    m_data->finds.push_back({gap, find.own, find.pair, triangle});
+    m_data->foundContacts.push_back({gap, find.own, find.pair, triangle});
   });
 }
 
 void Dynamics::Step(float seconds) {
-  AddToContacts(m_data->finds);
+  AddToContacts(m_data->foundContacts);
   m_data->AdjustAllContacts();
   m_data->world.stepSimulation(seconds, 0);
   for (auto& constraint : m_data->constraints) m_data->world.removeConstraint(constraint.get());

@@ -19,8 +19,8 @@ class Dynamics {
 
   // Call these before each step, in this order: for all bodies, all joints, all pairs of solid colliders.
   void Update(Body& body);
-  void Tie(Joint& joint);
-  void Collide(Pair& pair);
+  void AddJoint(Joint& joint);
+  void UpdateContact(Pair& pair);
   void Step(float seconds);
 
   void Remove(Body& body);

@@ -23,13 +23,13 @@ struct Convex {
       : shape(static_cast<const btConvexShape*>(shape)), place(place) {}
   Convex(const PlacedShape& placed) : Convex(placed.shape, placed.place) {}
 
-  btVector3 Farthest(const btVector3& direction) const {  // of its core, without the collision margin
+  btVector3 SupportPoint(const btVector3& direction) const {  // of its core, without the collision margin
     return place * shape->localGetSupportingVertexWithoutMargin(direction * place.getBasis());
   }
 };
 
 // The gap between two shapes: negative if only their collision margins overlap, none if they overlap more deeply.
-std::optional<Gap> GapOutside(const Convex& a, const Convex& b) {
+std::optional<Gap> GapUnlessDeep(const Convex& a, const Convex& b) {
   btVoronoiSimplexSolver simplex;
   btGjkPairDetector::ClosestPointInput input;
   input.m_transformA = a.place;
@@ -39,15 +39,15 @@ std::optional<Gap> GapOutside(const Convex& a, const Convex& b) {
   if (!result.m_hasResult) return std::nullopt;
   // Bullet may also return a result for cores that overlap. A valid normal separates the two cores.
   const btVector3& normal = result.m_normalOnBInWorld;
-  if (normal.dot(a.Farthest(-normal) - b.Farthest(normal)) <= 0) return std::nullopt;
+  if (normal.dot(a.SupportPoint(-normal) - b.SupportPoint(normal)) <= 0) return std::nullopt;
   return Gap{result.m_distance, result.m_pointInWorld, normal};
 }
 
 Gap GapBetween(Convex a, const Convex& b) {
-  if (auto gap = GapOutside(a, b)) return *gap;
+  if (auto gap = GapUnlessDeep(a, b)) return *gap;
   // For a point exactly on a line or in a triangle, Bullet finds no distance: tries again a hair beside it.
   a.place.getOrigin() += btVector3(2e-5, 4e-5, 3e-5);
-  if (auto gap = GapOutside(a, b)) return *gap;
+  if (auto gap = GapUnlessDeep(a, b)) return *gap;
 
   double skins = a.shape->getMargin() + b.shape->getMargin();
   btGjkEpaSolver2::sResults result;
@@ -60,13 +60,13 @@ Gap GapBetween(Convex a, const Convex& b) {
 }
 
 bool AreTouching(const Convex& a, const Convex& b) {
-  auto gap = GapOutside(a, b);
+  auto gap = GapUnlessDeep(a, b);
   return !gap || gap->width <= 0;
 }
 
 // Where a sweep ends. If it starts inside the target, the distance is the negative depth, so the smallest distance is
 // always the hit to report.
-struct Stop {
+struct SweepHit {
   double distance;
   btVector3 point, normal;
   Vec2 uv;
@@ -74,14 +74,14 @@ struct Stop {
 
 // Conservative advancement: the whole target lies behind the plane through its nearest point, so the shape can safely
 // move up to that plane before it measures again.
-std::optional<Stop> SweepConvex(Convex moving, const btVector3& direction, double distance, const Convex& target) {
+std::optional<SweepHit> SweepConvex(Convex moving, const btVector3& direction, double distance, const Convex& target) {
   double travelled = 0;
   for (int round = 0; round < 32 && travelled <= distance; ++round) {
     Gap gap = GapBetween(moving, target);
-    if (round == 0 && gap.width < -kTouch) return Stop{gap.width, gap.point, gap.normal};
+    if (round == 0 && gap.width < -kTouch) return SweepHit{gap.width, gap.point, gap.normal};
     double closing = -direction.dot(gap.normal);
     if (closing < 1e-4) break;
-    if (gap.width <= kTouch) return Stop{travelled, gap.point, gap.normal};
+    if (gap.width <= kTouch) return SweepHit{travelled, gap.point, gap.normal};
     travelled += gap.width / closing;
     moving.place.getOrigin() += direction * (gap.width / closing);
   }
@@ -109,8 +109,8 @@ void VisitTriangles(const PlacedShape& mesh, const Convex& moving, const btVecto
   btTransform from = mesh.place.inverseTimes(moving.place);
   btVector3 min, max;
   moving.shape->getAabb(from, min, max);
-  min -= ToBullet(kOne * kNear);
-  max += ToBullet(kOne * kNear);
+  min -= ToBullet(kOne * kContactDistance);
+  max += ToBullet(kOne * kContactDistance);
   if (way.fuzzyZero()) return Triangles(mesh).processAllTriangles(&callback, min, max);
   Triangles(mesh).performConvexcast(&callback, from.getOrigin(), mesh.place.invXform(moving.place.getOrigin() + way),
                                     min - from.getOrigin(), max - from.getOrigin());
@@ -128,7 +128,7 @@ Vec2 UvAt(const MeshShape& mesh, int triangle, const btVector3& point) {
   return uv;
 }
 
-std::optional<Stop> RayOnTriangles(const btVector3& from, const btVector3& way, const Geometry& target) {
+std::optional<SweepHit> RayOnTriangles(const btVector3& from, const btVector3& way, const Geometry& target) {
   struct Nearest : btTriangleRaycastCallback {
     using btTriangleRaycastCallback::btTriangleRaycastCallback;
     btScalar reportHit(const btVector3& hitNormal, btScalar share, int, int index) override {
@@ -143,18 +143,18 @@ std::optional<Stop> RayOnTriangles(const btVector3& from, const btVector3& way, 
   Nearest hit(mesh.place.invXform(from), mesh.place.invXform(from + way));
   Triangles(mesh).performRaycast(&hit, hit.m_from, hit.m_to);
   if (hit.triangle < 0) return std::nullopt;
-  return Stop{way.length() * hit.m_hitFraction, from + way * hit.m_hitFraction, mesh.place.getBasis() * hit.normal,
-              UvAt(*target.mesh, hit.triangle, hit.m_from.lerp(hit.m_to, hit.m_hitFraction))};
+  return SweepHit{way.length() * hit.m_hitFraction, from + way * hit.m_hitFraction, mesh.place.getBasis() * hit.normal,
+                  UvAt(*target.mesh, hit.triangle, hit.m_from.lerp(hit.m_to, hit.m_hitFraction))};
 }
 
-std::optional<Stop> FindStop(const Geometry& moving, const btVector3& direction, double distance,
-                             const Geometry& target) {
+std::optional<SweepHit> FindSweepHit(const Geometry& moving, const btVector3& direction, double distance,
+                                     const Geometry& target) {
   if (!target.convex() && moving.shape.halfSize() == Vec3())
     return RayOnTriangles(ToBullet(moving.shape.center), direction * distance, target);
   PlacedShape a(moving), b(target);
   if (target.convex()) return SweepConvex(a, direction, distance, b);
 
-  std::optional<Stop> first;
+  std::optional<SweepHit> first;
   VisitTriangles(b, a, direction * distance, [&](const Convex& triangle) {
     auto stop = SweepConvex(a, direction, first ? std::max(first->distance, 0.0) : distance, triangle);
     if (stop && (!first || stop->distance < first->distance)) first = stop;
@@ -169,7 +169,9 @@ bool IsOutOfReach(const Shape& target, const Shape& moving, Vec3 direction, floa
   const Vec3 offset = target.center - moving.center;
   const float ahead = Dot(offset, direction);
   const Vec3 aside = offset - direction * ahead;
-  auto isBeyond = [&](float gap, Vec3 axis) { return gap > moving.Reach(axis) + target.Reach(axis) + kNear; };
+  auto isBeyond = [&](float gap, Vec3 axis) {
+    return gap > moving.Reach(axis) + target.Reach(axis) + kContactDistance;
+  };
   return isBeyond(aside.Length(), aside.Normalized()) || isBeyond(ahead - distance, direction);
 }
 
@@ -181,7 +183,7 @@ bool IsAbove(const btVector3& point, const Triangle& triangle, const btVector3& 
 
 void VisitGapsToTriangle(const Convex& body, const Convex& piece, const GapVisitor& visit) {
   Gap gap = GapBetween(body, piece);
-  if (gap.width > kNear) return;
+  if (gap.width > kContactDistance) return;
   const btVector3* corners = static_cast<const btTriangleShape*>(piece.shape)->m_vertices1;
   Triangle triangle{piece.place * corners[0], piece.place * corners[1], piece.place * corners[2]};
   visit(gap, triangle);
@@ -193,9 +195,9 @@ void VisitGapsToTriangle(const Convex& body, const Convex& piece, const GapVisit
   btVector3 up = face.dot(gap.normal) > 0 ? face : -face;
   btPlaneSpace1(up, u, v);
   for (const btVector3& aside : {u + v * 0.3, v - u * 0.3, -u - v * 0.3, u * 0.3 - v}) {
-    btVector3 corner = body.Farthest(aside * 0.1 - up) - up * body.shape->getMargin();
+    btVector3 corner = body.SupportPoint(aside * 0.1 - up) - up * body.shape->getMargin();
     double width = up.dot(corner - triangle[0]);
-    if (width <= kNear && width > gap.width - kNear && IsAbove(corner, triangle, face))
+    if (width <= kContactDistance && width > gap.width - kContactDistance && IsAbove(corner, triangle, face))
       visit({width, corner - up * width, up}, triangle);
   }
 }
@@ -208,13 +210,13 @@ void VisitGapsOfBoxes(const PlacedShape& a, const PlacedShape& b, const GapVisit
     void setShapeIdentifiersA(int, int) override {}
     void setShapeIdentifiersB(int, int) override {}
     void addContactPoint(const btVector3& normal, const btVector3& point, btScalar width) override {
-      double added = (normal * axes).absolute().dot(ToBullet(kOne * kNear));
+      double added = (normal * axes).absolute().dot(ToBullet(kOne * kContactDistance));
       visit({width + added, point, normal}, {});
     }
     const btMatrix3x3& axes;
     const GapVisitor& visit;
   } result(a.place.getBasis(), visit);
-  btBoxShape larger(static_cast<btBoxShape*>(a.shape)->getHalfExtentsWithMargin() + ToBullet(kOne * kNear));
+  btBoxShape larger(static_cast<btBoxShape*>(a.shape)->getHalfExtentsWithMargin() + ToBullet(kOne * kContactDistance));
   btBoxBoxDetector::ClosestPointInput input;
   input.m_transformA = a.place;
   input.m_transformB = b.place;
@@ -233,7 +235,7 @@ void VisitGaps(const Geometry& convex, const Geometry& other, const GapVisitor& 
     VisitTriangles(b, a, {0, 0, 0}, [&](const Convex& triangle) { VisitGapsToTriangle(a, triangle, visit); });
   else if (a.shape->getShapeType() == BOX_SHAPE_PROXYTYPE && b.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
     VisitGapsOfBoxes(a, b, visit);
-  else if (Gap gap = GapBetween(a, b); gap.width <= kNear) visit(gap, {});
+  else if (Gap gap = GapBetween(a, b); gap.width <= kContactDistance) visit(gap, {});
 }
 
 bool Overlaps(const Geometry& a, const Geometry& b) {
@@ -260,7 +262,7 @@ bool Overlaps(const Geometry& a, const Geometry& b) {
 
 std::optional<CastHit> Sweep(const Geometry& moving, Vec3 direction, float distance, const Geometry& target) {
   if (IsOutOfReach(target.shape, moving.shape, direction, distance)) return std::nullopt;
-  auto stop = FindStop(moving, ToBullet(direction), distance, target);
+  auto stop = FindSweepHit(moving, ToBullet(direction), distance, target);
   if (!stop) return std::nullopt;
   return CastHit{.distance = float(std::max(stop->distance, 0.0)),
                  .point = FromBullet(stop->point),

@@ -8,7 +8,7 @@ namespace rt {
 namespace {
 
 int KnownLayer(const Json& name) {
-  int layer = name.If<std::string>() ? World::LayerNumber(*name.If<std::string>()) : -1;
+  int layer = name.GetIf<std::string>() ? World::LayerNumber(*name.GetIf<std::string>()) : -1;
   if (layer >= 0 && layer < 32) return layer;
   LogError("layers.json: there is no layer {}", name.Write());
   return -1;
@@ -24,11 +24,11 @@ struct Table {
   }
 
   void Read(const Json& rows) {
-    if (!rows.If<Json::Object>()) return LogError("layers.json: \"collisions\" must be an object");
+    if (!rows.GetIf<Json::Object>()) return LogError("layers.json: \"collisions\" must be an object");
     met.fill(0);
-    for (auto& [name, others] : *rows.If<Json::Object>()) {
-      if (!others.If<Json::Array>()) LogError("layers.json: {} needs a list of layers", name);
-      else if (int layer = KnownLayer(name); layer >= 0) ReadRow(layer, *others.If<Json::Array>());
+    for (auto& [name, others] : *rows.GetIf<Json::Object>()) {
+      if (!others.GetIf<Json::Array>()) LogError("layers.json: {} needs a list of layers", name);
+      else if (int layer = KnownLayer(name); layer >= 0) ReadRow(layer, *others.GetIf<Json::Array>());
     }
   }
 
@@ -45,7 +45,7 @@ PerPeer<Table> s_table;
 
 }  // namespace
 
-LayerMask LayerTable::MetBy(int layer) {
+LayerMask LayerTable::CollisionMask(int layer) {
   return layer >= 0 && layer < 32 ? s_table->met[layer] : 0;
 }
 

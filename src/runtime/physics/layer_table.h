@@ -11,8 +11,8 @@ constexpr LayerMask kAllLayers = ~0u;
 // "layers.json"; without that entry, all layers do.
 class LayerTable {
  public:
-  static LayerMask MetBy(int layer);  // none for a number outside 0 to 31
-  static bool Meet(int a, int b) { return b >= 0 && b < 32 && (MetBy(a) >> b & 1); }
+  static LayerMask CollisionMask(int layer);  // none for a number outside 0 to 31
+  static bool Meet(int a, int b) { return b >= 0 && b < 32 && (CollisionMask(a) >> b & 1); }
 };
 
 }  // namespace rt

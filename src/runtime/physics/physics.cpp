@@ -54,8 +54,8 @@ std::span<Collider*> Physics::Overlap(const Shape& shape, std::vector<Collider*>
   return Fill(buffer, Simulation::current().space.Overlap(shape, mask, triggers));
 }
 
-void Physics::TakeOut(SceneObject& object) {
-  Simulation::current().TakeOut(object);
+void Physics::DisableColliders(SceneObject& object) {
+  Simulation::current().DisableColliders(object);
 }
 
 }  // namespace rt

@@ -48,7 +48,7 @@ class Physics {
 
   // Disables all colliders of an object for good, as when a character dies. Whatever overlapped them as a trigger pair
   // gets its OnTriggerExit during the call, which disabling alone never sends; the object's own components get none.
-  static void TakeOut(SceneObject& object);
+  static void DisableColliders(SceneObject& object);
 };
 
 }  // namespace rt

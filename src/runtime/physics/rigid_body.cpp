@@ -27,11 +27,11 @@ void RigidBody::SetKinematic(bool kinematic) {
   if (m_kinematic == kinematic) return;
   m_kinematic = kinematic;
   m_velocity = m_angularVelocity = m_acceleration = {};
-  TellColliders();
+  MarkCollidersOutdated();
 }
 
 void RigidBody::SetDetectCollisions(bool detect) {
-  if (std::exchange(m_detectsCollisions, detect) != detect) TellColliders();
+  if (std::exchange(m_detectsCollisions, detect) != detect) MarkCollidersOutdated();
 }
 
 void RigidBody::SetConstraints(Freeze constraints) {
@@ -68,7 +68,7 @@ void RigidBody::AddForce(Vec3 force, ForceMode mode) {
 }
 
 void RigidBody::AddExplosionForce(float force, Vec3 center, float radius, float upwards, ForceMode mode) {
-  Vec3 middle = transform().position() + transform().rotation() * physics::Weigh(*this).center;
+  Vec3 middle = transform().position() + transform().rotation() * physics::ComputeMassProperties(*this).center;
   if (radius > 0) force *= std::max(1 - Distance(middle, center) / radius, 0.0f);
   Vec3 away = (middle - center + kUp * upwards).Normalized();
   AddForce((away == Vec3() ? kUp : away) * force, mode);
@@ -81,21 +81,21 @@ bool RigidBody::sleeping() const {
 void RigidBody::OnEnable() {
   m_body = std::make_unique<physics::Body>(*this);
   physics::Simulation::current().Add(*m_body);
-  TellColliders();
+  MarkCollidersOutdated();
 }
 
 void RigidBody::OnDisable() {
   physics::Simulation::current().Remove(*m_body);
   m_body = nullptr;
   m_velocity = m_angularVelocity = m_acceleration = {};
-  TellColliders();
+  MarkCollidersOutdated();
 }
 
 void RigidBody::OnDestroy() {
-  TellColliders();
+  MarkCollidersOutdated();
 }
 
-void RigidBody::TellColliders() {
+void RigidBody::MarkCollidersOutdated() {
   for (Collider* collider : object().GetAllInChildren<Collider>()) collider->OnObjectChanged();
 }
 

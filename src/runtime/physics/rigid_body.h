@@ -100,7 +100,7 @@ class RigidBody : public Component {
   float mass() const { return std::max(_Mass, 1e-4f); }
   Vec3 freeAxes(Freeze x) const;  // 1 for each free axis, 0 for a frozen one; `x` is PositionX or RotationX
   bool Accepts(Vec3 change) const;
-  void TellColliders();
+  void MarkCollidersOutdated();
 
   bool m_kinematic = false, m_detectsCollisions = true;
   Freeze m_constraints = Freeze::None;
@@ -108,7 +108,7 @@ class RigidBody : public Component {
   Vec3 m_acceleration;                    // for the next step
   std::unique_ptr<physics::Body> m_body;  // null while the body doesn't run
   // How often a Body of this component has been rebuilt; its contacts start anew each time.
-  std::uint32_t m_weighings = 0;
+  std::uint32_t m_rebuilds = 0;
 };
 
 }  // namespace rt

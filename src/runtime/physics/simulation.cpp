@@ -13,10 +13,10 @@ Simulation& Simulation::current() {
 
 Simulation::Simulation() {
   World& world = World::current();
-  world.Join(World::Stage::Devices, [this] { Interpolate(1); });
-  world.Join(World::Stage::Simulate, [this] { Step(); });
-  world.Join(World::Stage::Contacts, [this] { Report(); });
-  world.Join(World::Stage::AfterSteps, [this, &world] { Interpolate(world.stepShare()); });
+  world.RegisterStep(World::Stage::Devices, [this] { Interpolate(1); });
+  world.RegisterStep(World::Stage::Simulate, [this] { Step(); });
+  world.RegisterStep(World::Stage::Contacts, [this] { Report(); });
+  world.RegisterStep(World::Stage::AfterSteps, [this, &world] { Interpolate(world.interpolationFactor()); });
 }
 
 // --- bodies
@@ -41,9 +41,9 @@ void Simulation::Step() {
     body->BeginStep();
     m_dynamics.Update(*body);
   }
-  for (Joint* joint : joints) m_dynamics.Tie(*joint);
+  for (Joint* joint : joints) m_dynamics.AddJoint(*joint);
   for (Pair& pair : space.pairs())
-    if (!pair.trigger()) m_dynamics.Collide(pair);
+    if (!pair.trigger()) m_dynamics.UpdateContact(pair);
   for (Body* body : m_bodies) body->Accelerate(seconds);
 
   m_dynamics.Step(seconds);
@@ -83,14 +83,14 @@ void Simulation::Report() {
   for (auto [pairs, callback] :
        {std::pair(&m_exits, kTriggerExit), std::pair(&m_enters, kTriggerEnter), std::pair(&m_stays, kTriggerStay)}) {
     for (const Pair* pair : *pairs) {
-      Tell(*pair, callback, true);
-      Tell(*pair, callback, false);
+      SendCallbacks(*pair, callback, true);
+      SendCallbacks(*pair, callback, false);
     }
     pairs->clear();
   }
 }
 
-void Simulation::TakeOut(SceneObject& object) {
+void Simulation::DisableColliders(SceneObject& object) {
   std::vector<Ref<Collider>> leaving;
   for (Collider* collider : object.GetAllInChildren<Collider>()) leaving.emplace_back(collider);
   auto leaves = [&](const Proxy& proxy) {
@@ -99,7 +99,7 @@ void Simulation::TakeOut(SceneObject& object) {
   for (Pair& pair : space.pairs()) {
     if (!pair.trigger() || !pair.touching || pair.broken() || leaves(*pair.a) == leaves(*pair.b)) continue;
     pair.touching = false;
-    Tell(pair, kTriggerExit, leaves(*pair.b));
+    SendCallbacks(pair, kTriggerExit, leaves(*pair.b));
   }
   for (const Ref<Collider>& collider : leaving)
     if (collider) collider->SetEnabled(false);
@@ -116,8 +116,8 @@ static void Call(Component& listener, const Pair& pair, Callback callback, bool 
 }
 
 // Calls the listeners on one side of the pair. Any of them may disable or destroy anything, also the next listener, and
-// may call Physics::TakeOut, which calls this function again.
-void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
+// may call Physics::DisableColliders, which calls this function again.
+void Simulation::SendCallbacks(const Pair& pair, Callback callback, bool toA) {
   if (pair.broken()) return;
   auto gather = [&, wanted = pair.trigger() ? callback : kCollisionEnter](const SceneObject& object) {
     for (auto& component : object.components())
@@ -130,7 +130,7 @@ void Simulation::Tell(const Pair& pair, Callback callback, bool toA) {
   std::vector<Ref<Component>> listeners = std::exchange(m_listeners, {});
   for (const Ref<Component>& listener : listeners)
     if (listener && listener->running() && !pair.broken())
-      Guarded(listener->type().name, [&] { Call(*listener, pair, callback, toA); });
+      CatchAndLog(listener->type().name, [&] { Call(*listener, pair, callback, toA); });
   listeners.clear();
   m_listeners = std::move(listeners);  // keeps its memory
 }

@@ -21,7 +21,7 @@ class Simulation {
   std::vector<Joint*> joints;  // the running ones
   void Add(Body& body);
   void Remove(Body& body);
-  void TakeOut(SceneObject& object);  // see rt::Physics
+  void DisableColliders(SceneObject& object);  // see rt::Physics
 
  private:
   void Step();
@@ -29,7 +29,7 @@ class Simulation {
   void SortBodies();
 
   void Report();
-  void Tell(const Pair& pair, Callback callback, bool toA);
+  void SendCallbacks(const Pair& pair, Callback callback, bool toA);
 
   std::vector<Body*> m_bodies;  // parents before their children
   std::vector<const Pair*> m_exits, m_enters, m_stays;

@@ -9,8 +9,8 @@
 namespace rt::physics {
 
 constexpr float kTreeMargin = 0.25f;  // how far a proxy can move before its tree is updated
-constexpr float kLongestCast = 1e5f;  // stands for an infinite one
-constexpr int kUsualAnswer = 256;     // results for which memory is reserved from the start
+constexpr float kMaxCastDistance = 1e5f;  // stands for an infinite one
+constexpr int kReservedResults = 256;     // results for which memory is reserved from the start
 
 static btDbvtVolume Volume(const Bounds& bounds, float around) {
   return btDbvtVolume::FromCE(ToBullet(bounds.center), ToBullet(bounds.extents + kOne * around));
@@ -20,9 +20,9 @@ static btDbvtVolume Volume(const Bounds& bounds, float around) {
 struct Space::Tree : btDbvt, btDbvt::ICollide {
   std::vector<Proxy*>& found;
   btNodeStack stack;
-  int inserted = 0;  // leaves since the last rebuild
+  int insertedLeaves = 0;  // leaves since the last rebuild
 
-  explicit Tree(std::vector<Proxy*>& found) : found(found) { stack.reserve(kUsualAnswer); }
+  explicit Tree(std::vector<Proxy*>& found) : found(found) { stack.reserve(kReservedResults); }
 
   void Process(const btDbvtNode* leaf) override { found.push_back(static_cast<Proxy*>(leaf->data)); }
 
@@ -41,21 +41,21 @@ struct Space::Tree : btDbvt, btDbvt::ICollide {
 
   // Rebuilds the tree after many insertions: leaves that come in rows, as those of a level do, make it lopsided.
   void Balance() {
-    if (inserted <= m_leaves / 2 + 16) return;
+    if (insertedLeaves <= m_leaves / 2 + 16) return;
     optimizeTopDown(8);
-    inserted = 0;
+    insertedLeaves = 0;
   }
 };
 
 bool Interact(const Proxy& a, const Proxy& b) {
-  if (!(a.met >> b.layer & 1) || !(a.trigger || b.trigger || a.dynamic || b.dynamic)) return false;
+  if (!(a.collisionMask >> b.layer & 1) || !(a.trigger || b.trigger || a.dynamic || b.dynamic)) return false;
   return a.body ? a.body != b.body : &a.collider->object() != &b.collider->object();
 }
 
 Space::Space() : m_solids(std::make_unique<Tree>(m_found)), m_triggers(std::make_unique<Tree>(m_found)) {
-  m_found.reserve(kUsualAnswer);
-  m_hits.reserve(kUsualAnswer);
-  m_overlaps.reserve(kUsualAnswer);
+  m_found.reserve(kReservedResults);
+  m_hits.reserve(kReservedResults);
+  m_overlaps.reserve(kReservedResults);
 }
 
 Space::~Space() = default;
@@ -66,17 +66,17 @@ std::unique_ptr<Proxy> Space::Add(Collider& collider) {
   auto proxy = std::make_unique<Proxy>();
   proxy->collider = &collider;
   proxy->trigger = collider.isTrigger();
-  Outdate(*proxy);
+  MarkOutdated(*proxy);
   return proxy;
 }
 
 void Space::Remove(std::unique_ptr<Proxy> proxy) {
-  TakeOut(*proxy);
+  RemoveFromTree(*proxy);
   proxy->collider = nullptr;
   m_removed.push_back(std::move(proxy));
 }
 
-void Space::Outdate(Proxy& proxy) {
+void Space::MarkOutdated(Proxy& proxy) {
   proxy.outdated = true;
   m_outdated.push_back(&proxy);
 }
@@ -91,70 +91,70 @@ void Space::Refresh() {
   m_triggers->Balance();
 }
 
-static void Remount(Proxy& proxy) {
-  ++proxy.mountings;
+static void MarkShapeChanged(Proxy& proxy) {
+  ++proxy.shapeVersion;
   if (Body* body = Body::Of(proxy); body && !proxy.trigger) body->MarkShapeDirty();
 }
 
 // Compares with a tolerance: rounding alone must not count as a change.
-static bool Alike(const Shape& a, const Shape& b) {
+static bool NearlyEqual(const Shape& a, const Shape& b) {
   return (a.center - b.center).LengthSquared() < 1e-6f && a.halfSize() == b.halfSize() &&
          (a.core == Vec3() || a.rotation == b.rotation);
 }
 
-static void Mount(Proxy& proxy) {
-  Shape mounted = proxy.geometry.shape;
-  if (proxy.dynamic) mounted = SeenFrom(proxy.body->transform(), mounted);
-  if (Alike(mounted, proxy.mounted)) return;
-  proxy.mounted = mounted;
-  Remount(proxy);
+static void UpdateLocalShape(Proxy& proxy) {
+  Shape localShape = proxy.geometry.shape;
+  if (proxy.dynamic) localShape = ToLocalSpace(proxy.body->transform(), localShape);
+  if (NearlyEqual(localShape, proxy.localShape)) return;
+  proxy.localShape = localShape;
+  MarkShapeChanged(proxy);
 }
 
 void Space::Update(Proxy& proxy) {
   Collider& collider = *proxy.collider;
   RigidBody* body = collider.body();
   Geometry geometry{collider.shape()};
-  if (!geometry.shape.finite() || (body && !body->detectsCollisions())) return TakeOut(proxy);
+  if (!geometry.shape.finite() || (body && !body->detectsCollisions())) return RemoveFromTree(proxy);
   geometry.mesh = collider.meshShape();
-  if (geometry.mesh && !geometry.mesh->shape) return TakeOut(proxy);
+  if (geometry.mesh && !geometry.mesh->shape) return RemoveFromTree(proxy);
 
   bool dynamic = body && !body->kinematic();
   int layer = collider.object().layer();
   if (!proxy.leaf || proxy.body != body || proxy.dynamic != dynamic || proxy.layer != layer ||
       proxy.geometry.mesh != geometry.mesh) {
-    Remount(proxy);  // once for the old body, and below for the new one
+    MarkShapeChanged(proxy);  // once for the old body, and below for the new one
     proxy.body = body;
     proxy.dynamic = dynamic;
     proxy.layer = layer;
-    proxy.met = LayerTable::MetBy(layer);
-    Remount(proxy);
+    proxy.collisionMask = LayerTable::CollisionMask(layer);
+    MarkShapeChanged(proxy);
     Search(proxy);
   }
   proxy.geometry = std::move(geometry);
   ++proxy.updates;
-  if (!proxy.trigger) Mount(proxy);
+  if (!proxy.trigger) UpdateLocalShape(proxy);
   Place(proxy);
 }
 
 void Space::Place(Proxy& proxy) {
   Bounds bounds = proxy.geometry.shape.bounds();
-  if (proxy.leaf && proxy.leaf->volume.Contain(Volume(bounds, kNear))) return;
+  if (proxy.leaf && proxy.leaf->volume.Contain(Volume(bounds, kContactDistance))) return;
   btDbvtVolume volume = Volume(bounds, kTreeMargin);
   if (proxy.leaf) {
     TreeOf(proxy).update(proxy.leaf, volume);
   } else {
     proxy.leaf = TreeOf(proxy).insert(volume, &proxy);
     proxy.id = ++m_lastId;
-    ++TreeOf(proxy).inserted;
+    ++TreeOf(proxy).insertedLeaves;
   }
   Search(proxy);
 }
 
-void Space::TakeOut(Proxy& proxy) {
+void Space::RemoveFromTree(Proxy& proxy) {
   if (!proxy.leaf) return;
   TreeOf(proxy).remove(std::exchange(proxy.leaf, nullptr));
   proxy.id = 0;
-  Remount(proxy);
+  MarkShapeChanged(proxy);
 }
 
 // --- questions
@@ -172,7 +172,7 @@ std::span<Proxy* const> Space::Candidates(LayerMask mask, Triggers triggers, aut
 std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float distance, LayerMask mask,
                                      Triggers triggers, bool toFirst) {
   direction = direction.Normalized();
-  distance = std::min(distance, kLongestCast);
+  distance = std::min(distance, kMaxCastDistance);
   if (!shape.finite() || !(direction.LengthSquared() > 0) || !(distance >= 0)) return {};
   Refresh();
   m_hits.clear();

@@ -17,14 +17,14 @@ struct Proxy {
   Geometry geometry;
   Ref<RigidBody> body;
   int layer = 0;
-  LayerMask met = 0;  // the layers that the collider's own layer meets
+  LayerMask collisionMask = 0;  // the layers that the collider's own layer meets
   bool trigger = false;
   bool dynamic = false;  // the simulation moves the collider's body
 
   // Only for solid colliders: the shape in the space of its dynamic body, or else in world space. When it changes,
-  // `mountings` grows and its contacts start anew.
-  Shape mounted;
-  std::uint32_t mountings = 0;
+  // `shapeVersion` grows and its contacts start anew.
+  Shape localShape;
+  std::uint32_t shapeVersion = 0;
 
   btDbvtNode* leaf = nullptr;
   bool outdated = false, searching = false;  // is in the list m_outdated or m_searching
@@ -55,7 +55,7 @@ class Space {
 
   std::unique_ptr<Proxy> Add(Collider& collider);
   void Remove(std::unique_ptr<Proxy> proxy);  // the proxy's memory stays until DropPairs, since pairs refer to it
-  void Outdate(Proxy& proxy);
+  void MarkOutdated(Proxy& proxy);
   void Refresh();
 
   // The results are valid until the next query. With `toFirst`, hits behind the first collider that the shape runs into
@@ -72,7 +72,7 @@ class Space {
  private:
   void Update(Proxy& proxy);
   void Place(Proxy& proxy);
-  void TakeOut(Proxy& proxy);
+  void RemoveFromTree(Proxy& proxy);
   void Search(Proxy& proxy);
   struct Tree;
   Tree& TreeOf(const Proxy& proxy) { return proxy.trigger ? *m_triggers : *m_solids; }

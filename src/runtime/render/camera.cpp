@@ -45,7 +45,7 @@ float Camera::aspect() const {
 }
 
 Matrix4 Camera::view() const {
-  return Matrix4::Place(transform().position(), transform().rotation(), kOne).Inverse();
+  return Matrix4::Compose(transform().position(), transform().rotation(), kOne).Inverse();
 }
 
 Matrix4 Camera::projection() const {
@@ -88,7 +88,7 @@ Ray Camera::ScreenRay(Vec2 screen) const {
   return {from, (ScreenToWorld({screen.x, screen.y, _Far}) - from).Normalized()};
 }
 
-Vec3 Camera::SightAt(Vec3 world) const {
+Vec3 Camera::ViewDirectionAt(Vec3 world) const {
   return _Orthographic ? transform().forward() : (world - transform().position()).Normalized();
 }
 

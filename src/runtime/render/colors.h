@@ -18,7 +18,7 @@ constexpr Color Mix(Color a, Color b, float t) {
 
 // Interpolates between evenly spaced colours or numbers, at t from 0 to 1.
 template <class T>
-T Along(const std::vector<T>& steps, float t, T otherwise) {
+T InterpolateSteps(const std::vector<T>& steps, float t, T otherwise) {
   if (steps.empty()) return otherwise;
   float at = std::clamp(t, 0.0f, 1.0f) * float(steps.size() - 1);
   auto from = std::size_t(at), to = std::min(from + 1, steps.size() - 1);

@@ -27,9 +27,9 @@ const Camera& DrawList::camera() const {
   return m_view->camera;
 }
 
-void DrawList::Add(const Renderer& renderer, bool seen, bool throwsShadow) {
+void DrawList::Add(const Renderer& renderer, bool seen, bool castsShadow) {
   m_seen = seen;
-  m_throwsShadow = throwsShadow;
+  m_castsShadow = castsShadow;
   renderer.Draw(*this);
 }
 
@@ -87,21 +87,21 @@ DrawList::Instance DrawList::MakeInstance(const DrawItem& item, const Shader& sh
 }
 
 // Level of detail (LOD): the coarsest form of the item's mesh that still looks smooth at its distance.
-const Mesh& DrawList::FormFor(const DrawItem& item, Pass pass) const {
+const Mesh& DrawList::LodFor(const DrawItem& item, Pass pass) const {
   const auto& m = item.place.m;
   auto length = [&](std::size_t axis) { return Vec3{m[axis * 4], m[axis * 4 + 1], m[axis * 4 + 2]}.Length(); };
   float scale = std::max({length(0), length(1), length(2)});
   const View::Frame& frame = m_view->frame;
   // A coarser form would cast shadows on itself.
-  if (pass == Pass::Shadow) return item.mesh->Form(frame.shadowPixel * 1.5f / scale);
+  if (pass == Pass::Shadow) return item.mesh->Lod(frame.shadowPixel * 1.5f / scale);
 
   const Bounds& bounds = item.mesh->bounds();
-  float nearest = Distance(item.place.Point(bounds.center), frame.eye) - bounds.extents.Length() * scale;
+  float nearest = Distance(item.place.TransformPoint(bounds.center), frame.eye) - bounds.extents.Length() * scale;
   float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lightWay ? 1.0f : 0.5f;
   // An outline may be off by a third of its width; more would leave gaps.
   if (pass == Pass::Outline)
     pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);
-  return item.mesh->Form(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);
+  return item.mesh->Lod(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);
 }
 
 void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
@@ -118,19 +118,20 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
     m_unsorted.back().color = Tint(instance.color, copy.color);
   }
   auto add = [&](Pass pass, std::size_t look, const Texture* texture) {
-    const Mesh* form = copies.empty() ? &FormFor(item, pass) : item.mesh;
-    State state{pass, !shader.shadow, look, texture, form, item.submesh, Mirrors(item.place)};
-    float depth = pass == Pass::SeeThrough ? Dot(item.place.Point(item.mesh->bounds().center), m_sortAxis) : 0;
+    const Mesh* lod = copies.empty() ? &LodFor(item, pass) : item.mesh;
+    State state{pass, !shader.shadow, look, texture, lod, item.submesh, Mirrors(item.place)};
+    float depth =
+        pass == Pass::Transparent ? Dot(item.place.TransformPoint(item.mesh->bounds().center), m_sortAxis) : 0;
     m_entries.push_back({{state, first, m_unsorted.size() - first}, item.order, std::isnan(depth) ? 0 : depth});
   };
 
   // Shadows and outlines do without the texture, so that more of them are drawn together.
   std::size_t look = FindLook(item, shader);
-  if (m_throwsShadow && solid && shader.shadow && instance.color.a > 0) add(Pass::Shadow, look, nullptr);
+  if (m_castsShadow && solid && shader.shadow && instance.color.a > 0) add(Pass::Shadow, look, nullptr);
   if (!m_seen) return;
   const Texture* texture =
       item.texture ? item.texture : ShaderValues::As<Ref<Texture>>(Find(item, Material::kMainTexture)).get();
-  if (!solid || instance.color.a < 1) return add(Pass::SeeThrough, look, texture);
+  if (!solid || instance.color.a < 1) return add(Pass::Transparent, look, texture);
   // Parts this low hide nobody's head, so no silhouettes are drawn through them.
   static const ShaderProperty kCoversAbove("_CoversAbove");  // metres
   const Bounds bounds = InWorld(item.mesh->bounds(), item.place);
@@ -147,7 +148,7 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
 void DrawList::Finish() {
   auto state = [](const Batch& batch) -> const State& { return batch; };
   std::ranges::sort(m_entries, [&](const Entry& a, const Entry& b) {
-    if (a.batch.pass == Pass::SeeThrough && b.batch.pass == Pass::SeeThrough)
+    if (a.batch.pass == Pass::Transparent && b.batch.pass == Pass::Transparent)
       return std::tie(a.order, b.depth, a.batch.first) < std::tie(b.order, a.depth, b.batch.first);
     auto order = state(a.batch) <=> state(b.batch);
     return order != 0 ? order < 0 : a.batch.first < b.batch.first;

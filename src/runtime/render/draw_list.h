@@ -40,7 +40,7 @@ class DrawList {
 
   // --- for the frame
   void Begin(const View& view);
-  void Add(const Renderer& renderer, bool seen, bool throwsShadow);
+  void Add(const Renderer& renderer, bool seen, bool castsShadow);
   void Finish();
   int triangles() const;
 
@@ -53,7 +53,7 @@ class DrawList {
     Covered,   // silhouettes: the parts of the Foremost things that Solid and Revealed ones hide
     Foremost,  // solid things whose shader has a `covered` shader, and low parts of figures
     Outline,
-    SeeThrough,  // by their order, then from far to near
+    Transparent,  // by their order, then from far to near
   };
   struct Look {  // a shader with the keywords and values that it reads
     const Shader* shader;
@@ -93,7 +93,7 @@ class DrawList {
     int order;
     float depth;
   };
-  const Mesh& FormFor(const DrawItem& item, Pass pass) const;
+  const Mesh& LodFor(const DrawItem& item, Pass pass) const;
   const ShaderValues::Value* Find(const DrawItem& item, ShaderProperty name) const;
   std::size_t FindLook(const DrawItem& item, const Shader& shader);
   Instance MakeInstance(const DrawItem& item, const Shader& shader) const;
@@ -103,7 +103,7 @@ class DrawList {
   const ShaderValues* m_globals = nullptr;
   ShaderProperty m_highlight{0};
   Vec3 m_sortAxis;
-  bool m_seen = true, m_throwsShadow = false;  // about the renderer that is adding its items
+  bool m_seen = true, m_castsShadow = false;  // about the renderer that is adding its items
 
   std::vector<Look> m_looks;
   std::vector<const ShaderValues::Value*> m_values;

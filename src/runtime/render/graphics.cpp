@@ -33,12 +33,12 @@ struct Graphics::State {
   std::vector<Ref<Renderer>> watched;  // visible in the last frame, or seen in this one
 
   State() {
-    World::current().Join(World::Stage::Devices, [this] { counts = {}; });
-    World::current().Join(World::Stage::Draw, &Graphics::DrawFrame);
+    World::current().RegisterStep(World::Stage::Devices, [this] { counts = {}; });
+    World::current().RegisterStep(World::Stage::Draw, &Graphics::DrawFrame);
   }
   bool onlyOnRequest = false;
 
-  bool PassesOver(bool ofFrame) const { return ofFrame && (minimised || onlyOnRequest); }
+  bool SkipsDrawing(bool ofFrame) const { return ofFrame && (minimised || onlyOnRequest); }
 };
 
 Graphics::State& Graphics::state() {
@@ -79,7 +79,7 @@ bool Graphics::Open(const Display& display) {
   }
   s.window->Change(s.display);
   s.drawer = std::make_unique<Drawer>(s.window);
-  s.scalesScene = !s.display.offscreen && s.drawer->inSoftware();
+  s.scalesScene = !s.display.offscreen && s.drawer->isSoftwareRendered();
   if (s.scalesScene) s.window->ShowInBackground();
   if (!std::exchange(s.listening, true)) ListenToWindow();
   return true;
@@ -102,8 +102,8 @@ void Graphics::Close() {
 }
 
 static void SetSize(Display& display, Graphics::Size size) {
-  display.width = std::clamp(size.width, 1, Texture::kLargest);
-  display.height = std::clamp(size.height, 1, Texture::kLargest);
+  display.width = std::clamp(size.width, 1, Texture::kMaxSide);
+  display.height = std::clamp(size.height, 1, Texture::kMaxSide);
 }
 
 void Graphics::SetDisplay(const Display& display) {
@@ -133,26 +133,26 @@ float Graphics::sceneScale() {
   return state().scalesScene ? state().sceneScale.share() : 1;
 }
 
-bool Graphics::inSoftware() {
-  return state().drawer && state().drawer->inSoftware();
+bool Graphics::isSoftwareRendered() {
+  return state().drawer && state().drawer->isSoftwareRendered();
 }
 
-void Graphics::SetCloseTest(std::function<bool()> mayClose) {
+void Graphics::SetCloseHandler(std::function<bool()> mayClose) {
   state().mayClose = std::move(mayClose);
 }
 
 void Graphics::ListenToWindow() {
   DeviceEvents::Listen([](const SDL_Event& event) {
-    using enum Window::News;
+    using enum Window::EventKind;
     State& s = state();
-    Window::News news = s.window ? s.window->Read(event) : None;
-    if (news == Ended || (news == Closed && (!s.mayClose || s.mayClose()))) World::current().Quit();
-    if (news == Resized && !s.display.fullScreen) {
-      s.window->WaitForLastPicture();
+    Window::EventKind kind = s.window ? s.window->Read(event) : None;
+    if (kind == Terminated || (kind == Closed && (!s.mayClose || s.mayClose()))) World::current().Quit();
+    if (kind == Resized && !s.display.fullScreen) {
+      s.window->WaitForLastFrame();
       SetSize(s.display, s.window->size());
     }
-    if (news == Minimised || news == Restored) s.minimised = news == Minimised;
-    const bool left = news == Minimised || news == Left, back = news == Restored || news == Returned;
+    if (kind == Minimised || kind == Restored) s.minimised = kind == Minimised;
+    const bool left = kind == Minimised || kind == FocusLost, back = kind == Restored || kind == FocusGained;
     if (World::current().paused() ? back : left) World::current().Pause(left);
   });
 }
@@ -160,15 +160,15 @@ void Graphics::ListenToWindow() {
 // --- drawing
 
 void Graphics::DrawFrame() {
-  constexpr int kFramesWhileMinimised = 30;  // without a visible window, vsync doesn't limit the frame rate
+  constexpr int kMinimisedFrameRate = 30;  // without a visible window, vsync doesn't limit the frame rate
   State& s = state();
   DrawCameras(true);
   if (s.window && !s.onlyOnRequest) {
     if (!s.minimised) s.drawer->Show();
-    if (s.scalesScene && !s.minimised) s.sceneScale.Took(s.window->MillisecondsAtWork());
-    s.window->Pace(s.minimised ? kFramesWhileMinimised : s.display.frameCap);
+    if (s.scalesScene && !s.minimised) s.sceneScale.AddFrameTime(s.window->FrameMilliseconds());
+    s.window->LimitFrameRate(s.minimised ? kMinimisedFrameRate : s.display.frameCap);
   }
-  TellVisibility();
+  SendVisibilityEvents();
 }
 
 void Graphics::DrawCameras(bool watch) {
@@ -176,10 +176,10 @@ void Graphics::DrawCameras(bool watch) {
   std::erase_if(cameras, [](Camera* camera) { return !camera->enabled(); });
   std::ranges::stable_sort(cameras, {}, &Camera::_Order);
   auto clearsScreen = [](Camera* camera) { return !camera->_Target && camera->_Clear == Camera::Clear::Color; };
-  if (drawer() && !state().PassesOver(watch) && std::ranges::none_of(cameras, clearsScreen)) drawer()->ClearScreen();
+  if (drawer() && !state().SkipsDrawing(watch) && std::ranges::none_of(cameras, clearsScreen)) drawer()->ClearScreen();
   for (Camera* camera : cameras) Draw(*camera, nullptr, watch);
   State& s = state();
-  if (!s.overlay || !s.drawer || s.PassesOver(watch)) return;
+  if (!s.overlay || !s.drawer || s.SkipsDrawing(watch)) return;
   s.counts.overlayCalls = s.overlay(*s.drawer);
 }
 
@@ -201,20 +201,20 @@ void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch)
     floor = std::min(floor, bounds.min().y);
     if (watch && !std::exchange(renderer->m_seen, true) && !renderer->m_visible) s.watched.emplace_back(renderer);
   }
-  if (!s.drawer || s.PassesOver(watch)) return;
+  if (!s.drawer || s.SkipsDrawing(watch)) return;
 
   View view(camera, replacement, floor);
   s.list.Begin(view);
   for (auto& [renderer, bounds, seen] : s.candidates) {
-    bool throwsShadow = renderer->_CastShadow && view.SeesShadowOf(bounds);
-    if (seen || throwsShadow) s.list.Add(*renderer, seen, throwsShadow);
+    bool castsShadow = renderer->_CastShadow && view.SeesShadowOf(bounds);
+    if (seen || castsShadow) s.list.Add(*renderer, seen, castsShadow);
   }
   s.list.Finish();
   s.counts.triangles += s.list.triangles();
   s.counts.drawCalls += s.drawer->Draw(view, s.list);
 }
 
-void Graphics::TellVisibility() {
+void Graphics::SendVisibilityEvents() {
   // Collects all of them before it calls any handler: handlers may destroy or move anything.
   std::vector<Ref<Renderer>> changed;
   std::erase_if(state().watched, [&](const Ref<Renderer>& renderer) {
@@ -228,7 +228,7 @@ void Graphics::TellVisibility() {
     bool visible = renderer->m_visible;
     std::vector<Component*> all = renderer->object().GetAll<Component>();
     for (const Ref<Component>& told : std::vector<Ref<Component>>(all.begin(), all.end()))
-      if (told) Guarded(told->type().name, [&] { visible ? told->OnBecameVisible() : told->OnBecameInvisible(); });
+      if (told) CatchAndLog(told->type().name, [&] { visible ? told->OnBecameVisible() : told->OnBecameInvisible(); });
   }
 }
 
@@ -252,7 +252,7 @@ std::unique_ptr<Texture> Graphics::Screenshot(int width) {
     DrawCameras(false);
     drawer()->Read(nullptr, 0, 0, screen);
   }
-  width = std::clamp(width, 1, Texture::kLargest);
+  width = std::clamp(width, 1, Texture::kMaxSide);
   auto picture = std::make_unique<Texture>(width, std::max(1, screen.height() * width / screen.width()));
   for (int y = 0; y < picture->height(); ++y)
     for (int x = 0; x < width; ++x) picture->SetPixel(x, y, Mean(screen, *picture, x, y));

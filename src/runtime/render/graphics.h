@@ -32,7 +32,7 @@ class Graphics {
   static void Close();
   static void SetIcon(const Texture& icon);  // the window's icon in the task bar
   // `mayClose` is called when the player closes the window: false keeps it open.
-  static void SetCloseTest(std::function<bool()> mayClose);
+  static void SetCloseHandler(std::function<bool()> mayClose);
   // From now on only Camera::Render and Screenshot draw: frames run as fast as without a screen.
   static void DrawOnlyOnRequest();
   static const Display& display();
@@ -53,7 +53,7 @@ class Graphics {
 
   // Resolution of the scene below the interface, as a share of its full width and height: see SceneScale.
   static float sceneScale();
-  static bool inSoftware();  // the processor renders, for lack of a graphics card; false where nothing is drawn
+  static bool isSoftwareRendered();  // the processor renders, for lack of a graphics card; false where nothing is drawn
 
   static ShaderValues& globals();
 
@@ -87,7 +87,7 @@ class Graphics {
   static void DrawCameras(bool watch);
   // `watch`: renderers that it sees count as visible
   static void Draw(const Camera& camera, const Shader* replacement, bool watch);
-  static void TellVisibility();
+  static void SendVisibilityEvents();
 };
 
 }  // namespace rt

@@ -1,7 +1,7 @@
 #include "runtime/render/mark.h"
 
-#include "runtime/render/chance.h"
 #include "runtime/render/colors.h"
+#include "runtime/render/hash_noise.h"
 #include "runtime/render/texture.h"
 
 namespace rt {
@@ -88,13 +88,13 @@ float Cloud(Vec2 at, int patches) {
   auto count = std::uint32_t(std::max(patches, 1));
   Vec2 p = at * float(count);
   auto i = std::uint32_t(p.x), j = std::uint32_t(p.y);
-  auto corner = [&](std::uint32_t x, std::uint32_t y) { return Chance(x % count, y % count + count * 1000); };
+  auto corner = [&](std::uint32_t x, std::uint32_t y) { return HashNoise(x % count, y % count + count * 1000); };
   auto ease = [](float t) { return t * t * (3 - 2 * t); };
   float u = ease(p.x - float(i)), v = ease(p.y - float(j));
   return Lerp(Lerp(corner(i, j), corner(i + 1, j), u), Lerp(corner(i, j + 1), corner(i + 1, j + 1), u), v);
 }
 
-Color LayOver(Color top, Color under) {
+Color BlendOver(Color top, Color under) {
   float alpha = top.a + under.a * (1 - top.a);
   // Transparent pixels take the colour, too: otherwise interpolation would show dark seams.
   Color result = Mix(under, top, alpha > 0 ? top.a / alpha : 1);
@@ -131,7 +131,7 @@ void PaintOne(const Mark& mark, float brightness, bool wrap, Texture& texture) {
       }
       Color color = Mix(mark.below.value_or(mark.color), mark.color, p.y / half.y / 2 + 0.5f);
       color = Tint(color, {brightness, brightness, brightness, cover});
-      texture.SetPixel(x, y, LayOver(color, under));
+      texture.SetPixel(x, y, BlendOver(color, under));
     }
 }
 
@@ -144,7 +144,7 @@ void Mark::PaintOn(Texture& texture) const {
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < columns; ++column) {
       auto chance = [&, number = std::uint32_t(row * columns + column)](int about) {
-        return SignedChance(number, std::uint32_t(about + columns * 8 + rows * 800));
+        return SignedHashNoise(number, std::uint32_t(about + columns * 8 + rows * 800));
       };
       Mark one = *this;
       one.at.x += (float(column) + float(row % 2) / 2 + chance(0) * scatter / 2) / float(columns);

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "runtime/render/body.h"
+#include "runtime/render/part_geometry.h"
 
 namespace rt {
 
@@ -26,21 +26,21 @@ RT_DESCRIBE(rt::Mesh) {
 void Mesh::AddParts() {
   for (const Part& part : m_parts) Add(part, 0);
   Changed();
-  DropLists();
+  FreeVertices();
 }
 
-void Mesh::DropLists() {
+void Mesh::FreeVertices() {
   auto drop = [](auto&... lists) { ((lists = std::remove_reference_t<decltype(lists)>()), ...); };
   drop(vertices, normals, uv, colors, glow);
   for (Submesh& submesh : submeshes) {
     submesh.dropped = submesh.triangles();
     drop(submesh.indices);
   }
-  m_hasLists = false;
+  m_hasVertices = false;
 }
 
-std::shared_ptr<const Mesh> Mesh::Whole() const {
-  if (m_hasLists) return {std::shared_ptr<const Mesh>(), this};
+std::shared_ptr<const Mesh> Mesh::WithVertices() const {
+  if (m_hasVertices) return {std::shared_ptr<const Mesh>(), this};
   if (!m_make) return FromParts(0);
   auto mesh = std::make_shared<Mesh>();
   m_make(*mesh);
@@ -48,11 +48,11 @@ std::shared_ptr<const Mesh> Mesh::Whole() const {
   return mesh;
 }
 
-void Mesh::MakeLists(std::function<void(Mesh&)> make) {
+void Mesh::GenerateVertices(std::function<void(Mesh&)> make) {
   m_make = std::move(make);
   m_make(*this);
   Changed();
-  DropLists();
+  FreeVertices();
 }
 
 void Mesh::Changed() {
@@ -74,12 +74,12 @@ void Mesh::Changed() {
       }
     for (Vec3& normal : normals) normal = normal.Normalized();
   }
-  m_gpu.Outdate();
-  m_forms.clear();
+  m_gpu.MarkOutdated();
+  m_lods.clear();
 }
 
 void Mesh::Add(const Part& part) {
-  if (!std::exchange(m_hasLists, true)) {
+  if (!std::exchange(m_hasVertices, true)) {
     submeshes.clear();
     for (const Part& known : m_parts) Add(known, 0);
   }
@@ -90,20 +90,21 @@ void Mesh::Add(const Part& part) {
 void Mesh::Add(const Part& part, float error) {
   if (part.submesh >= submeshes.size()) submeshes.resize(part.submesh + 1u);
   std::vector<std::uint32_t>& indices = submeshes[part.submesh].indices;
-  Body body = Body::Of(part, error);
+  PartGeometry geometry = PartGeometry::Of(part, error);
   Quat turn = Quat::Euler(part.turn);
   for (float side : {1.0f, -1.0f}) {
     if (side < 0 && !part.mirror) continue;
     auto first = std::uint32_t(vertices.size());
-    for (const Body::Corner& corner : body.corners) {
+    for (const PartGeometry::Corner& corner : geometry.corners) {
       vertices.push_back(Scale(turn * corner.position + part.at, {side, 1, 1}));
       normals.push_back(Scale(turn * corner.normal, {side, 1, 1}));
       uv.push_back(corner.uv);
       colors.push_back(part.color);
       glow.push_back(part.glow);
     }
-    for (std::size_t i = 0; i < body.indices.size(); i += 3) {
-      std::uint32_t a = first + body.indices[i], b = first + body.indices[i + 1], c = first + body.indices[i + 2];
+    for (std::size_t i = 0; i < geometry.indices.size(); i += 3) {
+      std::uint32_t a = first + geometry.indices[i], b = first + geometry.indices[i + 1],
+                    c = first + geometry.indices[i + 2];
       if (side < 0) std::swap(b, c);
       indices.insert(indices.end(), {a, b, c});
     }
@@ -119,35 +120,35 @@ std::shared_ptr<Mesh> Mesh::FromParts(float error) const {
 
 // Whether the lists still are as the parts made them.
 bool Mesh::IsOnlyParts() const {
-  if (!m_hasLists) return true;
+  if (!m_hasVertices) return true;
   auto lists = [](const Mesh& m) { return std::tie(m.vertices, m.normals, m.uv, m.colors, m.glow, m.submeshes); };
   return lists(*FromParts(0)) == lists(*this);
 }
 
 constexpr int kLodCount = 10;
 
-static float ErrorOf(int form) {  // each may deviate twice as far as the one before
-  return std::ldexp(1.0f / 1024, form);
+static float ErrorOf(int lod) {  // each may deviate twice as far as the one before
+  return std::ldexp(1.0f / 1024, lod);
 }
 
 // The index of the form that is drawn in place of this one; -1: the mesh itself. That is this form, or a finer one if
 // this form would save at most an eighth of its triangles: so few aren't worth draw calls of their own.
-int Mesh::DrawnFor(int number) const {
-  Coarser& form = m_forms[number];
-  if (std::exchange(form.known, true)) return form.drawn;
-  const int finer = number > 0 ? DrawnFor(number - 1) : -1;
+int Mesh::DrawnLod(int number) const {
+  LodLevel& lod = m_lods[number];
+  if (std::exchange(lod.known, true)) return lod.drawn;
+  const int finer = number > 0 ? DrawnLod(number - 1) : -1;
   for (const Part& part : m_parts)
-    form.triangles += Body::Of(part, ErrorOf(number)).indices.size() / 3 * (part.mirror ? 2 : 1);
-  const std::size_t most = finer < 0 ? triangles() : m_forms[finer].triangles;
-  return form.drawn = form.triangles * 8 >= most * 7 ? finer : number;
+    lod.triangles += PartGeometry::Of(part, ErrorOf(number)).indices.size() / 3 * (part.mirror ? 2 : 1);
+  const std::size_t most = finer < 0 ? triangles() : m_lods[finer].triangles;
+  return lod.drawn = lod.triangles * 8 >= most * 7 ? finer : number;
 }
 
-const Mesh& Mesh::Form(float error) const {
+const Mesh& Mesh::Lod(float error) const {
   if (m_parts.empty() || !(error >= ErrorOf(0))) return *this;
-  if (m_forms.empty()) m_forms.assign(kLodCount, {.known = !IsOnlyParts()});
-  const int drawn = DrawnFor(std::min(std::ilogb(error / ErrorOf(0)), kLodCount - 1));
+  if (m_lods.empty()) m_lods.assign(kLodCount, {.known = !IsOnlyParts()});
+  const int drawn = DrawnLod(std::min(std::ilogb(error / ErrorOf(0)), kLodCount - 1));
   if (drawn < 0) return *this;
-  std::shared_ptr<Mesh>& mesh = m_forms[drawn].mesh;
+  std::shared_ptr<Mesh>& mesh = m_lods[drawn].mesh;
   if (!mesh || mesh->m_gpu.Lost()) {
     mesh = FromParts(ErrorOf(drawn));
     mesh->m_onlyDrawn = true;
@@ -156,7 +157,7 @@ const Mesh& Mesh::Form(float error) const {
 }
 
 void Mesh::OnUploaded() const {
-  if (m_onlyDrawn && m_hasLists) const_cast<Mesh*>(this)->DropLists();
+  if (m_onlyDrawn && m_hasVertices) const_cast<Mesh*>(this)->FreeVertices();
 }
 
 std::size_t Mesh::triangles() const {

@@ -60,43 +60,43 @@ class Mesh : public Asset {
   bool readable = true;
 
   // The mesh with its lists filled. To save memory, the lists of a mesh that content makes of parts, or code by
-  // MakeLists, are kept empty and built anew for each call: there are thousands of meshes, and most are read once or
-  // never.
-  std::shared_ptr<const Mesh> Whole() const;
+  // GenerateVertices, are kept empty and built anew for each call: there are thousands of meshes, and most are read
+  // once or never.
+  std::shared_ptr<const Mesh> WithVertices() const;
 
   const Bounds& bounds() const { return m_bounds; }
   void Changed();  // call it after changing the lists above
 
   void Add(const Part& part);  // call Changed() after the last one
   // `make` fills the lists: now, and again for each call of Whole.
-  void MakeLists(std::function<void(Mesh&)> make);
+  void GenerateVertices(std::function<void(Mesh&)> make);
 
   // Level of detail (LOD), for drawing: the same mesh with as few triangles as possible, whose faces deviate from the
   // true shapes by at most `error`. A mesh that isn't made of parts alone returns itself.
-  const Mesh& Form(float error) const;
+  const Mesh& Lod(float error) const;
   std::size_t triangles() const;
 
   static Mesh& Of(Part::Shape shape);  // white, size 1; shared by all callers
 
  private:
-  struct Coarser {
+  struct LodLevel {
     bool known = false;
     int drawn = -1;  // index of the form that is drawn instead of it; -1: the mesh itself
     std::size_t triangles = 0;
     std::shared_ptr<Mesh> mesh;  // made when it is first drawn
   };
   void AddParts();
-  void DropLists();
+  void FreeVertices();
   void Add(const Part& part, float error);
   std::shared_ptr<Mesh> FromParts(float error) const;
   bool IsOnlyParts() const;
-  int DrawnFor(int form) const;
+  int DrawnLod(int lod) const;
   void OnUploaded() const;
 
   std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
   std::function<void(Mesh&)> m_make;
-  mutable std::vector<Coarser> m_forms;
-  bool m_hasLists = true;
+  mutable std::vector<LodLevel> m_lods;
+  bool m_hasVertices = true;
   bool m_onlyDrawn = false;  // a coarser form: only the graphics card reads it, so its lists are freed after the upload
   friend class Drawer;
   Bounds m_bounds;

@@ -2,8 +2,8 @@
 
 #include "runtime/core/clock.h"
 #include "runtime/render/camera.h"
-#include "runtime/render/chance.h"
 #include "runtime/render/colors.h"
+#include "runtime/render/hash_noise.h"
 #include "runtime/scene/scene_object.h"
 
 namespace rt {
@@ -37,40 +37,40 @@ RT_DESCRIBE(rt::ParticleSystem) {
       .call("Restart", &ParticleSystem::Restart);
 }
 
-constexpr std::size_t kMostParticles = 1000;  // limit for one system
+constexpr std::size_t kMaxParticles = 1000;  // limit for one system
 
-std::vector<ParticleSystem*> ParticleSystem::Family() const {
+std::vector<ParticleSystem*> ParticleSystem::SelfAndChildren() const {
   return object().GetAllInChildren<ParticleSystem>();
 }
 
 void ParticleSystem::Begin() {
   if (!m_playing) m_time = -_StartDelay;
   m_playing = true;
-  m_stopped = m_byHand = false;
+  m_stopped = m_advancedManually = false;
 }
 
 void ParticleSystem::Play() {
-  for (ParticleSystem* system : Family()) system->Begin();
+  for (ParticleSystem* system : SelfAndChildren()) system->Begin();
 }
 
 void ParticleSystem::Stop() {
-  for (ParticleSystem* system : Family()) {
+  for (ParticleSystem* system : SelfAndChildren()) {
     system->m_playing = false;
     system->m_stopped = true;
   }
 }
 
 void ParticleSystem::Restart() {
-  for (ParticleSystem* system : Family()) system->Clear();
+  for (ParticleSystem* system : SelfAndChildren()) system->Clear();
   Play();
 }
 
 void ParticleSystem::Advance(float seconds, bool withChildren) {
   if (withChildren) {
-    for (ParticleSystem* system : Family()) system->Advance(seconds);
+    for (ParticleSystem* system : SelfAndChildren()) system->Advance(seconds);
     return;
   }
-  m_byHand = true;
+  m_advancedManually = true;
   if (running()) Step(seconds);
 }
 
@@ -79,7 +79,7 @@ void ParticleSystem::OnEnable() {
 }
 
 void ParticleSystem::OnLateUpdate() {
-  if (!m_byHand) Step(Clock::current().delta());
+  if (!m_advancedManually) Step(Clock::current().delta());
 }
 
 void ParticleSystem::Clear() {
@@ -107,13 +107,13 @@ void ParticleSystem::Step(float seconds) {
 void ParticleSystem::EmitEvery(double interval, int count, double from, double to) {
   for (double beat = std::ceil(from / interval), end = std::ceil(to / interval); beat < end; ++beat)
     for (int i = 0; i < count; ++i) {
-      if (m_particles.size() == kMostParticles) return;
+      if (m_particles.size() == kMaxParticles) return;
       Emit(float(m_time - beat * interval));
     }
 }
 
 void ParticleSystem::Emit(float age) {
-  auto chance = [&] { return Chance(object().id(), m_chances++); };
+  auto chance = [&] { return HashNoise(object().id(), m_randomDraws++); };
   auto around = [&](Vec3 direction, float degrees) {
     float z = Lerp(1, std::cos(degrees * kToRadians), chance()), angle = chance() * 2 * kPi;
     float radius = std::sqrt(std::max(0.0f, 1 - z * z));
@@ -144,7 +144,7 @@ Vec3 ParticleSystem::PositionOf(const Particle& particle) const {
 }
 
 float ParticleSystem::SizeOf(const Particle& particle) const {
-  return particle.size * Along(_Sizes, particle.age / particle.lifetime, 1.0f);
+  return particle.size * InterpolateSteps(_Sizes, particle.age / particle.lifetime, 1.0f);
 }
 
 Bounds ParticleSystem::bounds() const {
@@ -169,15 +169,15 @@ void ParticleSystem::Draw(DrawList& list) const {
     Quat rotation = facing * Quat::AxisAngle(kForward, particle.turn + particle.spin * particle.age);
     if (_LengthScale > 0) {
       Vec3 ahead = (_Follow ? transform().DirectionToWorld(particle.direction) : particle.direction).Normalized();
-      rotation = Quat::Look(Cross(Cross(ahead, camera.SightAt(position)), ahead), ahead);
+      rotation = Quat::Look(Cross(Cross(ahead, camera.ViewDirectionAt(position)), ahead), ahead);
       position += ahead * (_LengthScale / 2);
       size.y = _LengthScale;
     } else if (!_Flat) {
       // Moved towards the camera by its radius: otherwise the floor would cut it.
-      position -= camera.SightAt(position) * (size.x / 2);
+      position -= camera.ViewDirectionAt(position) * (size.x / 2);
     }
-    Color color = Tint(particle.color, Along(_Colors, particle.age / particle.lifetime, kWhite));
-    m_drawn.push_back({Matrix4::Place(position, rotation, size), color});
+    Color color = Tint(particle.color, InterpolateSteps(_Colors, particle.age / particle.lifetime, kWhite));
+    m_drawn.push_back({Matrix4::Compose(position, rotation, size), color});
   }
   DrawItem item = Item(Mesh::Of(Part::Shape::Quad));
   item.shader = Shader::Find("Blended");

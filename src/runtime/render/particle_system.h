@@ -59,7 +59,7 @@ class ParticleSystem : public Renderer {
     float turn, spin;
     Color color;
   };
-  std::vector<ParticleSystem*> Family() const;
+  std::vector<ParticleSystem*> SelfAndChildren() const;
   void Begin();
   void Clear();
   void Step(float seconds);
@@ -70,8 +70,8 @@ class ParticleSystem : public Renderer {
 
   std::vector<Particle> m_particles;  // oldest first
   double m_time = 0;                  // since the start delay ended
-  std::uint32_t m_chances = 0;        // how many random numbers were drawn: the seed of the next one
-  bool m_playing = false, m_stopped = false, m_byHand = false;
+  std::uint32_t m_randomDraws = 0;    // how many random numbers were drawn: the seed of the next one
+  bool m_playing = false, m_stopped = false, m_advancedManually = false;
   mutable std::vector<DrawList::Copy> m_drawn;
 };
 

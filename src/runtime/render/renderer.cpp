@@ -49,7 +49,7 @@ Bounds InWorld(const Bounds& local, const Matrix4& place) {
   auto reach = [&, e = local.extents](std::size_t row) {
     return std::abs(place.m[row]) * e.x + std::abs(place.m[4 + row]) * e.y + std::abs(place.m[8 + row]) * e.z;
   };
-  return {place.Point(local.center), {reach(0), reach(1), reach(2)}};
+  return {place.TransformPoint(local.center), {reach(0), reach(1), reach(2)}};
 }
 
 RT_DESCRIBE(rt::MeshRenderer) {
@@ -97,9 +97,9 @@ void SpriteRenderer::Draw(DrawList& list) const {
   if (!_Sprite || !_Sprite->texture) return;
   DrawItem item = Item(Mesh::Of(Part::Shape::Quad));
   if (_FaceCamera)
-    item.place = Matrix4::Place(transform().position(), list.camera().transform().rotation(), transform().scale());
+    item.place = Matrix4::Compose(transform().position(), list.camera().transform().rotation(), transform().scale());
   Bounds local = LocalBounds();
-  item.place = item.place * Matrix4::Place(local.center, {}, local.size() + kForward);
+  item.place = item.place * Matrix4::Compose(local.center, {}, local.size() + kForward);
   item.shader = Shader::Find("Blended");
   item.texture = _Sprite->texture.get();
   item.uv = _Sprite->uv();

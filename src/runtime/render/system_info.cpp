@@ -36,7 +36,7 @@ std::string DriverText(GLenum name) {
   return text ? reinterpret_cast<const char*>(text) : "";
 }
 
-SystemInfo::Card AskCard() {
+SystemInfo::Card QueryCard() {
   SystemInfo::Card card{.name = DriverText(GL_RENDERER),
                         .vendor = DriverText(GL_VENDOR),
                         .api = "OpenGL",
@@ -58,7 +58,7 @@ SystemInfo::Card AskCard() {
 
 }  // namespace
 
-SystemInfo SystemInfo::Ask() {
+SystemInfo SystemInfo::Query() {
   utsname kernel{};
   uname(&kernel);
   return {.model = Lookup("/sys/class/dmi/id/product_name"),
@@ -68,7 +68,7 @@ SystemInfo SystemInfo::Ask() {
           .processor = Lookup("/proc/cpuinfo", "model name"),
           .megahertz = NumberIn(Lookup("/proc/cpuinfo", "cpu MHz")),
           .megabytes = SDL_GetSystemRAM(),
-          .card = Graphics::drawer() ? AskCard() : Card()};
+          .card = Graphics::drawer() ? QueryCard() : Card()};
 }
 
 }  // namespace rt

@@ -7,7 +7,7 @@ namespace rt {
 // The hardware and system that the game runs on, for reports. It holds nothing that identifies a single device. Unknown
 // values are empty or 0.
 struct SystemInfo {
-  static SystemInfo Ask();
+  static SystemInfo Query();
 
   std::string model;
   std::string kind;  // "Desktop"

@@ -22,39 +22,39 @@ RT_DESCRIBE(rt::Texture) {
 }
 
 Texture::Texture(int width, int height, Format format)
-    : m_width(std::clamp(width, 0, kLargest)),
-      m_height(std::clamp(height, 0, kLargest)),
+    : m_width(std::clamp(width, 0, kMaxSide)),
+      m_height(std::clamp(height, 0, kMaxSide)),
       m_format(format),
-      m_unpainted(true) {}
+      m_needsPainting(true) {}
 
 void Texture::AfterRead() {
-  m_width = std::clamp(m_width, 0, kLargest);
-  m_height = std::clamp(m_height, 0, kLargest);
-  m_unpainted = true;
+  m_width = std::clamp(m_width, 0, kMaxSide);
+  m_height = std::clamp(m_height, 0, kMaxSide);
+  m_needsPainting = true;
 }
 
 std::span<std::uint8_t> Texture::bytes() const {
-  if (std::exchange(m_unpainted, false)) {
+  if (std::exchange(m_needsPainting, false)) {
     Texture canvas(m_width, m_height, m_format);
-    canvas.m_unpainted = false;  // it starts as transparent black
+    canvas.m_needsPainting = false;  // it starts as transparent black
     canvas.m_pixels.resize(std::size_t(m_width) * std::size_t(m_height) * pixelSize());
     for (const Mark& mark : m_marks) mark.PaintOn(canvas);
     m_pixels = std::move(canvas.m_pixels);
-    m_asPainted = !m_marks.empty();
+    m_isAsPainted = !m_marks.empty();
   }
   return m_pixels;
 }
 
 std::span<std::uint8_t> Texture::ownBytes() {
   const std::span<std::uint8_t> all = bytes();
-  m_asPainted = false;
+  m_isAsPainted = false;
   return all;
 }
 
-void Texture::DropPainted() const {
-  if (!std::exchange(m_asPainted, false)) return;
+void Texture::FreePaintedPixels() const {
+  if (!std::exchange(m_isAsPainted, false)) return;
   m_pixels = std::vector<std::uint8_t>();
-  m_unpainted = true;
+  m_needsPainting = true;
 }
 
 std::optional<std::size_t> Texture::Offset(int x, int y) const {
@@ -110,7 +110,7 @@ void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int 
 }
 
 void Texture::Upload(bool keepReadable) {
-  m_gpu.Outdate();
+  m_gpu.MarkOutdated();
   m_readable = m_readable && keepReadable;
 }
 
@@ -119,7 +119,7 @@ static std::unique_ptr<Asset> FromJpeg(std::string_view bytes) {
   const auto* data = reinterpret_cast<const unsigned char*>(bytes.data());
   int width = 0, height = 0, sampling = 0, colors = 0;
   if (tjDecompressHeader3(reader.get(), data, bytes.size(), &width, &height, &sampling, &colors) != 0) return nullptr;
-  if (width > Texture::kLargest || height > Texture::kLargest) return nullptr;
+  if (width > Texture::kMaxSide || height > Texture::kMaxSide) return nullptr;
   auto texture = std::make_unique<Texture>(width, height);
   const bool whole = tjDecompress2(reader.get(), data, bytes.size(), texture->pixels().data(), width, 0, height,
                                    TJPF_RGBA, TJFLAG_BOTTOMUP) == 0;
@@ -135,7 +135,7 @@ std::unique_ptr<Texture> Texture::FromPng(std::string_view bytes) {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;
   if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size())) return nullptr;
-  if (image.width > kLargest || image.height > kLargest) {
+  if (image.width > kMaxSide || image.height > kMaxSide) {
     png_image_free(&image);
     return nullptr;
   }
@@ -166,7 +166,7 @@ std::string Texture::ToPng() const {
 RT_DESCRIBE(rt::RenderTexture) {}
 
 std::unique_ptr<RenderTexture> RenderTexture::Make(int width, int height) {
-  if (width <= 0 || height <= 0 || width > kLargest || height > kLargest) return nullptr;
+  if (width <= 0 || height <= 0 || width > kMaxSide || height > kMaxSide) return nullptr;
   auto texture = std::make_unique<RenderTexture>();
   texture->m_width = width;
   texture->m_height = height;

@@ -17,7 +17,7 @@ class Texture : public Asset {
  public:
   enum class Format { RGBA32, Alpha8 };  // RGBA32: four bytes a pixel; Alpha8: one byte, white with that alpha
   RT_NESTED_ENUM(Format, RGBA32, Alpha8)
-  static constexpr int kLargest = 8192;  // pixels of a side
+  static constexpr int kMaxSide = 8192;  // pixels of a side
 
   Texture() = default;
   Texture(int width, int height, Format format = Format::RGBA32);  // transparent black
@@ -38,7 +38,7 @@ class Texture : public Asset {
   void ReadFrom(const RenderTexture& drawn, int x, int y, int width, int height, int toX = 0, int toY = 0);
   void Upload(bool keepReadable = true);
   // Frees the pixels if they are just as the marks paint them. They are painted again on the next access.
-  void DropPainted() const;
+  void FreePaintedPixels() const;
 
   bool clamp = false;  // beyond the border the last pixel repeats, instead of the whole picture
   bool smooth = true;  // interpolates between pixels
@@ -56,14 +56,14 @@ class Texture : public Asset {
   void AfterRead();
   // Marks are painted when the pixels are first asked for. Most never are: the interface paints icons at their size.
   std::span<std::uint8_t> bytes() const;
-  std::span<std::uint8_t> ownBytes();  // for writing: DropPainted then no longer frees them
+  std::span<std::uint8_t> ownBytes();  // for writing: FreePaintedPixels then no longer frees them
   std::size_t pixelSize() const { return m_format == Format::RGBA32 ? 4 : 1; }
   std::optional<std::size_t> Offset(int x, int y) const;
   void SetBytes(int x, int y, const std::uint8_t* rgba);
 
   Format m_format = Format::RGBA32;
   mutable std::vector<std::uint8_t> m_pixels;
-  mutable bool m_unpainted = false, m_asPainted = false;
+  mutable bool m_needsPainting = false, m_isAsPainted = false;
   std::vector<Mark> m_marks;
   GpuSlot m_gpu;
 };

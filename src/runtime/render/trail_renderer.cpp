@@ -14,12 +14,12 @@ RT_DESCRIBE(rt::TrailRenderer) {
       .editor("_Colors", &TrailRenderer::_Colors);
 }
 
-TrailRenderer::Point TrailRenderer::Now() const {
+TrailRenderer::Point TrailRenderer::CurrentPoint() const {
   return {transform().position(), transform().ToWorld(_Blade), Clock::current().time};
 }
 
 void TrailRenderer::OnLateUpdate() {
-  Point now = Now();
+  Point now = CurrentPoint();
   while (!m_points.empty() && now.time - m_points.back().time >= _Time) m_points.pop_back();
   if (m_points.empty() || m_points.front().position != now.position || m_points.front().tip != now.tip)
     m_points.push_front(now);
@@ -44,7 +44,7 @@ static Vec3 Curve(Vec3 a, Vec3 b, Vec3 c, Vec3 d, float t) {
 }
 
 // Smooths the path: at a low frame rate the points are far apart, and the area that a blade sweeps would have corners.
-void TrailRenderer::Round() const {
+void TrailRenderer::SmoothPath() const {
   constexpr double kStep = 1 / 60.0;  // seconds
   constexpr int kMostSteps = 8;
   const int last = int(m_points.size()) - 1;
@@ -56,7 +56,7 @@ void TrailRenderer::Round() const {
     };
     return i < 0 ? beyond(0, 1, 2) : i > last ? beyond(last, last - 1, last - 2) : m_points[i].*end;
   };
-  m_way.assign(1, m_points[0]);
+  m_smoothPath.assign(1, m_points[0]);
   for (int i = 0; i < last; ++i) {
     const double from = m_points[i].time, took = from - m_points[i + 1].time;
     const int steps = std::clamp(int(std::lround(took / kStep)), 1, kMostSteps);
@@ -65,32 +65,33 @@ void TrailRenderer::Round() const {
       auto at = [&](Vec3 Point::*end) {
         return Curve(place(i - 1, end), place(i, end), place(i + 1, end), place(i + 2, end), t);
       };
-      m_way.push_back({at(&Point::position), at(&Point::tip), from - took * t});
+      m_smoothPath.push_back({at(&Point::position), at(&Point::tip), from - took * t});
     }
   }
 }
 
 void TrailRenderer::Draw(DrawList& list) const {
   if (m_points.size() < 2) return;
-  Round();
+  SmoothPath();
   m_mesh.vertices.clear();
   m_mesh.uv.clear();
   m_mesh.colors.clear();
   m_mesh.submeshes.resize(1);
   std::vector<std::uint32_t>& indices = m_mesh.submeshes[0].indices;
   indices.clear();
-  for (std::uint32_t i = 0; i < m_way.size(); ++i) {
-    auto [from, to, time] = m_way[i];
+  for (std::uint32_t i = 0; i < m_smoothPath.size(); ++i) {
+    auto [from, to, time] = m_smoothPath[i];
     auto age = float(Clock::current().time - time) / _Time;
     if (_Blade == Vec3()) {
-      Vec3 way = m_way[i ? i - 1 : 0].position - m_way[std::min<std::size_t>(i + 1, m_way.size() - 1)].position;
-      Vec3 side = Cross(way, list.camera().SightAt(from)).Normalized() * Lerp(_Width / 2, 0, age);
+      Vec3 way = m_smoothPath[i ? i - 1 : 0].position -
+                 m_smoothPath[std::min<std::size_t>(i + 1, m_smoothPath.size() - 1)].position;
+      Vec3 side = Cross(way, list.camera().ViewDirectionAt(from)).Normalized() * Lerp(_Width / 2, 0, age);
       from -= side;
       to += side;
     }
     m_mesh.vertices.insert(m_mesh.vertices.end(), {from, to});
     m_mesh.uv.insert(m_mesh.uv.end(), {{age, 0}, {age, 1}});
-    m_mesh.colors.insert(m_mesh.colors.end(), 2, Along(_Colors, age, kWhite));
+    m_mesh.colors.insert(m_mesh.colors.end(), 2, InterpolateSteps(_Colors, age, kWhite));
     if (std::uint32_t k = i * 2) indices.insert(indices.end(), {k - 2, k - 1, k + 1, k - 2, k + 1, k});
   }
   m_mesh.Changed();

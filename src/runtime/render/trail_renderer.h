@@ -28,11 +28,11 @@ class TrailRenderer : public Renderer {
     Vec3 position, tip;
     double time;
   };
-  Point Now() const;
-  void Round() const;
+  Point CurrentPoint() const;
+  void SmoothPath() const;
 
   std::deque<Point> m_points;        // newest first
-  mutable std::vector<Point> m_way;  // the same path, smoothed for drawing
+  mutable std::vector<Point> m_smoothPath;  // the same path, smoothed for drawing
   mutable Mesh m_mesh;
 };
 

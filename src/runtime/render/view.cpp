@@ -30,16 +30,16 @@ View::View(const Camera& seeing, const Shader* shader, float floor)
   AddSlotLights();
   AddSceneLights();
   if (frame.sunlight == Vec3() && !globals.Find(lighting.names.ambient)) AddLight(lighting.toSun, 0, lighting.daylight);
-  AimLampMap();
+  FitLampMap();
 
   if (replacement || camera._Orthographic || lighting.shadow <= 0) return;
   frame.shadow = lighting.shadow;
-  AimShadows();
+  FitShadowMap();
 }
 
 // Textures that cameras draw into are shown in the interface, so they keep their full resolution.
 void View::ChooseSizes() {
-  constexpr int kMostLightRows = 540;
+  constexpr int kMaxLightRows = 540;
   const Display& display = Graphics::display();
   const RenderTexture* target = camera._Target.get();
   lightWay = display.lightWay && !target;
@@ -47,7 +47,7 @@ void View::ChooseSizes() {
   width = target ? target->width() : display.width;
   height = target ? target->height() : display.height;
   if (target || camera._Clear != Camera::Clear::Color) return;
-  int most = lightWay ? std::min(height * 2 / 3, kMostLightRows) : height;
+  int most = lightWay ? std::min(height * 2 / 3, kMaxLightRows) : height;
   int rows = std::max(1, int(float(most) * Graphics::sceneScale()));
   width = std::max(1, width * rows / height);
   height = rows;
@@ -94,7 +94,7 @@ void View::AddSceneLights() {
 }
 
 // The shadow map covers a sphere around the view, down to the floor: the smaller it is, the sharper the shadows.
-void View::AimShadows() {
+void View::FitShadowMap() {
   constexpr float kFarthest = 45;  // metres
   std::array<Vec3, 5> corners{frame.eye};
   for (std::size_t i = 0; i < 4; ++i) {
@@ -113,7 +113,7 @@ void View::AimShadows() {
   Quat look = Quat::Look(-frame.toSun);
   Vec3 local = look.Inverse() * middle / frame.shadowPixel;
   middle = look * Vec3{std::floor(local.x), std::floor(local.y), local.z} * frame.shadowPixel;
-  frame.sunCamera = Matrix4::Orthographic(radius, 1, -radius, radius) * Matrix4::Place(middle, look, kOne).Inverse();
+  frame.sunCamera = Matrix4::Orthographic(radius, 1, -radius, radius) * Matrix4::Compose(middle, look, kOne).Inverse();
   m_shadowed = Camera::FrustumOf(frame.sunCamera);
   (*m_shadowed)[4] = {{}, 1};  // no near plane: things at any distance towards the sun cast shadows
 }
@@ -129,7 +129,7 @@ bool View::SeesShadowOf(const Bounds& thing) const {
 }
 
 // The lamp map covers the area that the lamps reach.
-void View::AimLampMap() {
+void View::FitLampMap() {
   constexpr float kFarthest = 50;  // metres
   Vec2 least{INFINITY, INFINITY}, most{-INFINITY, -INFINITY};
   for (Vec4 lamp : std::span(frame.lights).first(std::size_t(frame.lightCount))) {

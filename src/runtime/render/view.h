@@ -43,8 +43,8 @@ class View {
   void AddSlotLights();
   void AddSceneLights();
   void AddLight(Vec3 place, float falloff, Color color);
-  void AimShadows();
-  void AimLampMap();
+  void FitShadowMap();
+  void FitLampMap();
   void ChooseSizes();
 
   Frustum m_frustum;

@@ -18,7 +18,7 @@ void Actions::Invoke() const {
   for (const Action& action : calls) {
     Object* target = action.target.get();
     if (!target) continue;
-    Guarded(action.method, [&] {
+    CatchAndLog(action.method, [&] {
       auto* object = dynamic_cast<SceneObject*>(target);
       bool known =
           object ? object->Send(action.method, action.argument) : rt::Invoke(*target, action.method, action.argument);

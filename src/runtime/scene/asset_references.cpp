@@ -37,7 +37,7 @@ class TemplateParts {
     switch (type.kind) {
       case Kind::Reference: return isPart(type.pointer->getObject(value));
       case Kind::Any: {
-        auto* object = static_cast<Value*>(value)->If<Ref<Object>>();
+        auto* object = static_cast<Value*>(value)->GetIf<Ref<Object>>();
         return object && isPart(object->get());
       }
       case Kind::Shared: {

@@ -16,7 +16,7 @@ class Component : public Object {
   RT_CLASS(Component, Object)
  public:
   static constexpr bool kHasCallbacks = true;
-  static constexpr bool kMadeByContent = true;  // a save or a peer can't create one
+  static constexpr bool kCreatedOnlyByContent = true;  // a save or a peer can't create one
 
   SceneObject& object() const { return *m_object; }
   Transform& transform() const;
@@ -73,7 +73,7 @@ class Component : public Object {
   std::uint32_t m_order = 0;  // serial number among a peer's components: the order of creation
   bool m_enabled = true;
   bool m_created = false, m_started = false, m_ending = false;
-  bool m_on = false;  // OnEnable has run, OnDisable not yet
+  bool m_enableCalled = false;  // OnEnable has run, OnDisable not yet
 };
 
 enum Callback : std::uint32_t {

@@ -12,13 +12,13 @@ class ComponentList {
  public:
   void Add(Component& component) {
     bool newest = m_entries.empty() || m_entries.back().order < component.m_order;
-    auto at = newest ? m_entries.end() : From(component.m_order);
+    auto at = newest ? m_entries.end() : FirstFrom(component.m_order);
     if (at == m_entries.end() || at->order != component.m_order) m_entries.insert(at, {component.m_order, &component});
     else if (!std::exchange(at->component, &component)) --m_gaps;
   }
 
   void Remove(const Component& component) {
-    auto at = From(component.m_order);
+    auto at = FirstFrom(component.m_order);
     if (at == m_entries.end() || at->component != &component) return;
     at->component = nullptr;
     if (++m_gaps * 2 <= m_entries.size()) return;
@@ -28,14 +28,14 @@ class ComponentList {
 
   // Skips components that are created during the walk.
   template <class Visit>
-  void Walk(Visit visit) {
+  void ForEach(Visit visit) {
     if (m_entries.empty()) return;
     const std::uint32_t last = m_entries.back().order;
     for (std::size_t i = 0; i < m_entries.size() && m_entries[i].order <= last;) {
       auto [order, component] = m_entries[i];
       if (component) visit(*component);
       bool moved = i >= m_entries.size() || m_entries[i].order != order;
-      i = moved ? std::size_t(From(order + 1) - m_entries.begin()) : i + 1;
+      i = moved ? std::size_t(FirstFrom(order + 1) - m_entries.begin()) : i + 1;
     }
   }
 
@@ -44,7 +44,7 @@ class ComponentList {
     std::uint32_t order;
     Component* component;  // null: a gap, so that removing moves nothing
   };
-  std::vector<Entry>::iterator From(std::uint32_t order) {
+  std::vector<Entry>::iterator FirstFrom(std::uint32_t order) {
     return std::ranges::lower_bound(m_entries, order, {}, &Entry::order);
   }
 

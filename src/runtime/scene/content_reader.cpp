@@ -28,7 +28,7 @@ namespace {
 
 const std::string* TextOf(const Json& object, std::string_view member) {
   const Json* value = object.Get(member);
-  return value ? value->If<std::string>() : nullptr;
+  return value ? value->GetIf<std::string>() : nullptr;
 }
 
 // The class that an object names, or `otherwise` when it names none.
@@ -84,14 +84,14 @@ const Member& ContentReader::MemberOf(const Type& type, const std::string& name)
 }
 
 static bool ReadNumber(const Json& json, double& out) {
-  if (auto* whole = json.If<std::int64_t>()) return out = double(*whole), true;
-  if (auto* real = json.If<double>()) return out = *real, true;
+  if (auto* whole = json.GetIf<std::int64_t>()) return out = double(*whole), true;
+  if (auto* real = json.GetIf<double>()) return out = *real, true;
   return false;
 }
 
 template <class T>
 static bool Whole(const Json& json, void* value) {
-  auto* number = json.If<std::int64_t>();
+  auto* number = json.GetIf<std::int64_t>();
   if (!number || *number < std::int64_t(std::numeric_limits<T>::min())) return false;
   if (*number > 0 && std::uint64_t(*number) > std::uint64_t(std::numeric_limits<T>::max())) return false;
   *static_cast<T*>(value) = T(*number);
@@ -113,7 +113,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
   auto expect = [&](bool read, const char* kind) {
     if (!read) Fail(std::string("expected ") + kind);
   };
-  const std::string* text = json.If<std::string>();
+  const std::string* text = json.GetIf<std::string>();
   bool themed = type.kind != Kind::Text && type.kind != Kind::Reference && type.kind != Kind::Optional;
   if (text && text->starts_with('$') && themed) {
     const Json& entry = ThemeEntry(*text).json;
@@ -130,7 +130,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
   double number = 0;
   switch (type.kind) {
     case Kind::Bool: {
-      auto* flag = json.If<bool>();
+      auto* flag = json.GetIf<bool>();
       expect(flag, "true or false");
       *static_cast<bool*>(value) = *flag;
       return;
@@ -175,7 +175,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
     }
     case Kind::Reference: return ReadReference(type, value, json);
     case Kind::List: {
-      auto* list = json.If<Json::Array>();
+      auto* list = json.GetIf<Json::Array>();
       expect(list, "a list");
       type.list->clear(value);
       // Appends all elements first: they must not move in memory once a reference in one of them waits to be set.
@@ -189,7 +189,7 @@ void ContentReader::ReadValue(const Type& type, void* value, const Json& json) {
       return;
     }
     case Kind::Map: {
-      auto* members = json.If<Json::Object>();
+      auto* members = json.GetIf<Json::Object>();
       expect(members, "an object");
       for (bool fill : {false, true})
         for (auto& [name, element] : *members) {
@@ -220,7 +220,7 @@ void ContentReader::ReadStruct(const Type& type, void* value, const Json& json) 
     ReadValue(*type.members[i].type, static_cast<char*>(value) + type.members[i].offset, given);
   };
   if (&type == &Action::StaticType()) return ReadAction(*static_cast<Action*>(value), json);
-  if (auto* text = json.If<std::string>(); text && &type == &TypeOf<Color>()) {
+  if (auto* text = json.GetIf<std::string>(); text && &type == &TypeOf<Color>()) {
     if (!ReadColor(*text, *static_cast<Color*>(value))) Fail("expected a colour like \"#ffcc00\"");
     return;
   }
@@ -229,7 +229,7 @@ void ContentReader::ReadStruct(const Type& type, void* value, const Json& json) 
     for (std::size_t i = 0; i < type.members.size(); ++i) readMember(i, json);
     return;
   }
-  auto* list = json.If<Json::Array>();
+  auto* list = json.GetIf<Json::Array>();
   if (!list) return ReadMembers(type, value, json);
   if (&type == &Actions::StaticType()) return readMember(0, json);
   if (&type == &TypeOf<Quat>() && list->size() == 3) {
@@ -244,11 +244,11 @@ void ContentReader::ReadStruct(const Type& type, void* value, const Json& json) 
 }
 
 void ContentReader::ReadAny(Value& any, const Json& json) {
-  const std::string* text = json.If<std::string>();
+  const std::string* text = json.GetIf<std::string>();
   if (json.isNull()) any = {};
-  else if (auto* flag = json.If<bool>()) any = *flag;
-  else if (auto* whole = json.If<std::int64_t>()) any = std::int32_t(*whole);
-  else if (auto* real = json.If<double>()) any = float(*real);
+  else if (auto* flag = json.GetIf<bool>()) any = *flag;
+  else if (auto* whole = json.GetIf<std::int64_t>()) any = std::int32_t(*whole);
+  else if (auto* real = json.GetIf<double>()) any = float(*real);
   else if (text && (!IsInner(*text) || *text == ".")) any = *text;
   else if (text) m_references.push_back({place(), [this, &any, text] { any = Ref<Object>(FindInner(*text)); }});
   else if (ClassOf(json) && TextOf(json, "path")) any = Ref<Object>(Find(*TextOf(json, "path"), *ClassOf(json)));
@@ -265,7 +265,7 @@ Theme::Entry& ContentReader::ThemeEntry(const std::string& name) const {
 Object* ContentReader::FindInTheme(const std::string& name, const Type& type) {
   Theme::Entry& entry = ThemeEntry(name);
   Place at(m_place, name);
-  if (auto* path = entry.json.If<std::string>()) return Find(*path, type);
+  if (auto* path = entry.json.GetIf<std::string>()) return Find(*path, type);
   if (!entry.asset) entry.asset = MakeAsset(type, entry.json);
   return entry.asset.get();
 }
@@ -281,10 +281,10 @@ Object* ContentReader::Find(const std::string& path, const Type& type) {
 
 void ContentReader::ReadReference(const Type& type, void* value, const Json& json) {
   const Type& wanted = type.element ? type.element() : Object::StaticType();
-  auto* path = json.If<std::string>();
+  auto* path = json.GetIf<std::string>();
   if (!path) return void(type.pointer->setObject(value, json.isNull() ? nullptr : MakeAsset(wanted, json)));
   auto set = [this, &type, &wanted, value, path] {
-    if (!Refer(type, value, Find(*path, wanted))) Fail(*path + " has no such component");
+    if (!SetReference(type, value, Find(*path, wanted))) Fail(*path + " has no such component");
   };
   // References to objects wait until all objects of this file exist. Other templates are loaded only then, since they
   // may refer back to this one.
@@ -293,7 +293,7 @@ void ContentReader::ReadReference(const Type& type, void* value, const Json& jso
 }
 
 // Refers to the object, or else to its first component of the class or interface that the reference needs.
-bool ContentReader::Refer(const Type& type, void* value, Object* object) {
+bool ContentReader::SetReference(const Type& type, void* value, Object* object) {
   if (type.pointer->setObject(value, object)) return true;
   auto* whole = dynamic_cast<SceneObject*>(object);
   if (!whole) return false;
@@ -308,7 +308,7 @@ Asset* ContentReader::MakeAsset(const Type& wanted, const Json& json) {
   if (!actual || !actual->create || !actual->Is(Asset::StaticType()) || !actual->Is(wanted))
     Fail("expected a path or a " + wanted.name);
   auto* made = static_cast<Asset*>(actual->create());
-  Resources::Keep(std::unique_ptr<Asset>(made));
+  Resources::TakeOwnership(std::unique_ptr<Asset>(made));
   ReadMembers(*actual, actual->self(made), json);
   for (auto& hook : actual->afterRead) hook(actual->self(made));
   return made;
@@ -317,7 +317,7 @@ Asset* ContentReader::MakeAsset(const Type& wanted, const Json& json) {
 void ContentReader::ReadAction(Action& action, const Json& json) {
   action.target = m_top;
   m_actions.push_back({place(), [this, &action, &json] { ReadArgument(action, json); }});
-  if (json.If<std::string>()) return ReadValue(TypeOf<std::string>(), &action.method, json);
+  if (json.GetIf<std::string>()) return ReadValue(TypeOf<std::string>(), &action.method, json);
   for (auto& [name, value] : Expect<Json::Object>(json, "a call")) {
     Place at(m_place, name);
     if (name == "target") ReadReference(TypeOf<Ref<Object>>(), &action.target, value);
@@ -348,7 +348,7 @@ void ContentReader::ReadArgument(Action& action, const Json& json) {
     ReadValue(type, &value, *given);
     return value;
   };
-  const std::string* path = given->If<std::string>();
+  const std::string* path = given->GetIf<std::string>();
   switch (type.kind) {
     case Kind::Bool: action.argument = read(false); return;
     case Kind::Int32: action.argument = read(0); return;

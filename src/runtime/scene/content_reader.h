@@ -25,7 +25,7 @@ class ContentReader {
   using Components = std::vector<Component*>;
   void ReadObjects(ObjectAsset& asset, const Json& json);
   void ReadObject(const Json& json, SceneObject* parent);
-  SceneObject* Brought(SceneObject& parent, const std::string& name);
+  SceneObject* FindFromTemplate(SceneObject& parent, const std::string& name);
   SceneObject& CopyTemplate(const Json& path);
   // `inherited`: the template's components that no key of this file has changed yet.
   void ReadKey(SceneObject& object, Components& inherited, const std::string& key, const Json& json);
@@ -46,8 +46,8 @@ class ContentReader {
   bool m_ownsRoot = true;        // true until the asset owns the root
   TemplateNotes m_notes;
   std::unordered_set<const void*> m_written;  // the component members that the file has set
-  std::vector<SceneObject*> m_filling;     // objects that have filled a member by their name; to be marked in m_notes
-  std::vector<SceneObject*> m_passedOver;  // likewise: objects whose member the file has set explicitly
+  std::vector<SceneObject*> m_filledByName;  // objects that have filled a member by their name; to be marked in m_notes
+  std::vector<SceneObject*> m_setExplicitly;  // likewise: objects whose member the file has set explicitly
 
   // --- values
   void ReadMembers(const Type& type, void* self, const Json& json);
@@ -56,7 +56,7 @@ class ContentReader {
   void ReadStruct(const Type& type, void* value, const Json& json);
   void ReadAny(Value& any, const Json& json);
   void ReadReference(const Type& type, void* value, const Json& json);
-  static bool Refer(const Type& type, void* value, Object* object);
+  static bool SetReference(const Type& type, void* value, Object* object);
   Asset* MakeAsset(const Type& wanted, const Json& json);
   void ReadAction(Action& action, const Json& json);
   void ReadArgument(Action& action, const Json& json);
@@ -83,8 +83,8 @@ class ContentReader {
   [[noreturn]] void Fail(const std::string& what) const;
   template <class T>
   const T& Expect(const Json& json, const char* kind) const {
-    if (!json.If<T>()) Fail(std::string("expected ") + kind);
-    return *json.If<T>();
+    if (!json.GetIf<T>()) Fail(std::string("expected ") + kind);
+    return *json.GetIf<T>();
   }
 };
 

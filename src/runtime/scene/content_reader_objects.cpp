@@ -24,7 +24,7 @@ void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
   bool isScene = asset.type().Is(SceneAsset::StaticType());
   if (isScene) {
     m_root = &World::current().Make(nullptr);
-    auto* objects = json.Get("objects") ? json.Get("objects")->If<Json::Array>() : nullptr;
+    auto* objects = json.Get("objects") ? json.Get("objects")->GetIf<Json::Array>() : nullptr;
     if (!objects) throw std::runtime_error("a scene needs a list \"objects\"");
     for (const Json& object : *objects) {
       m_top = nullptr;
@@ -53,7 +53,7 @@ void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
     return false;
   });
   asset.m_notes = std::make_shared<TemplateNotes>(std::move(m_notes));
-  asset.m_whole = true;
+  asset.m_isComplete = true;
 }
 
 void ContentReader::ReadObject(const Json& json, SceneObject* parent) {
@@ -62,12 +62,12 @@ void ContentReader::ReadObject(const Json& json, SceneObject* parent) {
   Place here(m_place, name ? *name : "(no name)");
 
   const Json* base = json.Get("template");
-  SceneObject* object = parent && name && !base ? Brought(*parent, *name) : nullptr;
+  SceneObject* object = parent && name && !base ? FindFromTemplate(*parent, *name) : nullptr;
   if (!object) {
     if (name && name->find('/') != name->npos) Fail("the template has no such object");
     World& world = World::current();
     object = base ? &CopyTemplate(*base) : &world.Make(nullptr);
-    world.Link(object->m_transform, parent ? &m_notes.Inside(*parent).m_transform : nullptr);
+    world.Link(object->m_transform, parent ? &m_notes.ParentForNewChildren(*parent).m_transform : nullptr);
     if (name) object->m_name = *name;
     m_notes[*object].filled = false;
   }
@@ -91,7 +91,7 @@ void ContentReader::ReadObject(const Json& json, SceneObject* parent) {
 }
 
 // The object of this name that came with a template, or null.
-SceneObject* ContentReader::Brought(SceneObject& parent, const std::string& name) {
+SceneObject* ContentReader::FindFromTemplate(SceneObject& parent, const std::string& name) {
   SceneObject* object = FindObject(parent, name);
   return object && m_notes[*object].depth > 0 ? object : nullptr;
 }
@@ -100,10 +100,10 @@ SceneObject& ContentReader::CopyTemplate(const Json& json) {
   auto& path = Expect<std::string>(json, "the path of a template");
   auto* original = Resources::Load<ObjectAsset>(path);
   if (!original || original->type().Is(SceneAsset::StaticType())) Fail("there is no template " + path);
-  if (!original->whole()) Fail(path + " can't be its template: it needs this file itself");
+  if (!original->isComplete()) Fail(path + " can't be its template: it needs this file itself");
   Copier copier;
   SceneObject& copy = copier.Copy(World::current(), original->root(), nullptr);
-  m_notes.Adopt(*original->m_notes, copier, copy);
+  m_notes.InheritNotes(*original->m_notes, copier, copy);
   return copy;
 }
 
@@ -111,7 +111,7 @@ void ContentReader::ReadKey(SceneObject& object, Components& inherited, const st
   Place at(m_place, key);
   Transform& transform = object.m_transform;
   if (key == "layer") {
-    if (auto* layerName = json.If<std::string>()) object.m_layer = World::LayerNumber(*layerName);
+    if (auto* layerName = json.GetIf<std::string>()) object.m_layer = World::LayerNumber(*layerName);
     else ReadValue(TypeOf<int>(), &object.m_layer, json);
     if (object.m_layer < 0 || object.m_layer > 31) Fail("there is no such layer");
   } else if (key == "active") {
@@ -126,13 +126,13 @@ void ContentReader::ReadKey(SceneObject& object, Components& inherited, const st
     TemplateNotes::Note& note = m_notes[object];
     note.fills = Expect<std::string>(json, "the name of a member");
     note.fillsDepth = 0;
-    note.filled = note.passedOver = false;
+    note.filled = note.memberSetExplicitly = false;
   } else if (key == "children") {
     for (const Json& child : Expect<Json::Array>(json, "a list")) ReadObject(child, &object);
   } else if (m_notes[object].parameters.contains(key)) {
     ReadParameter(object, key, json);
   } else if (const Type* type = ClassNamed(key); type && type->Is(Component::StaticType())) {
-    auto* several = json.If<Json::Array>();
+    auto* several = json.GetIf<Json::Array>();
     for (const Json& one : several ? std::span(*several) : std::span(&json, 1)) {
       Component& component = ComponentFor(object, inherited, *type);
       for (auto& [name, value] : Expect<Json::Object>(one, "an object")) ReadComponentMember(component, name, value);
@@ -193,7 +193,7 @@ void ContentReader::DeclareParameters(const Json& json) {
     Place at(m_place, name);
     if (IsOwnKey(name) || ClassNamed(name)) Fail("this name is taken");
     std::vector<TemplateNotes::Target> targets;
-    auto* several = value.If<Json::Array>();
+    auto* several = value.GetIf<Json::Array>();
     for (const Json& one : several ? std::span(*several) : std::span(&value, 1)) targets.push_back(FindTarget(one));
     m_notes[*m_root].parameters[name] = std::move(targets);
   }
@@ -236,35 +236,35 @@ SceneObject* ContentReader::FindObject(SceneObject& scope, std::string_view path
   if (first == ".") return m_notes.Below(scope, path);
 
   std::string_view name = path.substr(0, path.find('/'));
-  std::vector<SceneObject*> found = m_notes.Named(scope, name);
+  std::vector<SceneObject*> found = m_notes.FindNamed(scope, name);
   if (found.size() > 1) Fail("several objects are named " + std::string(name));
   return found.empty() ? nullptr : m_notes.Below(*found[0], path.substr(std::min(path.size(), name.size() + 1)));
 }
 
 void ContentReader::FillByNames(SceneObject& root) {
   auto takeNote = [&] {
-    for (SceneObject* object : std::exchange(m_filling, {})) m_notes[*object].filled = true;
+    for (SceneObject* object : std::exchange(m_filledByName, {})) m_notes[*object].filled = true;
   };
   Place here(m_place, root.name());
   takeNote();  // an object that filled a member of a record no longer fills one of the root's
   for (auto& component : root.m_components)
     FillMembers(component->type(), component->type().self(component.get()), root, false);
   takeNote();
-  for (SceneObject* object : std::exchange(m_passedOver, {})) m_notes[*object].passedOver = true;
+  for (SceneObject* object : std::exchange(m_setExplicitly, {})) m_notes[*object].memberSetExplicitly = true;
 }
 
 // Fills each member from the objects of the same name below `scope`. Returns false when there were none. For a
 // component, skips members that the file has set, and objects that have already filled another member.
 bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope, bool isRecord) {
-  std::size_t before = m_filling.size();
+  std::size_t before = m_filledByName.size();
   for (const Member& member : type.members) {
     void* value = static_cast<char*>(self) + member.offset;
     const Type& one = member.type->list ? member.type->element() : *member.type;
     bool fits = one.kind == Kind::Reference || one.kind == Kind::Struct || one.kind == Kind::Shared;
     if (!fits || !(member.uses & kEditor)) continue;
-    std::vector<SceneObject*> found = m_notes.Named(scope, member.name, isRecord);
+    std::vector<SceneObject*> found = m_notes.FindNamed(scope, member.name, isRecord);
     if (!isRecord && m_written.contains(value)) {
-      m_passedOver.insert(m_passedOver.end(), found.begin(), found.end());
+      m_setExplicitly.insert(m_setExplicitly.end(), found.begin(), found.end());
       continue;
     }
     if (found.empty()) continue;
@@ -276,17 +276,17 @@ bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope
     for (std::size_t i = 0; i < found.size(); ++i) {
       void* element = !list ? value : i < list->size(value) ? list->at(value, i) : list->append(value);
       if (!element) Fail("too many objects have this name");
-      if (Fill(one, element, *found[i])) m_filling.push_back(found[i]);
+      if (Fill(one, element, *found[i])) m_filledByName.push_back(found[i]);
     }
   }
-  return m_filling.size() > before;
+  return m_filledByName.size() > before;
 }
 
 // Points a reference at the object; fills the members of a record from what is below the object.
 bool ContentReader::Fill(const Type& type, void* value, SceneObject& object) {
   if (type.kind == Kind::Struct) return FillMembers(type, value, object, true);
   if (type.kind == Kind::Reference) {
-    if (!Refer(type, value, &object)) Fail(object.path() + " has no such component");
+    if (!SetReference(type, value, &object)) Fail(object.path() + " has no such component");
     return true;
   }
   const Type& recordType = type.element();

@@ -5,7 +5,7 @@
 namespace rt {
 
 // Whether a value may still refer to the original after it was assigned.
-static bool MayBeTied(const Type& type) {
+static bool MayReferToOriginal(const Type& type) {
   switch (type.kind) {
     case Kind::Reference:
     case Kind::Shared:
@@ -13,18 +13,20 @@ static bool MayBeTied(const Type& type) {
     case Kind::List:
     case Kind::Map:
     case Kind::Optional: return type.element().kind > Kind::Enum;
-    case Kind::Struct: return std::ranges::any_of(type.members, [](auto& member) { return MayBeTied(*member.type); });
+    case Kind::Struct:
+      return std::ranges::any_of(type.members, [](auto& member) { return MayReferToOriginal(*member.type); });
     default: return false;
   }
 }
 
 SceneObject& Copier::Copy(World& world, const SceneObject& original, Scene* scene) {
   m_copies.clear();
-  m_tied.clear();
+  m_toRedirect.clear();
   SceneObject& copy = CopyTree(world, original, scene);
   std::ranges::sort(m_copies);
   // This may add further entries.
-  for (std::size_t i = 0; i < m_tied.size(); ++i) Untie(*m_tied[i].first, m_tied[i].second);
+  for (std::size_t i = 0; i < m_toRedirect.size(); ++i)
+    RedirectReferences(*m_toRedirect[i].first, m_toRedirect[i].second);
   return copy;
 }
 
@@ -33,7 +35,7 @@ void Copier::Replace(const SceneObject& root, Component& old, Component& made) {
   m_copies = {{&old, &made}};
   m_inPlace = true;
   for (Component* component : root.GetAllInChildren<Component>())
-    UntieMembers(component->type(), component->type().self(component));
+    RedirectMembers(component->type(), component->type().self(component));
   m_inPlace = false;
 }
 
@@ -68,7 +70,7 @@ void Copier::CopyMembers(Record& original, Record& copy) {
   for (const Member& member : type.members) {
     if (!(member.uses & kEditor)) continue;
     member.type->assign(to + member.offset, from + member.offset);
-    if (MayBeTied(*member.type)) m_tied.emplace_back(member.type, to + member.offset);
+    if (MayReferToOriginal(*member.type)) m_toRedirect.emplace_back(member.type, to + member.offset);
   }
 }
 
@@ -77,38 +79,40 @@ Object* Copier::CopyOf(const Object* original) const {
   return found != m_copies.end() && found->first == original ? found->second : nullptr;
 }
 
-void Copier::UntieMembers(const Type& type, void* self) {
-  for (const Member& member : type.members) Untie(*member.type, static_cast<char*>(self) + member.offset);
+void Copier::RedirectMembers(const Type& type, void* self) {
+  for (const Member& member : type.members) RedirectReferences(*member.type, static_cast<char*>(self) + member.offset);
 }
 
-void Copier::Untie(const Type& type, void* value) {
+void Copier::RedirectReferences(const Type& type, void* value) {
   switch (type.kind) {
     case Kind::Reference:
       if (Object* copy = CopyOf(type.pointer->getObject(value))) type.pointer->setObject(value, copy);
       return;
     case Kind::Any: {
       auto& any = *static_cast<Value*>(value);
-      auto* object = any.If<Ref<Object>>();
+      auto* object = any.GetIf<Ref<Object>>();
       if (Object* copy = object ? CopyOf(object->get()) : nullptr) any = Ref<Object>(copy);
       return;
     }
     case Kind::Shared:
       if (Record* original = type.pointer->get(value); original && original->type().make) {
-        if (m_inPlace) return UntieMembers(original->type(), original->type().self(original));
+        if (m_inPlace) return RedirectMembers(original->type(), original->type().self(original));
         std::shared_ptr<Record> copy = original->type().make();
         CopyMembers(*original, *copy);
         type.pointer->set(value, copy);
       }
       return;
-    case Kind::Struct: return UntieMembers(type, value);
+    case Kind::Struct: return RedirectMembers(type, value);
     case Kind::List:
-      for (std::size_t i = 0; i < type.list->size(value); ++i) Untie(type.element(), type.list->at(value, i));
+      for (std::size_t i = 0; i < type.list->size(value); ++i)
+        RedirectReferences(type.element(), type.list->at(value, i));
       return;
     case Kind::Map:
-      for (std::size_t i = 0; i < type.map->size(value); ++i) Untie(type.element(), type.map->value(value, i));
+      for (std::size_t i = 0; i < type.map->size(value); ++i)
+        RedirectReferences(type.element(), type.map->value(value, i));
       return;
     case Kind::Optional:
-      if (void* held = type.optional->get(value)) Untie(type.element(), held);
+      if (void* held = type.optional->get(value)) RedirectReferences(type.element(), held);
       return;
     default: return;
   }

@@ -27,12 +27,12 @@ class Copier {
  private:
   SceneObject& CopyTree(World& world, const SceneObject& original, Scene* scene);
   void CopyMembers(Record& original, Record& copy);
-  void Untie(const Type& type, void* value);  // redirects references from the original to the copy
-  void UntieMembers(const Type& type, void* self);
+  void RedirectReferences(const Type& type, void* value);  // redirects references from the original to the copy
+  void RedirectMembers(const Type& type, void* self);
 
   // Both are kept between copies, to reuse their memory.
   std::vector<std::pair<const Object*, Object*>> m_copies;
-  std::vector<std::pair<const Type*, void*>> m_tied;  // members that may still refer to the original
+  std::vector<std::pair<const Type*, void*>> m_toRedirect;  // members that may still refer to the original
   bool m_inPlace = false;                             // records are changed, not copied
 };
 

@@ -12,7 +12,7 @@ class TemplateNotes;
 class Asset : public Object {
   RT_CLASS(Asset, Object)
  public:
-  static constexpr bool kMadeByContent = true;  // a save or a peer can't create one
+  static constexpr bool kCreatedOnlyByContent = true;  // a save or a peer can't create one
 
   const std::string& path() const { return m_path; }  // without extension
 
@@ -35,7 +35,7 @@ class ObjectAsset : public Asset {
   ~ObjectAsset() override;
   SceneObject& root() const { return *m_root; }
   bool built() const { return m_root != nullptr; }  // false while its file is being read
-  bool whole() const { return m_whole; }            // false until the templates that it refers to are loaded, too
+  bool isComplete() const { return m_isComplete; }  // false until the templates that it refers to are loaded, too
   // The paths of objects named like "_Text" that fill no member: a mistake, unless the file is a template and files
   // that use it have the member.
   const std::vector<std::string>& unmatchedNames() const { return m_unmatchedNames; }
@@ -43,7 +43,7 @@ class ObjectAsset : public Asset {
  private:
   friend class ContentReader;
   SceneObject* m_root = nullptr;
-  bool m_whole = false;
+  bool m_isComplete = false;
   std::shared_ptr<const TemplateNotes> m_notes;
   std::vector<std::string> m_unmatchedNames;
 };
@@ -104,7 +104,7 @@ class Resources {
   static T* Load(std::string_view path) {
     return static_cast<T*>(Load(path, TypeOf<T>()));
   }
-  static void Keep(std::unique_ptr<Asset> asset);  // takes ownership of an asset that has no path
+  static void TakeOwnership(std::unique_ptr<Asset> asset);  // takes ownership of an asset that has no path
   static void Unload(Object* asset);               // references to it become null
   // Call it when a loading screen comes and when it goes. When it goes, unloads all assets that nothing refers to: most
   // are templates that have only been copied. Assets that were loaded or requested during play in the last location are
@@ -121,18 +121,19 @@ class Resources {
   };
 
   // Generates content files from a source that is easier to write: from "Locations/camp.script" the files
-  // "Locations/camp.quest.json" and "Locations/camp.info.json". When a file is missing, runs the makers for all sources
-  // that share its name up to the first ".". The results are kept until the next loading screen goes. If a file of the
-  // same name exists, it is used instead of the generated one. A maker logs the mistakes in its source, or throws.
+  // "Locations/camp.quest.json" and "Locations/camp.info.json". When a file is missing, runs the generators for all
+  // sources that share its name up to the first ".". The results are kept until the next loading screen goes. If a file
+  // of the same name exists, it is used instead of the generated one. A generator logs the mistakes in its source, or
+  // throws.
   struct Source {
     std::string path;   // without extension
     std::string place;  // the source's file name, for messages
     std::string_view text;
   };
-  using Derived = OrderedMap<std::string, std::string>;  // extension -> bytes
-  using Maker = Derived (*)(const Source& source);
-  struct RegisteredMaker {
-    RegisteredMaker(std::string_view sourceEnding, Maker maker);
+  using GeneratedFiles = OrderedMap<std::string, std::string>;  // extension -> bytes
+  using Generator = GeneratedFiles (*)(const Source& source);
+  struct RegisteredGenerator {
+    RegisteredGenerator(std::string_view sourceEnding, Generator generator);
   };
 
   static void SetRoot(std::string folder);

@@ -47,7 +47,7 @@ void RoutineState::Step(Wait::Moment moment) {
   if (done || stepping || wait.moment != moment) return;
   if (moment == Wait::Update && since == Clock::current().frame) return;
   bool ready = true;
-  if (wait.ready && !Guarded("routine", [&] { ready = wait.ready(); })) return Stop();
+  if (wait.ready && !CatchAndLog("routine", [&] { ready = wait.ready(); })) return Stop();
   if (ready) Resume();
 }
 

@@ -18,14 +18,14 @@ namespace rt {
 // --- Component
 
 bool Component::running() const {
-  return m_on;
+  return m_enableCalled;
 }
 
 void Component::SetEnabled(bool enabled) {
   if (m_enabled == enabled) return;
   m_enabled = enabled;
-  if (m_object) transform().MarkTree();
-  if (!m_object || !m_object->m_on || !m_created) return;
+  if (m_object) transform().MarkTreeChanged();
+  if (!m_object || !m_object->m_activeAtRefresh || !m_created) return;
   if (enabled) World::current().Enable(*this);
   else World::current().Disable(*this);
 }
@@ -78,12 +78,12 @@ int Transform::siblingIndex() const {
 }
 
 void Transform::SetSiblingIndex(int index) {
-  MarkTree();
+  MarkTreeChanged();
   if (m_parent) MoveTo(m_parent->m_children, this, index);
   else if (object().m_scene) MoveTo(object().m_scene->m_roots, &object(), index);
 }
 
-void Transform::SetParent(Transform* parent, bool keepWorldPlace) {
+void Transform::SetParent(Transform* parent, bool keepWorldTransform) {
   if (parent == m_parent || !alive() || (parent && !parent->alive())) return;
   if (parent && parent->IsChildOf(*this)) return LogError("{} can't be moved below itself", object().path());
   Vec3 worldPosition = position(), worldScale = scale();
@@ -92,7 +92,7 @@ void Transform::SetParent(Transform* parent, bool keepWorldPlace) {
   world.Unlink(*this);
   if (parent && parent->object().m_scene != object().m_scene) world.SetScene(object(), parent->object().m_scene);
   world.Link(*this, parent);
-  if (keepWorldPlace) SetWorld(worldPosition, worldRotation, worldScale);
+  if (keepWorldTransform) SetWorld(worldPosition, worldRotation, worldScale);
   else Changed();
   world.Refresh(object());
 }
@@ -117,12 +117,12 @@ void Transform::SetLocalPosition(Vec3 position) {
 
 // Records and peers may give four zeros for "not rotated". Physics couldn't make axes from those, so they become the
 // identity.
-static Quat OfUnitLength(Quat q) {
+static Quat NormalizedOrIdentity(Quat q) {
   return std::abs(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w - 1) > 1e-3f ? q.Normalized() : q;
 }
 
 void Transform::SetLocalRotation(Quat rotation) {
-  m_rotation = OfUnitLength(rotation);
+  m_rotation = NormalizedOrIdentity(rotation);
   Changed();
 }
 
@@ -150,7 +150,7 @@ void Transform::SetRotation(Quat rotation) {
 }
 
 void Transform::SetPlace(Vec3 position, Quat rotation) {
-  m_rotation = m_parent ? (m_parent->rotation().Inverse() * rotation).Normalized() : OfUnitLength(rotation);
+  m_rotation = m_parent ? (m_parent->rotation().Inverse() * rotation).Normalized() : NormalizedOrIdentity(rotation);
   SetPosition(position);
 }
 
@@ -160,7 +160,7 @@ void Transform::SetForward(Vec3 direction) {
 
 const Matrix4& Transform::matrix() const {
   if (!m_matrixValid) {
-    Matrix4 local = Matrix4::Place(m_position, m_rotation, m_scale);
+    Matrix4 local = Matrix4::Compose(m_position, m_rotation, m_scale);
     m_matrix = m_parent ? m_parent->matrix() * local : local;
     m_matrixValid = true;
   }
@@ -202,7 +202,7 @@ bool SceneObject::activeInHierarchy() const {
 void SceneObject::SetActive(bool active) {
   if (m_active == active) return;
   m_active = active;
-  m_transform.MarkTree();
+  m_transform.MarkTreeChanged();
   World::current().Refresh(*this);
 }
 
@@ -229,11 +229,11 @@ SceneObject* SceneObject::Find(std::string_view path) {
   return object;
 }
 
-bool SceneObject::Visit(const std::function<bool(SceneObject&)>& visit, bool inactiveToo) const {
-  if (!inactiveToo && !m_active) return false;
+bool SceneObject::Visit(const std::function<bool(SceneObject&)>& visit, bool includeInactive) const {
+  if (!includeInactive && !m_active) return false;
   if (visit(const_cast<SceneObject&>(*this))) return true;
   for (std::size_t i = 0; i < m_transform.m_children.size(); ++i)  // a visit may add children
-    if (m_transform.m_children[i]->object().Visit(visit, inactiveToo)) return true;
+    if (m_transform.m_children[i]->object().Visit(visit, includeInactive)) return true;
   return false;
 }
 
@@ -256,7 +256,7 @@ bool SceneObject::Send(std::string_view name, const Value& argument) {
   for (auto& component : m_components)
     if (component->type().FindCall(name)) components.emplace_back(component.get());
   for (auto& component : components)
-    if (component) Guarded(name, [&] { received |= rt::Invoke(*component, name, argument); });
+    if (component) CatchAndLog(name, [&] { received |= rt::Invoke(*component, name, argument); });
   return received;
 }
 

@@ -18,7 +18,7 @@ class Transform : public Component {
   int siblingIndex() const;
   void SetSiblingIndex(int index);  // for a root: its index in the scene
   // Keeps either the place in the world, or the local position, rotation and scale.
-  void SetParent(Transform* parent, bool keepWorldPlace = true);
+  void SetParent(Transform* parent, bool keepWorldTransform = true);
   bool IsChildOf(const Transform& ancestor) const;  // also true for itself
 
   Vec3 localPosition() const { return m_position; }
@@ -42,17 +42,17 @@ class Transform : public Component {
   void LookAt(Vec3 point) { SetForward(point - position()); }
 
   const Matrix4& matrix() const;  // local to world
-  Vec3 ToWorld(Vec3 local) const { return matrix().Point(local); }
-  Vec3 ToLocal(Vec3 world) const { return matrix().Inverse().Point(world); }
-  Vec3 DirectionToWorld(Vec3 local) const { return matrix().Direction(local); }
-  Vec3 DirectionToLocal(Vec3 world) const { return matrix().Inverse().Direction(world); }
+  Vec3 ToWorld(Vec3 local) const { return matrix().TransformPoint(local); }
+  Vec3 ToLocal(Vec3 world) const { return matrix().Inverse().TransformPoint(world); }
+  Vec3 DirectionToWorld(Vec3 local) const { return matrix().TransformDirection(local); }
+  Vec3 DirectionToLocal(Vec3 world) const { return matrix().Inverse().TransformDirection(world); }
 
   // Changes whenever the object's place in the world does: bodies and agents compare it to notice that something has
   // moved the object.
   std::uint32_t version() const { return m_version; }
   // Changes whenever a child or a component is added, removed, reordered, enabled or disabled, here or anywhere below.
   std::uint32_t treeVersion() const { return m_treeVersion; }
-  void MarkTree() {
+  void MarkTreeChanged() {
     for (Transform* t = this; t; t = t->m_parent) ++t->m_treeVersion;
   }
 
@@ -95,7 +95,7 @@ class SceneObject : public Object {
   bool activeSelf() const { return m_active; }
   bool activeInHierarchy() const;
   void SetActive(bool active);                 // callbacks run inside the call
-  bool destroyed() const { return m_doomed; }  // the object will be removed at the end of the frame
+  bool destroyed() const { return m_destroyed; }  // the object will be removed at the end of the frame
 
   const std::vector<std::unique_ptr<Component>>& components() const { return m_components; }
   template <class T>
@@ -121,27 +121,27 @@ class SceneObject : public Object {
     return nullptr;
   }
   template <class T>
-  T* GetInChildren(bool inactiveToo = true) const {  // itself first, depth first, in order
+  T* GetInChildren(bool includeInactive = true) const {  // itself first, depth first, in order
     T* result = nullptr;
-    Visit([&](const SceneObject& object) { return (result = object.Get<T>()) != nullptr; }, inactiveToo);
+    Visit([&](const SceneObject& object) { return (result = object.Get<T>()) != nullptr; }, includeInactive);
     return result;
   }
   template <class T>
-  std::vector<T*> GetAllInChildren(bool inactiveToo = true) const {
+  std::vector<T*> GetAllInChildren(bool includeInactive = true) const {
     std::vector<T*> result;
     Visit(
         [&](const SceneObject& object) {
           for (T* found : object.GetAll<T>()) result.push_back(found);
           return false;
         },
-        inactiveToo);
+        includeInactive);
     return result;
   }
   Object* As(const Type& type);              // itself, its transform or its first component, whichever is of the class
   SceneObject* Find(std::string_view path);  // "Body/Arm": below this object, by the names of children
 
   // Itself, then its children depth first, until `visit` returns true.
-  bool Visit(const std::function<bool(SceneObject&)>& visit, bool inactiveToo = true) const;
+  bool Visit(const std::function<bool(SceneObject&)>& visit, bool includeInactive = true) const;
 
   template <class T>
   T& Add() {
@@ -178,8 +178,8 @@ class SceneObject : public Object {
   std::uint32_t m_slot = 0;  // the object's index in the world's list of objects
   int m_layer = 0;
   bool m_active = true;
-  bool m_on = false;  // active in the hierarchy, as of the last World::Refresh
-  bool m_doomed = false;
+  bool m_activeAtRefresh = false;  // active in the hierarchy, as of the last World::Refresh
+  bool m_destroyed = false;
   bool m_reports = false;
 };
 

@@ -5,7 +5,7 @@
 
 namespace rt {
 
-void TemplateNotes::Adopt(const TemplateNotes& original, const Copier& copier, const SceneObject& copy) {
+void TemplateNotes::InheritNotes(const TemplateNotes& original, const Copier& copier, const SceneObject& copy) {
   auto copyOf = [&](const SceneObject* object) { return static_cast<SceneObject*>(copier.CopyOf(object)); };
   for (auto& [object, known] : original.m_notes) {
     Note& note = m_notes[copyOf(object)] = known;
@@ -18,20 +18,21 @@ void TemplateNotes::Adopt(const TemplateNotes& original, const Copier& copier, c
   m_notes[&copy].depth = 0;
 }
 
-SceneObject& TemplateNotes::Inside(SceneObject& object) {
+SceneObject& TemplateNotes::ParentForNewChildren(SceneObject& object) {
   SceneObject* inside = m_notes[&object].inside;
-  return inside && inside != &object ? Inside(*inside) : object;
+  return inside && inside != &object ? ParentForNewChildren(*inside) : object;
 }
 
 SceneObject* TemplateNotes::Below(SceneObject& object, std::string_view path) {
   if (path.empty()) return &object;
   std::string_view name = path.substr(0, path.find('/'));
   SceneObject* child = object.Find(name);
-  if (!child) child = Inside(object).Find(name);
+  if (!child) child = ParentForNewChildren(object).Find(name);
   return child ? Below(*child, path.substr(std::min(path.size(), name.size() + 1))) : nullptr;
 }
 
-std::vector<SceneObject*> TemplateNotes::Named(const SceneObject& scope, std::string_view name, bool filledToo) {
+std::vector<SceneObject*> TemplateNotes::FindNamed(const SceneObject& scope, std::string_view name,
+                                                   bool includeFilled) {
   std::vector<SceneObject*> found;
   int nearest = std::numeric_limits<int>::max();
   scope.Visit([&](SceneObject& object) {
@@ -39,7 +40,7 @@ std::vector<SceneObject*> TemplateNotes::Named(const SceneObject& scope, std::st
     bool second = !name.empty() && note.fills == name;
     if (!second && (&object == &scope || object.name() != name)) return false;
     int depth = second ? note.fillsDepth : note.depth;
-    if (depth > nearest || ((note.filled || note.passedOver) && !filledToo)) return false;
+    if (depth > nearest || ((note.filled || note.memberSetExplicitly) && !includeFilled)) return false;
     if (depth < std::exchange(nearest, depth)) found.clear();
     found.push_back(&object);
     return false;

@@ -22,7 +22,7 @@ class TemplateNotes {
     int depth = 0;        // 0: written in the file; 1: a template brought it; 2: that one's template did...
     bool filled = false;  // the object's name has filled a member
     // The file has set the member of this name explicitly; files that use the template don't fill it by name, either.
-    bool passedOver = false;
+    bool memberSetExplicitly = false;
     std::string fills;   // the member that the object fills, if its own name isn't that member's
     int fillsDepth = 0;  // like `depth`, for the file that says "fills"
     SceneObject* inside = nullptr;
@@ -31,14 +31,14 @@ class TemplateNotes {
 
   Note& operator[](const SceneObject& object) { return m_notes[&object]; }
   // Takes over the notes of a template for the copy of it that `copier` has just made.
-  void Adopt(const TemplateNotes& original, const Copier& copier, const SceneObject& copy);
+  void InheritNotes(const TemplateNotes& original, const Copier& copier, const SceneObject& copy);
 
-  SceneObject& Inside(SceneObject& object);  // the object to which new children of `object` are added
+  SceneObject& ParentForNewChildren(SceneObject& object);  // the object to which new children of `object` are added
   // "A/B"; children of its `inside` object count as its own
   SceneObject* Below(SceneObject& object, std::string_view path);
   // The objects named `name` below `scope`, in order. Only those with the least `depth`: the file's own objects hide
   // those of its templates. `scope` itself is included when its "fills" is `name`.
-  std::vector<SceneObject*> Named(const SceneObject& scope, std::string_view name, bool filledToo = true);
+  std::vector<SceneObject*> FindNamed(const SceneObject& scope, std::string_view name, bool includeFilled = true);
 
  private:
   std::unordered_map<const SceneObject*, Note> m_notes;

@@ -12,7 +12,7 @@ Theme::Entry* Theme::Find(std::string_view name) {
   struct State {
     State() {
       Json file = Resources::ReadJson("theme.json");
-      if (auto* members = file.If<Json::Object>())
+      if (auto* members = file.GetIf<Json::Object>())
         for (auto& [key, json] : *members) entries[key].json = std::move(json);
     }
     std::map<std::string, Entry, std::less<>> entries;
@@ -23,7 +23,7 @@ Theme::Entry* Theme::Find(std::string_view name) {
 }
 
 void Theme::Read(std::string_view name, const Type& type, void* value) {
-  Guarded("theme.json", [&] { ContentReader().Read(type, value, "$" + std::string(name)); });
+  CatchAndLog("theme.json", [&] { ContentReader().Read(type, value, "$" + std::string(name)); });
 }
 
 }  // namespace rt

@@ -19,7 +19,7 @@ struct World::Data {
   std::unordered_map<const Type*, ComponentList> byType;  // components in scenes, by their class and each of its bases
   std::uint32_t objectCount = 0, componentCount = 0;
   Copier copier;
-  std::vector<Component*> spare;  // scratch memory of Refresh, empty between calls
+  std::vector<Component*> scratch;  // scratch memory of Refresh, empty between calls
   std::optional<std::vector<std::string>> layers;
 
   // The frame
@@ -31,10 +31,10 @@ struct World::Data {
   float fixedTime = 0;
 
   // Destruction
-  std::vector<Ref<Object>> doomed;
+  std::vector<Ref<Object>> toDestroy;
   std::vector<std::pair<double, Ref<Object>>> timed;
   // Destroyed objects, freed at the end of the frame: their handlers may still be running.
-  std::vector<std::unique_ptr<Object>> graves;
+  std::vector<std::unique_ptr<Object>> toFree;
   std::string nextScene;  // the path of the scene to load
   bool quitting = false, paused = false;
 };
@@ -47,10 +47,10 @@ World& World::current() {
 World::World() : m_data(std::make_unique<Data>()) {
   m_data->scenes.push_back(std::make_unique<Scene>());
   m_data->scenes.push_back(std::make_unique<Scene>());
-  Peer::current().AtEnd([this] {
+  Peer::current().AddExitHandler([this] {
     auto &roots = activeScene().m_roots, &kept = m_data->scenes.back()->m_roots;
     while (!roots.empty() || !kept.empty()) End(*(roots.empty() ? kept : roots).back());
-    m_data->graves.clear();
+    m_data->toFree.clear();
   });
 }
 
@@ -68,20 +68,20 @@ SceneObject& World::Make(Scene* scene) {
 
 void World::Link(Transform& transform, Transform* parent) {
   transform.m_parent = parent;
-  transform.MarkTree();
+  transform.MarkTreeChanged();
   if (parent) parent->m_children.push_back(&transform);
   else if (Scene* scene = transform.object().m_scene) scene->m_roots.push_back(&transform.object());
 }
 
 void World::Unlink(Transform& transform) {
-  transform.MarkTree();
+  transform.MarkTreeChanged();
   if (transform.m_parent) std::erase(transform.m_parent->m_children, &transform);
   else if (Scene* scene = transform.object().m_scene) std::erase(scene->m_roots, &transform.object());
   transform.m_parent = nullptr;
 }
 
 void World::Attach(SceneObject& object, std::unique_ptr<Component> component) {
-  object.m_transform.MarkTree();
+  object.m_transform.MarkTreeChanged();
   component->m_object = &object;
   component->m_order = ++m_data->componentCount;
   if (object.m_scene) Register(*component, true);
@@ -102,37 +102,37 @@ void World::SetScene(SceneObject& root, Scene* scene) {
   });
 }
 
-Scene* World::SceneBelow(Transform*& parent) {
+Scene* World::SceneForChild(Transform*& parent) {
   if (parent && !parent->alive()) parent = nullptr;
   return parent ? parent->object().m_scene : &activeScene();
 }
 
 SceneObject& World::Create(std::string name, Transform* parent) {
-  SceneObject& object = Make(SceneBelow(parent));
+  SceneObject& object = Make(SceneForChild(parent));
   Link(object.m_transform, parent);
   object.m_name = std::move(name);
   Refresh(object);
   return object;
 }
 
-SceneObject* World::Copy(const SceneObject& original, Transform* parent, bool keepWorldPlace) {
+SceneObject* World::Copy(const SceneObject& original, Transform* parent, bool keepWorldTransform) {
   if (!original.alive()) return nullptr;
-  SceneObject& copy = m_data->copier.Copy(*this, original, SceneBelow(parent));
+  SceneObject& copy = m_data->copier.Copy(*this, original, SceneForChild(parent));
   Link(copy.m_transform, parent);
   const Transform& place = original.transform();
-  if (keepWorldPlace) copy.m_transform.SetWorld(place.position(), place.rotation(), place.scale());
-  return Awaken(copy);
+  if (keepWorldTransform) copy.m_transform.SetWorld(place.position(), place.rotation(), place.scale());
+  return ActivateCopy(copy);
 }
 
 SceneObject* World::Copy(const SceneObject& original, Vec3 position, Quat rotation, Transform* parent) {
   if (!original.alive()) return nullptr;
-  SceneObject& copy = m_data->copier.Copy(*this, original, SceneBelow(parent));
+  SceneObject& copy = m_data->copier.Copy(*this, original, SceneForChild(parent));
   Link(copy.m_transform, parent);
   copy.m_transform.SetPlace(position, rotation);
-  return Awaken(copy);
+  return ActivateCopy(copy);
 }
 
-SceneObject* World::Awaken(SceneObject& copy) {
+SceneObject* World::ActivateCopy(SceneObject& copy) {
   Refresh(copy);
   return copy.alive() ? &copy : nullptr;
 }
@@ -140,49 +140,50 @@ SceneObject* World::Awaken(SceneObject& copy) {
 // --- callbacks
 
 void World::Refresh(std::span<SceneObject* const> roots) {
-  // Handlers may destroy some of these components, but m_data->graves keeps their memory.
-  std::vector<Component*> changed = std::move(m_data->spare);
+  // Handlers may destroy some of these components, but m_data->toFree keeps their memory.
+  std::vector<Component*> changed = std::move(m_data->scratch);
   for (SceneObject* root : roots)
     root->Visit([&](SceneObject& object) {
-      object.m_on = object.m_scene && object.m_active && (!object.parent() || object.parent()->m_on);
+      object.m_activeAtRefresh =
+          object.m_scene && object.m_active && (!object.parent() || object.parent()->m_activeAtRefresh);
       for (auto& component : object.m_components)
-        if (object.m_on ? !component->m_created || component->m_on != component->m_enabled
-                        : component->m_on || !component->m_routines.empty())
+        if (object.m_activeAtRefresh ? !component->m_created || component->m_enableCalled != component->m_enabled
+                                     : component->m_enableCalled || !component->m_routines.empty())
           changed.push_back(component.get());
       return false;
     });
   for (Component* component : changed) {
-    if (component->m_created || component->m_ending || !component->m_object->m_on) continue;
+    if (component->m_created || component->m_ending || !component->m_object->m_activeAtRefresh) continue;
     component->m_created = true;
-    Guarded(component->type().name, [&] { component->OnCreate(); });
+    CatchAndLog(component->type().name, [&] { component->OnCreate(); });
   }
   for (Component* component : changed) {
-    if (!component->m_object->m_on) component->StopRoutines();
-    if (component->m_object->m_on && component->m_enabled) Enable(*component);
+    if (!component->m_object->m_activeAtRefresh) component->StopRoutines();
+    if (component->m_object->m_activeAtRefresh && component->m_enabled) Enable(*component);
     else Disable(*component);
   }
   changed.clear();
-  m_data->spare = std::move(changed);
+  m_data->scratch = std::move(changed);
 }
 
 void World::Enable(Component& component) {
-  if (component.m_on || component.m_ending) return;
-  component.m_on = true;
+  if (component.m_enableCalled || component.m_ending) return;
+  component.m_enableCalled = true;
   std::uint32_t callbacks = component.type().callbacks;
   if (callbacks & kFixedUpdate) m_data->fixedUpdates.Add(component);
   if (callbacks & kUpdate) m_data->updates.Add(component);
   if (callbacks & kLateUpdate) m_data->lateUpdates.Add(component);
   if (!component.m_started) m_data->starts.emplace_back(&component);
-  Guarded(component.type().name, [&] { component.OnEnable(); });
+  CatchAndLog(component.type().name, [&] { component.OnEnable(); });
 }
 
 void World::Disable(Component& component) {
-  if (!component.m_on) return;
-  component.m_on = false;
+  if (!component.m_enableCalled) return;
+  component.m_enableCalled = false;
   m_data->fixedUpdates.Remove(component);
   m_data->updates.Remove(component);
   m_data->lateUpdates.Remove(component);
-  Guarded(component.type().name, [&] { component.OnDisable(); });
+  CatchAndLog(component.type().name, [&] { component.OnDisable(); });
 }
 
 // --- destruction
@@ -190,12 +191,12 @@ void World::Disable(Component& component) {
 void World::End(Component& component) {
   if (std::exchange(component.m_ending, true)) return;
   Disable(component);
-  if (component.m_object->m_scene) Guarded(component.type().name, [&] { component.OnDestroy(); });
+  if (component.m_object->m_scene) CatchAndLog(component.type().name, [&] { component.OnDestroy(); });
   component.StopRoutines();
   m_data->routines.Remove(component);
   Register(component, false);
   component.EndLife();
-  component.transform().MarkTree();
+  component.transform().MarkTreeChanged();
 }
 
 void World::End(SceneObject& root) {
@@ -219,21 +220,21 @@ void World::End(SceneObject& root) {
 
   Unlink(root.m_transform);
   const bool mayRun = root.m_scene;
-  const auto before = std::ptrdiff_t(m_data->graves.size());
-  root.Visit([&](SceneObject& object) { return Bury(object), false; });
+  const auto before = std::ptrdiff_t(m_data->toFree.size());
+  root.Visit([&](SceneObject& object) { return QueueFree(object), false; });
   if (!mayRun)  // templates run no handlers, so nothing uses their memory any more
-    m_data->graves.erase(m_data->graves.begin() + before, m_data->graves.end());
+    m_data->toFree.erase(m_data->toFree.begin() + before, m_data->toFree.end());
 }
 
-void World::Bury(SceneObject& object) {
+void World::QueueFree(SceneObject& object) {
   object.m_transform.EndLife();
   object.EndLife();
   object.m_scene = nullptr;
-  object.m_on = false;
+  object.m_activeAtRefresh = false;
   auto& objects = m_data->objects;
   objects.back()->m_slot = object.m_slot;
   std::swap(objects[object.m_slot], objects.back());
-  m_data->graves.push_back(std::move(objects.back()));
+  m_data->toFree.push_back(std::move(objects.back()));
   objects.pop_back();
 }
 
@@ -244,10 +245,10 @@ void World::Destroy(Object* object, float delay) {
     return;
   }
   if (auto* whole = dynamic_cast<SceneObject*>(object)) {
-    whole->m_doomed = true;
-    whole->m_transform.MarkTree();
+    whole->m_destroyed = true;
+    whole->m_transform.MarkTreeChanged();
   }
-  m_data->doomed.emplace_back(object);
+  m_data->toDestroy.emplace_back(object);
 }
 
 void World::DestroyImmediate(Object* object) {
@@ -261,21 +262,21 @@ void World::DestroyImmediate(Object* object) {
   auto& components = component->m_object->m_components;
   for (auto& owned : components)
     if (owned.get() == component) {
-      m_data->graves.push_back(std::move(owned));
+      m_data->toFree.push_back(std::move(owned));
       std::erase(components, nullptr);
       return;
     }
 }
 
-void World::DestroyDoomed() {
+void World::DestroyQueued() {
   double now = Clock::current().time;
   std::erase_if(m_data->timed, [&](auto& entry) {
     if (entry.first > now) return false;
-    m_data->doomed.push_back(std::move(entry.second));
+    m_data->toDestroy.push_back(std::move(entry.second));
     return true;
   });
-  while (!m_data->doomed.empty())
-    for (auto& object : std::exchange(m_data->doomed, {})) DestroyImmediate(object.get());
+  while (!m_data->toDestroy.empty())
+    for (auto& object : std::exchange(m_data->toDestroy, {})) DestroyImmediate(object.get());
 }
 
 void World::KeepAlive(SceneObject& object) {
@@ -291,8 +292,9 @@ void World::KeepAlive(SceneObject& object) {
 
 static std::vector<std::string> Texts(const Json* list) {
   std::vector<std::string> result;
-  if (auto* elements = list ? list->If<Json::Array>() : nullptr)
-    for (const Json& element : *elements) result.push_back(element.If<std::string>() ? *element.If<std::string>() : "");
+  if (auto* elements = list ? list->GetIf<Json::Array>() : nullptr)
+    for (const Json& element : *elements)
+      result.push_back(element.GetIf<std::string>() ? *element.GetIf<std::string>() : "");
   return result;
 }
 
@@ -303,7 +305,7 @@ std::vector<std::string> World::sceneList() {
 
 void World::LoadScene(std::string_view name) {
   std::vector<std::string> paths = sceneList();
-  auto found = std::ranges::find(paths, name, LastName);
+  auto found = std::ranges::find(paths, name, BaseName);
   if (found == paths.end()) return LogError("there is no scene {}", name);
   m_data->nextScene = *found;
 }
@@ -325,13 +327,13 @@ void World::ChangeScene() {
   if (!content) return LogError("the scene {} can't be loaded", path);
   Scene& scene = activeScene();
   while (!scene.m_roots.empty()) End(*scene.m_roots.front());
-  scene.m_name = LastName(path);
+  scene.m_name = BaseName(path);
   scene.m_path = path;
 
   // Creates all objects first: a creation callback may need any of them.
   SceneObject& holder = m_data->copier.Copy(*this, content->root(), &scene);
   for (Transform* child : std::exchange(holder.m_transform.m_children, {})) Link(*child, nullptr);
-  Bury(holder);
+  QueueFree(holder);
   Refresh(scene.m_roots);
 }
 
@@ -351,27 +353,27 @@ SceneObject* World::Find(std::string_view name) const {
   return nullptr;
 }
 
-std::vector<Component*> World::AllOf(const Type& type, bool inactiveToo) const {
+std::vector<Component*> World::AllOf(const Type& type, bool includeInactive) const {
   std::vector<Component*> result;
-  m_data->byType[&type].Walk([&](Component& component) {
-    if (inactiveToo || component.m_object->m_on) result.push_back(&component);
+  m_data->byType[&type].ForEach([&](Component& component) {
+    if (includeInactive || component.m_object->m_activeAtRefresh) result.push_back(&component);
   });
   return result;
 }
 
 // --- the frame
 
-void World::Join(Stage stage, std::function<void()> step) {
+void World::RegisterStep(Stage stage, std::function<void()> step) {
   m_data->stages.emplace_back(stage, std::move(step));
 }
 
-float World::stepShare() const {
+float World::interpolationFactor() const {
   return std::min(m_data->fixedTime / Clock::current().fixedDelta, 1.0f);
 }
 
 void World::RunStage(Stage stage) {
   for (std::size_t i = 0; i < m_data->stages.size(); ++i)
-    if (m_data->stages[i].first == stage) Guarded("frame", m_data->stages[i].second);
+    if (m_data->stages[i].first == stage) CatchAndLog("frame", m_data->stages[i].second);
 }
 
 void World::UpdateFirst(Component& component) {
@@ -380,24 +382,24 @@ void World::UpdateFirst(Component& component) {
 
 void World::RunStart(Component& component) {
   if (std::exchange(component.m_started, true)) return;
-  Guarded(component.type().name, [&] { component.OnStart(); });
+  CatchAndLog(component.type().name, [&] { component.OnStart(); });
 }
 
 void World::RunStarts() {
   // Skips components that were disabled since: their next activation queues them again.
   for (std::size_t i = 0; i < m_data->starts.size(); ++i)
-    if (Component* component = m_data->starts[i].get(); component && component->m_on) RunStart(*component);
+    if (Component* component = m_data->starts[i].get(); component && component->m_enableCalled) RunStart(*component);
   m_data->starts.clear();
 }
 
 void World::RunUpdates(ComponentList& list, void (Component::*operation)()) {
   auto update = [&](Component& component) {
-    if (component.m_on) RunStart(component);  // for a component that was enabled earlier in this frame
-    if (component.m_on) Guarded(component.type().name, [&] { (component.*operation)(); });
+    if (component.m_enableCalled) RunStart(component);  // for a component that was enabled earlier in this frame
+    if (component.m_enableCalled) CatchAndLog(component.type().name, [&] { (component.*operation)(); });
   };
   Component* first = m_data->first.get();
   if (first) update(*first);
-  list.Walk([&](Component& component) {
+  list.ForEach([&](Component& component) {
     if (&component != first) update(component);
   });
 }
@@ -407,7 +409,7 @@ void World::TrackRoutines(Component& component) {
 }
 
 void World::RunRoutines(Wait::Moment moment) {
-  m_data->routines.Walk([&](Component& component) {
+  m_data->routines.ForEach([&](Component& component) {
     auto& routines = component.m_routines;
     // Skips routines that a step adds: their own first step has already run. The copied handle keeps a routine that
     // stops itself alive.
@@ -444,8 +446,8 @@ void World::Frame(float seconds) {
   RunUpdates(m_data->lateUpdates, &Component::OnLateUpdate);
   RunRoutines(Wait::EndOfFrame);
   RunStage(Stage::EndOfFrame);
-  DestroyDoomed();
-  m_data->graves.clear();
+  DestroyQueued();
+  m_data->toFree.clear();
   RunStage(Stage::Draw);
 }
 
@@ -456,13 +458,13 @@ bool World::paused() const {
 void World::Pause(bool paused) {
   m_data->paused = paused;
   for (Component* component : AllOf(Component::StaticType(), false))
-    if (component->alive()) Guarded(component->type().name, [&] { component->OnApplicationPause(paused); });
+    if (component->alive()) CatchAndLog(component->type().name, [&] { component->OnApplicationPause(paused); });
 }
 
 void World::Quit() {
   if (std::exchange(m_data->quitting, true)) return;
   for (Component* component : AllOf(Component::StaticType(), false))
-    if (component->alive()) Guarded(component->type().name, [&] { component->OnApplicationQuit(); });
+    if (component->alive()) CatchAndLog(component->type().name, [&] { component->OnApplicationQuit(); });
 }
 
 bool World::quitting() const {

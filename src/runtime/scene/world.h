@@ -33,7 +33,7 @@ class World {
   // Copies a template or a live object with all below it: only members that content may set are copied, and references
   // within the original are redirected to the copy. If the copy is active, its creation callbacks run inside the call,
   // after its place is set. Returns null when the original was destroyed before, or the copy destroys itself at once.
-  SceneObject* Copy(const SceneObject& original, Transform* parent = nullptr, bool keepWorldPlace = false);
+  SceneObject* Copy(const SceneObject& original, Transform* parent = nullptr, bool keepWorldTransform = false);
   SceneObject* Copy(const SceneObject& original, Vec3 position, Quat rotation, Transform* parent = nullptr);
   template <std::derived_from<Component> T, class... Place>
   T* Copy(const T& original, Place... place) {  // copies the component's object, and returns the copy's component
@@ -61,12 +61,12 @@ class World {
   // Every live component of a class in all scenes, in the order of creation. Cheap: it reads a list that is kept up to
   // date.
   template <class T>
-  std::vector<T*> All(bool inactiveToo = false) const {
+  std::vector<T*> All(bool includeInactive = false) const {
     std::vector<T*> result;
-    for (Component* component : AllOf(T::StaticType(), inactiveToo)) result.push_back(static_cast<T*>(component));
+    for (Component* component : AllOf(T::StaticType(), includeInactive)) result.push_back(static_cast<T*>(component));
     return result;
   }
-  std::vector<Component*> AllOf(const Type& type, bool inactiveToo) const;
+  std::vector<Component*> AllOf(const Type& type, bool includeInactive) const;
 
   // --- the frame
   // Advances the clock by so many seconds and runs one frame: devices; fixed steps; updates, in the order of creation;
@@ -75,8 +75,9 @@ class World {
   // Modules of the runtime register a step that runs at this stage of every frame. Steps of the same stage run in the
   // order in which they joined.
   enum class Stage { Devices, Simulate, Contacts, AfterSteps, Trees, Agents, Animate, EndOfFrame, Draw };
-  void Join(Stage stage, std::function<void()> step);
-  float stepShare() const;  // for interpolation: how far the frame is between the last fixed step and the next, 0 to 1
+  void RegisterStep(Stage stage, std::function<void()> step);
+  float interpolationFactor()
+      const;  // for interpolation: how far the frame is between the last fixed step and the next, 0 to 1
   // Runs this component's updates before those of all others: for the application's frame object.
   void UpdateFirst(Component& component);
   void Pause(bool paused);  // calls OnApplicationPause of every component
@@ -99,8 +100,8 @@ class World {
   void Attach(SceneObject& object, std::unique_ptr<Component> component);
   void Register(Component& component, bool known);   // adds the component to the lists that All reads, or removes it
   void SetScene(SceneObject& object, Scene* scene);  // also moves all objects below it
-  Scene* SceneBelow(Transform*& parent);  // the scene for a new child of `parent`; sets a destroyed parent to null
-  SceneObject* Awaken(SceneObject& copy);
+  Scene* SceneForChild(Transform*& parent);  // the scene for a new child of `parent`; sets a destroyed parent to null
+  SceneObject* ActivateCopy(SceneObject& copy);
 
   // Runs the callbacks that are due after the active flags of objects, or of any below them, have changed.
   void Refresh(std::span<SceneObject* const> roots);
@@ -109,7 +110,7 @@ class World {
   void Disable(Component& component);
   void End(SceneObject& object);
   void End(Component& component);
-  void Bury(SceneObject& object);
+  void QueueFree(SceneObject& object);
 
   void ChangeScene();
   void RunStage(Stage stage);
@@ -118,7 +119,7 @@ class World {
   void RunUpdates(ComponentList& list, void (Component::*operation)());
   void TrackRoutines(Component& component);
   void RunRoutines(Wait::Moment moment);
-  void DestroyDoomed();
+  void DestroyQueued();
 
   std::unique_ptr<Data> m_data;
 };

@@ -16,7 +16,7 @@ class Compare : public Conditional {
   std::optional<Comparison> _Operation;
   AnySlot _Value;
 
-  const char* Mistake() const override {
+  const char* ValidationError() const override {
     if (_Operation.has_value() != _Value.bound()) return "a comparison needs a sign and a value";
     return !_Operation || asksForEquality() || NumberIn(*_Variable) ? nullptr : "only numbers have an order";
   }
@@ -54,7 +54,7 @@ class Set : public Calculation {
   Bound<AnySlot> _Variable;
   AnySlot _Value;
 
-  const char* Mistake() const override { return _Value.bound() ? nullptr : "Set needs a value"; }
+  const char* ValidationError() const override { return _Value.bound() ? nullptr : "Set needs a value"; }
   Status OnUpdate() override {
     _Variable->CopyFrom(*_Value);
     return Status::Success;
@@ -99,7 +99,7 @@ class Send : public Action {
   SharedText _Event;
   AnySlot _Argument;
 
-  const char* Mistake() const override { return _Event.unbound() ? "Send needs an event" : nullptr; }
+  const char* ValidationError() const override { return _Event.unbound() ? "Send needs an event" : nullptr; }
   Status OnUpdate() override {
     if (_Argument.bound()) tree().SendEvent(*_Event, _Argument->Get());
     else tree().SendEvent(*_Event);

@@ -18,8 +18,9 @@ namespace {
 
 struct Trees {
   Trees() {
-    World::current().Join(World::Stage::Trees,
-                          [this] { going.Walk([](Component& tree) { static_cast<BehaviorTree&>(tree).Tick(); }); });
+    World::current().RegisterStep(World::Stage::Trees, [this] {
+      going.ForEach([](Component& tree) { static_cast<BehaviorTree&>(tree).Tick(); });
+    });
   }
   ComponentList going;
   std::string traced;
@@ -31,7 +32,7 @@ PerPeer<Trees> s_trees;
 // --- running
 
 template <class Hook>
-void BehaviorTree::TellTasks(Hook hook) {
+void BehaviorTree::ForEachTask(Hook hook) {
   if (!m_loaded) return;
   for (auto& task : m_tasks) task->Guard([&] { hook(*task); });
 }
@@ -46,9 +47,9 @@ void BehaviorTree::Run(const TreeAsset* asset) {
   for (auto& [name, value] : *treeGlobals) SetVariable(name, value);
 
   UpdateTracing();
-  Guarded(m_path, onStart);
+  CatchAndLog(m_path, onStart);
   m_loaded = true;
-  TellTasks([](Task& task) { task.OnLoad(); });
+  ForEachTask([](Task& task) { task.OnLoad(); });
 }
 
 void BehaviorTree::Tick() {
@@ -63,7 +64,7 @@ void BehaviorTree::Tick() {
 void BehaviorTree::Complete() {
   if (m_tracing) Trace("complete");
   m_completed = true;
-  TellTasks([](Task& task) { task.OnComplete(); });
+  ForEachTask([](Task& task) { task.OnComplete(); });
   EndTasks();
 }
 
@@ -74,23 +75,23 @@ void BehaviorTree::EndTasks() {
 
 void BehaviorTree::SetPaused(bool paused) {
   m_paused = paused;
-  SetGoing(!paused && running());
+  SetTicked(!paused && running());
 }
 
-void BehaviorTree::SetGoing(bool going) {
-  if (std::exchange(m_going, going) == going) return;
+void BehaviorTree::SetTicked(bool going) {
+  if (std::exchange(m_isTicked, going) == going) return;
   if (going) s_trees->going.Add(*this);
   else s_trees->going.Remove(*this);
   if (m_tracing) Trace(going ? "goes on" : "paused");
-  TellTasks([&](Task& task) { task.OnPause(!going); });
+  ForEachTask([&](Task& task) { task.OnPause(!going); });
 }
 
 void BehaviorTree::OnTriggerEnter(Collider& other) {
-  TellTasks([&](Task& task) { task.OnTriggerEnter(other); });
+  ForEachTask([&](Task& task) { task.OnTriggerEnter(other); });
 }
 
 void BehaviorTree::OnTriggerExit(Collider& other) {
-  TellTasks([&](Task& task) { task.OnTriggerExit(other); });
+  ForEachTask([&](Task& task) { task.OnTriggerExit(other); });
 }
 
 // --- variables
@@ -116,13 +117,13 @@ void BehaviorTree::SetVariable(std::string_view variable, const Value& value) {
 
 void BehaviorTree::Listen(std::string_view event, Object* owner, std::function<void()> handler) {
   m_events[event].Add(owner, [where = std::string(event), handler](const Value* argument) {
-    if (!argument) Guarded(where, handler);
+    if (!argument) CatchAndLog(where, handler);
   });
 }
 
 void BehaviorTree::Listen(std::string_view event, Object* owner, std::function<void(const Value&)> handler) {
   m_events[event].Add(owner, [where = std::string(event), handler](const Value* argument) {
-    if (argument) Guarded(where, [&] { handler(*argument); });
+    if (argument) CatchAndLog(where, [&] { handler(*argument); });
   });
 }
 

@@ -55,8 +55,8 @@ class BehaviorTree : public Component {
   std::vector<const tree::Task*> RunningTasks() const;  // only leaves, from top to bottom
   std::string file() const { return m_path + ".tree"; }
 
-  void OnEnable() override { SetGoing(!m_paused); }
-  void OnDisable() override { SetGoing(false); }
+  void OnEnable() override { SetTicked(!m_paused); }
+  void OnDisable() override { SetTicked(false); }
   void OnDestroy() override { EndTasks(); }
   void OnTriggerEnter(Collider& other) override;
   void OnTriggerExit(Collider& other) override;
@@ -67,11 +67,11 @@ class BehaviorTree : public Component {
   int IndexOf(std::string_view name) const;
   void Bind(tree::Slot& slot, std::string_view name, const Type& held) const;
   void Send(std::string_view event, const Value* argument);
-  void SetGoing(bool going);
+  void SetTicked(bool going);
   void Complete();
   void EndTasks();
   template <class Hook>
-  void TellTasks(Hook hook);
+  void ForEachTask(Hook hook);
   void UpdateTracing();
   void Trace(std::string_view what) const;
 
@@ -81,7 +81,7 @@ class BehaviorTree : public Component {
   std::vector<std::unique_ptr<tree::Task>> m_tasks;  // from top to bottom; the listeners last
   OrderedMap<std::string, Handlers> m_events;
   bool m_loaded = false, m_completed = false;
-  bool m_paused = false, m_going = false;  // going: the frame ticks it
+  bool m_paused = false, m_isTicked = false;  // going: the frame ticks it
   bool m_ticking = false, m_tracing = false;
 };
 

@@ -22,7 +22,7 @@ RT_DESCRIBE(rt::tree::On) {
 
 namespace rt::tree {
 
-Status Sequence::GoOnWhile(Status result, std::size_t first) {
+Status Sequence::RunWhile(Status result, std::size_t first) {
   if (starting()) m_at = first;
   for (; m_at < children().size(); ++m_at)
     if (Status status = children()[m_at]->Tick(); status != result) return status;
@@ -31,24 +31,24 @@ Status Sequence::GoOnWhile(Status result, std::size_t first) {
 
 Status While::OnUpdate() {
   if (!children().empty() && children()[0]->Tick() == Status::Failure) return Status::Failure;
-  return GoOnWhile(Status::Success, 1);
+  return RunWhile(Status::Success, 1);
 }
 
 Status Priority::OnUpdate() {
-  if (starting()) m_threatened = nullptr;
+  if (starting()) m_toInterrupt = nullptr;
   for (Task* child : children()) {
-    if (child == m_threatened) m_threatened = nullptr;
+    if (child == m_toInterrupt) m_toInterrupt = nullptr;
     Status status = child->Tick();
     if (status == Status::Failure) continue;
-    MakeWay();
-    m_threatened = child;
+    InterruptLowerPriority();
+    m_toInterrupt = child;
     return status;
   }
   return Status::Failure;
 }
 
-void Priority::MakeWay() {
-  if (m_threatened) std::exchange(m_threatened, nullptr)->Interrupt();
+void Priority::InterruptLowerPriority() {
+  if (m_toInterrupt) std::exchange(m_toInterrupt, nullptr)->Interrupt();
 }
 
 Status Parallel::OnUpdate() {
@@ -76,11 +76,11 @@ Status Repeat::OnUpdate() {
 }
 
 void On::OnLoad() {
-  tree().Listen(_Event, this, [this] { Hear({}); });
-  tree().Listen(_Event, this, [this](const Value& argument) { Hear(argument); });
+  tree().Listen(_Event, this, [this] { HandleEvent({}); });
+  tree().Listen(_Event, this, [this](const Value& argument) { HandleEvent(argument); });
 }
 
-void On::Hear(const Value& argument) {
+void On::HandleEvent(const Value& argument) {
   if (running()) return LogError("{}: {} is sent again while it is being heard", place(), _Event);
   if (_Argument.bound() && !_Argument->Set(argument))
     return LogError("{}: the argument of {} is no {}", place(), _Event, _Argument->kind->name);

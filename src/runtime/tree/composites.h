@@ -11,10 +11,10 @@ namespace rt::tree {
 class Sequence : public Composite {
   RT_CLASS(Sequence, Composite)
  public:
-  Status OnUpdate() override { return GoOnWhile(Status::Success, 0); }
+  Status OnUpdate() override { return RunWhile(Status::Success, 0); }
 
  protected:
-  Status GoOnWhile(Status result, std::size_t first);
+  Status RunWhile(Status result, std::size_t first);
 
  private:
   std::size_t m_at = 0;
@@ -37,7 +37,7 @@ class While : public Sequence {
 class Selector : public Sequence {
   RT_CLASS(Selector, Sequence)
  public:
-  Status OnUpdate() override { return GoOnWhile(Status::Failure, 0); }
+  Status OnUpdate() override { return RunWhile(Status::Failure, 0); }
 };
 
 // A selector that tries the children above the running one again at every tick; the first that doesn't fail replaces
@@ -49,8 +49,8 @@ class Priority : public Composite {
   Status OnUpdate() override;
 
  private:
-  void MakeWay() override;
-  Task* m_threatened = nullptr;  // still runs, while a child above it is being tried
+  void InterruptLowerPriority() override;
+  Task* m_toInterrupt = nullptr;  // still runs, while a child above it is being tried
 };
 
 // --- side by side, ticked from top to bottom
@@ -112,11 +112,11 @@ class On : public Sequence {
   std::string _Event;
   AnySlot _Argument;
 
-  const char* Mistake() const override { return _Event.empty() ? "a listener needs an event" : nullptr; }
+  const char* ValidationError() const override { return _Event.empty() ? "a listener needs an event" : nullptr; }
   void OnLoad() override;
 
  private:
-  void Hear(const Value& argument);
+  void HandleEvent(const Value& argument);
 };
 
 }  // namespace rt::tree

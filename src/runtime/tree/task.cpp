@@ -22,7 +22,7 @@ Status Task::Tick() {
   Status status = Status::Failure;
   m_starting = !m_running;
   if (m_starting && interrupts())
-    for (Task* above = m_parent; above; above = above->m_parent) above->MakeWay();
+    for (Task* above = m_parent; above; above = above->m_parent) above->InterruptLowerPriority();
   Guard([&] {
     if (m_starting) Begin();
     if (alive()) status = OnUpdate();

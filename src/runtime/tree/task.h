@@ -25,7 +25,7 @@ constexpr Status SuccessIf(bool holds) {
 class Task : public Object {
   RT_CLASS(Task, Object)
  public:
-  static constexpr bool kMadeByContent = true;  // only content creates them, never a save or a peer
+  static constexpr bool kCreatedOnlyByContent = true;  // only content creates them, never a save or a peer
 
   BehaviorTree& tree() const { return *m_tree; }
   SceneObject& object() const { return *m_object; }  // the one with the tree
@@ -40,7 +40,7 @@ class Task : public Object {
 
   // Hooks, in the order in which they are called. When the tree's object is destroyed, its tasks end without any of
   // them. Mistake names an error in the task's line, or none; it's asked when the file is read, before there is a tree.
-  virtual const char* Mistake() const { return nullptr; }
+  virtual const char* ValidationError() const { return nullptr; }
   virtual void OnLoad() {}        // once, also if it never runs; the tree's owner has set its variables
   virtual void OnFirstStart() {}  // once, before OnStart
   virtual void OnStart() {}
@@ -59,7 +59,7 @@ class Task : public Object {
  protected:
   std::span<Task* const> children() const { return m_children; }
   bool starting() const { return m_starting; }  // this is the first tick of a run
-  virtual void MakeWay() {}                     // called before a task below this one starts and interrupts others
+  virtual void InterruptLowerPriority() {}      // called before a task below this one starts and interrupts others
 
  private:
   friend class rt::BehaviorTree;

@@ -185,7 +185,7 @@ Node Reader::ReadTask(Words words, const std::vector<Line>& below) {
   Node node{std::unique_ptr<Task>(static_cast<Task*>(type.create())), words[0].place};
   Words rest = ReadMembers(*node.pattern, words.subspan(words[0].isVariable() ? 0 : 1));
   FillSlots(node);
-  if (const char* mistake = node.pattern->Mistake()) Fail(node.place, mistake);
+  if (const char* mistake = node.pattern->ValidationError()) Fail(node.place, mistake);
 
   if (type.Is(TypeOf<Composite>())) ReadChildren(node, rest, below);
   else if (!rest.empty())

@@ -29,14 +29,14 @@ bool ConvertReference(Object* object, const Type& type, void* converted) {
 }  // namespace
 
 bool Convert(const Value& value, const Type& type, void* converted) {
-  const int* whole = value.If<int>();
+  const int* whole = value.GetIf<int>();
   if (whole && type.kind == Kind::Enum) WriteEnum(type, converted, *whole);
   else if (whole && type.kind == Kind::Float) *static_cast<float*>(converted) = float(*whole);
   else if (whole && type.kind == Kind::Double) *static_cast<double*>(converted) = *whole;
-  else if (value.If<float>() && type.kind == Kind::Double) *static_cast<double*>(converted) = *value.If<float>();
-  else if (value.If<EnumValue>() && type.kind == Kind::Int32)
-    *static_cast<int*>(converted) = value.If<EnumValue>()->number;
-  else if (auto* object = value.If<Ref<Object>>(); object && type.kind == Kind::Reference)
+  else if (value.GetIf<float>() && type.kind == Kind::Double) *static_cast<double*>(converted) = *value.GetIf<float>();
+  else if (value.GetIf<EnumValue>() && type.kind == Kind::Int32)
+    *static_cast<int*>(converted) = value.GetIf<EnumValue>()->number;
+  else if (auto* object = value.GetIf<Ref<Object>>(); object && type.kind == Kind::Reference)
     return ConvertReference(object->get(), type, converted);
   else return false;
   return true;

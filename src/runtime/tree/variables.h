@@ -9,8 +9,8 @@ struct VariableKind {
   std::string_view name;
   const Type& (*type)();
   std::shared_ptr<void> (*make)();
-  bool (*take)(void* held, const Value& value);
-  Value (*give)(const void* held);
+  bool (*set)(void* held, const Value& value);
+  Value (*get)(const void* held);
 
   static std::vector<const VariableKind*>& all();
 };
@@ -22,8 +22,8 @@ struct Variable {
 
   // An empty value clears it. Converts numbers to wider ones, whole numbers to enumerators and back, and an object or
   // component to the wanted one on the same object; lists come boxed. False, without any change, for what doesn't fit.
-  bool Set(const Value& value) const { return kind->take(held.get(), value); }
-  Value Get() const { return kind->give(held.get()); }
+  bool Set(const Value& value) const { return kind->set(held.get(), value); }
+  Value Get() const { return kind->get(held.get()); }
   void CopyFrom(const Variable& other) const { kind->type().assign(held.get(), other.held.get()); }
 };
 
@@ -95,15 +95,15 @@ using SharedAnyObject = Shared<Ref<Object>>;     // anyObject
 template <class S>
 struct RegisteredKind : VariableKind {
   explicit RegisteredKind(std::string_view kindName)
-      : VariableKind{kindName, &TypeOf<T>, []() -> std::shared_ptr<void> { return std::make_shared<T>(); }, &Take,
-                     &Give} {
+      : VariableKind{kindName, &TypeOf<T>, []() -> std::shared_ptr<void> { return std::make_shared<T>(); }, &SetHeld,
+                     &GetHeld} {
     all().push_back(this);
   }
 
  private:
   using T = typename S::Held;
-  static bool Take(void* held, const Value& value);
-  static Value Give(const void* held) {
+  static bool SetHeld(void* held, const Value& value);
+  static Value GetHeld(const void* held) {
     if constexpr (std::is_constructible_v<Value, T>) return Value(*static_cast<const T*>(held));
     else return Value::Box(*static_cast<const T*>(held));
   }
@@ -114,7 +114,7 @@ struct RegisteredKind : VariableKind {
 bool Convert(const Value& value, const Type& type, void* converted);  // for what Value::To doesn't convert
 
 template <class S>
-bool RegisteredKind<S>::Take(void* held, const Value& value) {
+bool RegisteredKind<S>::SetHeld(void* held, const Value& value) {
   T taken{};
   if (value && !value.To(taken) && !Convert(value, TypeOf<T>(), &taken)) return false;
   *static_cast<T*>(held) = std::move(taken);

@@ -47,7 +47,7 @@ Camera* Canvas::camera() const {
 
 // Upright at a pixel, at the scale of the screen.
 static Matrix4 Upright(Vec2 pixel, Vec3 scale = kOne) {
-  return Matrix4::Place({pixel.x, pixel.y}, {}, scale * Canvas::pixelsPerUnit());
+  return Matrix4::Compose({pixel.x, pixel.y}, {}, scale * Canvas::pixelsPerUnit());
 }
 
 std::optional<Matrix4> Canvas::ScreenMatrix() const {
@@ -55,7 +55,7 @@ std::optional<Matrix4> Canvas::ScreenMatrix() const {
   if (_Kind == Kind::Screen) return Upright(half);
   const Camera* eye = camera();
   if (!eye) return {};
-  return Matrix4::Place({half.x, half.y}, {}, {half.x, half.y, 1}) * eye->projection() * eye->view() *
+  return Matrix4::Compose({half.x, half.y}, {}, {half.x, half.y, 1}) * eye->projection() * eye->view() *
          transform().matrix();
 }
 
@@ -66,7 +66,7 @@ Matrix4 Canvas::ChildMatrix(const Matrix4& own, const Transform& child) const {
     Vec4 p = own.Transform({at.x, at.y, at.z, 1});
     return Upright(p.w > 0 ? Vec2{p.x / p.w, p.y / p.w} : kOutOfSight, scale);
   }
-  if (child.localRotation().w != 1 || scale != kOne) return own * Matrix4::Place(at, child.localRotation(), scale);
+  if (child.localRotation().w != 1 || scale != kOne) return own * Matrix4::Compose(at, child.localRotation(), scale);
   Matrix4 moved = own;
   for (std::size_t row = 0; row < 4; ++row)
     moved.m[12 + row] += own.m[row] * at.x + own.m[4 + row] * at.y + own.m[8 + row] * at.z;
@@ -84,9 +84,9 @@ Vec3 Canvas::ScreenToWorld(Vec2 pixel) const {
   return transform().ToWorld({local.x, local.y});
 }
 
-std::vector<SceneObject*> Canvas::HitsAt(Vec2 pixel) const {
+std::vector<SceneObject*> Canvas::ElementsAt(Vec2 pixel) const {
   std::vector<SceneObject*> hits;
-  for (const Interface::Shown& shown : Interface::Collect())
+  for (const Interface::ShownElement& shown : Interface::Collect())
     if (shown.IsHit(pixel) && shown.rect->transform().IsChildOf(transform()))
       hits.insert(hits.begin(), &shown.rect->object());
   return hits;

@@ -34,7 +34,7 @@ class Canvas : public Widget {
   Vec2 WorldToScreen(Vec3 world) const;
   Vec3 ScreenToWorld(Vec2 pixel) const;  // the position on the canvas's plane
   // All elements of the canvas at a pixel that take the pointer, the topmost first; also disabled and covered ones.
-  std::vector<SceneObject*> HitsAt(Vec2 pixel) const;
+  std::vector<SceneObject*> ElementsAt(Vec2 pixel) const;
 
   // The matrix from the canvas's own space to pixels, with w for the perspective; none while no camera sees the canvas.
   std::optional<Matrix4> ScreenMatrix() const;

@@ -19,10 +19,10 @@ class Face {
     hb_blob_t* bytes = hb_blob_create_from_file(file);
     hb_face_t* face = hb_face_create(bytes, unsigned(index) & 0xffff);
     shaper = hb_font_create(face);
-    perUnit = 1 / float(hb_face_get_upem(face));
+    emPerUnit = 1 / float(hb_face_get_upem(face));
     hb_face_destroy(face);
     hb_blob_destroy(bytes);
-    if (FT_New_Face(library, file, index, &painter)) painter = nullptr;
+    if (FT_New_Face(library, file, index, &rasterizer)) rasterizer = nullptr;
   }
   ~Face() { hb_font_destroy(shaper); }
   Face(const Face&) = delete;
@@ -33,8 +33,8 @@ class Face {
   }
 
   hb_font_t* shaper;
-  FT_Face painter;  // freed with the library
-  float perUnit;
+  FT_Face rasterizer;  // freed with the library
+  float emPerUnit;
 };
 
 namespace {
@@ -46,7 +46,7 @@ struct Family {
   int weight;
   const Face* first;  // null: the machine has no font at all
   std::vector<hb_feature_t> features;
-  std::vector<const Face*> spare;
+  std::vector<const Face*> fallbacks;
   std::unordered_set<hb_codepoint_t> missing;
   std::unordered_map<std::string, std::shared_ptr<const ShapedText>> shaped;
 };
@@ -122,11 +122,11 @@ const Face* Fonts::FaceFor(Family& family, hb_codepoint_t letter) {
   // contain many such letters.
   constexpr std::size_t kMostMissing = 256;
   if (letter < ' ' || family.first->Has(letter)) return family.first;
-  for (const Face* face : family.spare)
+  for (const Face* face : family.fallbacks)
     if (face->Has(letter)) return face;
   if (family.missing.size() >= kMostMissing || family.missing.contains(letter)) return family.first;
   const Face* found = Find({"sans-serif"}, family.weight, letter);
-  if (found && found->Has(letter)) return family.spare.emplace_back(found);
+  if (found && found->Has(letter)) return family.fallbacks.emplace_back(found);
   family.missing.insert(letter);
   return family.first;
 }
@@ -144,8 +144,8 @@ void Fonts::ShapeRun(const Family& family, const Face& face, std::string_view te
   for (unsigned i = 0; i < count; ++i) {
     auto byte = std::uint8_t(text[glyphs[i].cluster]);
     out.glyphs.push_back(
-        {&face, glyphs[i].codepoint, glyphs[i].cluster, byte < ' ' ? 0 : float(places[i].x_advance) * face.perUnit,
-         Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face.perUnit, Break::Never, byte <= ' '});
+        {&face, glyphs[i].codepoint, glyphs[i].cluster, byte < ' ' ? 0 : float(places[i].x_advance) * face.emPerUnit,
+         Vec2{float(places[i].x_offset), float(places[i].y_offset)} * face.emPerUnit, Break::Never, byte <= ' '});
   }
 }
 
@@ -158,8 +158,8 @@ void FindBreaks(std::string_view text, ShapedText& shaped) {
     shaped.width = std::max(shaped.width, width += glyphs[i].advance);
     if (i + 1 == glyphs.size() || glyphs[i + 1].place == glyphs[i].place) continue;
     char kind = breaks[glyphs[i + 1].place - 1];
-    if (kind == LINEBREAK_ALLOWBREAK) glyphs[i].ends = Break::May;
-    if (kind == LINEBREAK_MUSTBREAK && glyphs[i].blank) glyphs[i].ends = Break::Must, width = 0;
+    if (kind == LINEBREAK_ALLOWBREAK) glyphs[i].ends = Break::Allowed;
+    if (kind == LINEBREAK_MUSTBREAK && glyphs[i].blank) glyphs[i].ends = Break::Required, width = 0;
   }
 }
 
@@ -194,10 +194,11 @@ std::shared_ptr<const ShapedText> Shape(const Font* font, std::string_view text)
 
 GlyphPicture PaintGlyph(const Face& face, std::uint32_t number, float size, float shift, float outline) {
   auto fixed = [](float pixels) { return std::lround(pixels * 64); };
-  FT_Face painter = face.painter;
+  FT_Face rasterizer = face.rasterizer;
   FT_Glyph glyph = nullptr;
-  if (!painter || FT_Set_Char_Size(painter, 0, fixed(size), 72, 72) ||
-      FT_Load_Glyph(painter, number, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) || FT_Get_Glyph(painter->glyph, &glyph))
+  if (!rasterizer || FT_Set_Char_Size(rasterizer, 0, fixed(size), 72, 72) ||
+      FT_Load_Glyph(rasterizer, number, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) ||
+      FT_Get_Glyph(rasterizer->glyph, &glyph))
     return {};
   if (FT_Stroker pen; outline > 0 && !FT_Stroker_New(fonts().library, &pen)) {
     FT_Stroker_Set(pen, fixed(outline), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
@@ -211,7 +212,7 @@ GlyphPicture PaintGlyph(const Face& face, std::uint32_t number, float size, floa
     const FT_Bitmap& bitmap = painted.bitmap;
     picture = {painted.left, painted.top - int(bitmap.rows), int(bitmap.width), int(bitmap.rows)};
     for (int row = picture.height - 1; row >= 0; --row)
-      std::copy_n(bitmap.buffer + row * bitmap.pitch, picture.width, std::back_inserter(picture.cover));
+      std::copy_n(bitmap.buffer + row * bitmap.pitch, picture.width, std::back_inserter(picture.coverage));
   }
   FT_Done_Glyph(glyph);
   return picture;

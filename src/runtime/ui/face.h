@@ -13,7 +13,7 @@ class Face;
 // break alike on all screens.
 struct ShapedText {
   struct Glyph {
-    enum class Break : std::uint8_t { Never, May, Must };  // whether the line breaks after it
+    enum class Break : std::uint8_t { Never, Allowed, Required };  // whether the line breaks after it
 
     const Face* face;
     std::uint32_t number;  // glyph index in the face
@@ -33,7 +33,7 @@ std::shared_ptr<const ShapedText> Shape(const Font* font, std::string_view text)
 struct GlyphPicture {
   int left = 0, bottom = 0;  // from the pen
   int width = 0, height = 0;
-  std::vector<std::uint8_t> cover;  // rows from the bottom up
+  std::vector<std::uint8_t> coverage;  // rows from the bottom up
 };
 
 // Rasterizes a glyph; all lengths are in pixels. `shift` moves it to the right by a fraction of a pixel; `outline`

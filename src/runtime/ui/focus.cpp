@@ -23,7 +23,7 @@ struct FocusState {
   bool ring = true, pointing = false;
   std::map<int, Pointer> pointers;  // never erased: a handler may send new pointer events while one is in use
 
-  FocusState() { World::current().Join(World::Stage::EndOfFrame, &KeepMouseCurrent); }
+  FocusState() { World::current().RegisterStep(World::Stage::EndOfFrame, &KeepMouseCurrent); }
 };
 PerPeer<FocusState> s_focus;
 
@@ -41,12 +41,13 @@ SceneObject* Nearest(SceneObject* object) {
 }
 
 template <class Handler, class... Event>
-void Tell(Ref<SceneObject> object, void (Handler::*operation)(const Event&...), std::type_identity_t<Event>... event) {
+void Dispatch(Ref<SceneObject> object, void (Handler::*operation)(const Event&...),
+              std::type_identity_t<Event>... event) {
   if (!object) return;
   // Handlers may destroy the components, but their memory stays.
   for (Component* component : object->GetAll<Component>())
     if (auto* handler = RunningAs<Handler>(*component))
-      Guarded(component->type().name, [&] { (handler->*operation)(event...); });
+      CatchAndLog(component->type().name, [&] { (handler->*operation)(event...); });
 }
 
 void Hover(Pointer& pointer, SceneObject* hit) {
@@ -56,9 +57,9 @@ void Hover(Pointer& pointer, SceneObject* hit) {
   for (SceneObject* object = hit; object; object = object->parent()) now.emplace_back(object);
   std::vector<Ref<SceneObject>> before = std::exchange(pointer.hovered, now);
   for (const auto& object : before)
-    if (!std::ranges::count(now, object)) Tell(object, &IHoverHandler::OnPointerExit, pointer.event);
+    if (!std::ranges::count(now, object)) Dispatch(object, &IHoverHandler::OnPointerExit, pointer.event);
   for (const auto& object : now)
-    if (!std::ranges::count(before, object)) Tell(object, &IHoverHandler::OnPointerEnter, pointer.event);
+    if (!std::ranges::count(before, object)) Dispatch(object, &IHoverHandler::OnPointerEnter, pointer.event);
 }
 
 void KeepMouseCurrent() {
@@ -73,11 +74,12 @@ void Release(Pointer& pointer, bool meant) {
   Ref<SceneObject> pressed = std::exchange(pointer.pressed, {}), clicked = std::exchange(pointer.clicked, {});
   pointer.event.dragged = {};
   bool dragging = std::exchange(pointer.dragging, false);
-  if (dragging && meant && event.dragged) Tell(Nearest<IDropHandler>(event.hit.get()), &IDropHandler::OnDrop, event);
-  if (dragging) Tell(event.dragged, &IDragHandler::OnEndDrag, event);
-  Tell(pressed, &IPressHandler::OnPointerUp, event);
+  if (dragging && meant && event.dragged)
+    Dispatch(Nearest<IDropHandler>(event.hit.get()), &IDropHandler::OnDrop, event);
+  if (dragging) Dispatch(event.dragged, &IDragHandler::OnEndDrag, event);
+  Dispatch(pressed, &IPressHandler::OnPointerUp, event);
   if (meant && !dragging && clicked == Nearest<IClickHandler>(event.hit.get()))
-    Tell(clicked, &IClickHandler::OnPointerClick, event);
+    Dispatch(clicked, &IClickHandler::OnPointerClick, event);
 }
 
 TextField* EditedField() {
@@ -97,7 +99,7 @@ Control* Focus::selectedControl() {
   return selected() ? selected()->Get<Control>() : nullptr;
 }
 
-bool Focus::ringShown() {
+bool Focus::isRingVisible() {
   return s_focus->ring;
 }
 
@@ -105,7 +107,7 @@ void Focus::ShowRing() {
   s_focus->ring = true;
 }
 
-SceneObject* Focus::lookedAt() {
+SceneObject* Focus::hoveredOrSelected() {
   auto mouse = s_focus->pointers.find(PointerEvent::kMouse);
   SceneObject* hit = s_focus->pointing && mouse != s_focus->pointers.end() ? mouse->second.event.hit.get() : nullptr;
   return hit && hit->GetInParents<Control>() ? hit : selected();
@@ -114,18 +116,18 @@ SceneObject* Focus::lookedAt() {
 void Focus::Select(SceneObject* object) {
   Ref<SceneObject> next = object;
   if (selected() == next.get()) return;
-  Tell(std::exchange(s_focus->selected, next), &ISelectHandler::OnDeselect);
-  if (s_focus->selected == next) Tell(next, &ISelectHandler::OnSelect);
+  Dispatch(std::exchange(s_focus->selected, next), &ISelectHandler::OnDeselect);
+  if (s_focus->selected == next) Dispatch(next, &ISelectHandler::OnSelect);
 }
 
 void Focus::Move(Side side) {
   s_focus->ring = true;
   s_focus->pointing = false;
-  if (Control* control = selectedControl()) Guarded(control->type().name, [&] { control->OnMove(side); });
+  if (Control* control = selectedControl()) CatchAndLog(control->type().name, [&] { control->OnMove(side); });
 }
 
 void Focus::Submit() {
-  Tell(s_focus->selected, &ISubmitHandler::OnSubmit);
+  Dispatch(s_focus->selected, &ISubmitHandler::OnSubmit);
 }
 
 bool Focus::Cancel() {
@@ -159,9 +161,9 @@ void Focus::PointerMove(Vec2 position, int id) {
     if ((position - event.pressPosition).Length() < kDragBegins * Canvas::pixelsPerUnit()) return;
     pointer.dragging = true;
     event.step = position - event.pressPosition;
-    Tell(event.dragged, &IDragHandler::OnBeginDrag, event);
+    Dispatch(event.dragged, &IDragHandler::OnBeginDrag, event);
   }
-  Tell(event.dragged, &IDragHandler::OnDrag, event);
+  Dispatch(event.dragged, &IDragHandler::OnDrag, event);
 }
 
 void Focus::PointerDown(Vec2 position, int id) {
@@ -181,7 +183,7 @@ void Focus::PointerDown(Vec2 position, int id) {
   if (TextField* field = EditedField(); field && control != field) field->EndEdit();
   if (control && control->usable() && control->_Links.mode != Links::Mode::None) Select(&control->object());
   s_focus->ring = false;
-  Tell(pointer.pressed, &IPressHandler::OnPointerDown, event);
+  Dispatch(pointer.pressed, &IPressHandler::OnPointerDown, event);
 }
 
 void Focus::PointerUp(Vec2 position, int id) {
@@ -199,13 +201,14 @@ void Focus::PointerLost(int id) {
 
 void Focus::Wheel(Vec2 position, float notches) {
   SceneObject* hit = HitAt(position);
-  Tell(Nearest<IWheelHandler>(hit), &IWheelHandler::OnWheel, {.position = position, .step = {0, notches}, .hit = hit});
+  Dispatch(Nearest<IWheelHandler>(hit), &IWheelHandler::OnWheel,
+           {.position = position, .step = {0, notches}, .hit = hit});
 }
 
 void Focus::Click(SceneObject& object) {
   PointerEvent event{.hit = &object};
-  Tell(event.hit, &IPressHandler::OnPointerDown, event);
-  Tell(event.hit, &IClickHandler::OnPointerClick, event);
+  Dispatch(event.hit, &IPressHandler::OnPointerDown, event);
+  Dispatch(event.hit, &IClickHandler::OnPointerClick, event);
 }
 
 // --- typing
@@ -215,7 +218,7 @@ bool Focus::typing() {
 }
 
 void Focus::BeginTyping() {
-  if (TextField* field = s_focus->selected ? s_focus->selected->Get<TextField>() : nullptr) field->TakeKeys();
+  if (TextField* field = s_focus->selected ? s_focus->selected->Get<TextField>() : nullptr) field->BeginEditOnce();
 }
 
 void Focus::Tab(bool back) {

@@ -19,10 +19,10 @@ class Focus {
   static SceneObject* selected();  // null once it has been destroyed
   static Control* selectedControl();
   static void Select(SceneObject* object);  // any object, or null; does nothing when that is selected already
-  static bool ringShown();                  // shown after keys or a gamepad, not after a pointer's press
+  static bool isRingVisible();              // shown after keys or a gamepad, not after a pointer's press
   static void ShowRing();                   // call it for the game's own keys, which count, too
   // The control below the mouse, unless the selection has moved since; else the selection.
-  static SceneObject* lookedAt();
+  static SceneObject* hoveredOrSelected();
 
   // --- keys and gamepads. The caller repeats a direction that is held.
   static void Move(Side side);

@@ -29,7 +29,7 @@ class ITextComponent {
   virtual const std::string& text() const = 0;
   virtual void SetText(std::string text) = 0;
   virtual void SetFont(Font* font) = 0;
-  virtual bool literal() const { return false; }  // shown as it is; false: the text is a text id
+  virtual bool isLiteral() const { return false; }  // shown as it is; false: the text is a text id
 
  protected:
   ~ITextComponent() = default;

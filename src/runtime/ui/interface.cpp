@@ -10,24 +10,24 @@
 namespace rt {
 namespace {
 
-using Shown = Interface::Shown;
+using ShownElement = Interface::ShownElement;
 
 struct InterfaceState {
   std::vector<Canvas*> canvases;  // running ones, in the order in which they came
-  std::vector<Shown> shown;
-  std::vector<Shown> waiting;  // canvases still to be listed, lowest order first
+  std::vector<ShownElement> shown;
+  std::vector<ShownElement> waiting;  // canvases still to be listed, lowest order first
   Area screen;
 
   InterfaceState() { Graphics::SetOverlay(&DrawInterface); }
 };
 PerPeer<InterfaceState> s_interface;
 
-void Queue(InterfaceState& state, const Shown& canvas) {
-  state.waiting.insert(std::ranges::upper_bound(state.waiting, canvas.order, {}, &Shown::order), canvas);
+void Queue(InterfaceState& state, const ShownElement& canvas) {
+  state.waiting.insert(std::ranges::upper_bound(state.waiting, canvas.order, {}, &ShownElement::order), canvas);
 }
 
-void Show(InterfaceState& state, Shown own) {
-  constexpr float kSinks = 3, kOverhang = 32;  // units
+void Show(InterfaceState& state, ShownElement own) {
+  constexpr float kPressOffset = 3, kOverhang = 32;  // units
   const Rect::Parts& parts = own.rect->parts();
   if (parts.group) {
     own.alpha *= parts.group->shownAlpha();
@@ -35,17 +35,17 @@ void Show(InterfaceState& state, Shown own) {
   }
   if (parts.control) {
     own.look = parts.control->look();
-    for (std::size_t row : {0, 1}) own.matrix.m[12 + row] -= own.matrix.m[4 + row] * own.look.sunk * kSinks;
+    for (std::size_t row : {0, 1}) own.matrix.m[12 + row] -= own.matrix.m[4 + row] * own.look.pressDepth * kPressOffset;
   }
   state.shown.push_back(own);
   if (parts.scroll && own.canvas->_Kind != Canvas::Kind::World)
-    own.clip = own.clip.Within(AreaOnScreen(own.matrix, own.rect->settledSize()));
+    own.clip = own.clip.Intersection(AreaOnScreen(own.matrix, own.rect->sizeAtLastLayout()));
 
   // Culls rows that are out of sight, with all that they hold. Freely placed elements aren't culled: they may hold
   // things far outside themselves.
   bool culls = own.clip != state.screen && (parts.stack || parts.grid);
   for (Rect* child : parts.children) {
-    Shown below = own;
+    ShownElement below = own;
     below.rect = child;
     below.matrix = own.canvas->ChildMatrix(own.matrix, child->transform());
     if (const Canvas* nested = child->parts().canvas) {
@@ -53,8 +53,8 @@ void Show(InterfaceState& state, Shown own) {
       below.clip = state.screen;
       below.look = {};
       if (nested->enabled()) Queue(state, below);
-    } else if (!culls || !AreaOnScreen(below.matrix, child->settledSize() + Vec2{kOverhang, kOverhang})
-                              .Within(own.clip)
+    } else if (!culls || !AreaOnScreen(below.matrix, child->sizeAtLastLayout() + Vec2{kOverhang, kOverhang})
+                              .Intersection(own.clip)
                               .empty()) {
       Show(state, below);
     }
@@ -71,7 +71,7 @@ void Interface::Remove(Canvas& canvas) {
   std::erase(s_interface->canvases, &canvas);
 }
 
-const std::vector<Shown>& Interface::Collect() {
+const std::vector<ShownElement>& Interface::Collect() {
   InterfaceState& state = *s_interface;
   state.shown.clear();
   state.screen = {{}, {float(Graphics::display().width), float(Graphics::display().height)}};
@@ -85,19 +85,19 @@ const std::vector<Shown>& Interface::Collect() {
   }
   // A nested canvas comes after the one around it, whatever its order.
   while (!state.waiting.empty()) {
-    Shown next = state.waiting.front();
+    ShownElement next = state.waiting.front();
     state.waiting.erase(state.waiting.begin());
     Show(state, next);
   }
   return state.shown;
 }
 
-bool Interface::Shown::IsHit(Vec2 pixel) const {
+bool Interface::ShownElement::IsHit(Vec2 pixel) const {
   const Image* image = rect->parts().image;
   bool solid = image ? image->_TakesPointer : rect->parts().control || rect->parts().scroll;
   if (!solid || !takesPointer || !clip.Contains(pixel)) return false;
   std::optional<Vec2> point = PointOnPlane(matrix, pixel);
-  return point && Area::Around({}, rect->settledSize()).Contains(*point);
+  return point && Area::Around({}, rect->sizeAtLastLayout()).Contains(*point);
 }
 
 Vec2 PixelOf(const Matrix4& matrix, Vec2 point) {

@@ -9,7 +9,7 @@ namespace rt {
 // use it, so pointers hit what the player sees.
 class Interface {
  public:
-  struct Shown {
+  struct ShownElement {
     Rect* rect;
     const Canvas* canvas;  // the outermost
     Matrix4 matrix;        // from the element's own space to pixels
@@ -24,7 +24,7 @@ class Interface {
 
   // Updates the layout and lists everything anew. The list is valid until the next call, or until any element is
   // destroyed.
-  static const std::vector<Shown>& Collect();
+  static const std::vector<ShownElement>& Collect();
 
  private:
   friend class Canvas;

@@ -84,9 +84,9 @@ void Layout::Run(Rect& any) {
 
   for (Axis axis : {kWidth, kHeight}) {
     Measure(*top, axis);
-    float length = On(top->m_wanted, axis);
+    float length = On(top->m_contentSize, axis);
     if (room) length = isScreen ? On(*room, axis) : LengthIn(*top, axis, On(*room, axis), !IsArranged(top));
-    Give(*top, axis, length);
+    AssignLength(*top, axis, length);
   }
   if (!parent || IsArranged(top)) return;
   Vec2 way = Towards(top->_Place), free = (*room - top->m_size) * 0.5f - top->_Margin;
@@ -118,18 +118,18 @@ void Layout::Measure(Rect& rect, Axis axis) {
   if (axis == kWidth) {
     if (rect.m_version == rect.transform().treeVersion()) return;
     FindParts(rect);
-    rect.m_settled = false;
-  } else if (rect.m_settled) {
+    rect.m_isLaidOut = false;
+  } else if (rect.m_isLaidOut) {
     return;
   }
   for (Rect* child : rect.m_parts.children) Measure(*child, axis);
-  On(rect.m_wanted, axis) = Bounded(rect, axis, ContentOf(rect, axis));
+  On(rect.m_contentSize, axis) = Bounded(rect, axis, ContentLength(rect, axis));
   if (axis == kWidth) rect.m_version = rect.transform().treeVersion();
 }
 
-float Layout::ContentOf(Rect& rect, Axis axis) {
+float Layout::ContentLength(Rect& rect, Axis axis) {
   const Rect::Parts& parts = rect.m_parts;
-  if (parts.text) return axis == kWidth ? parts.text->WantedWidth() : parts.text->Break(rect.m_size.x);
+  if (parts.text) return axis == kWidth ? parts.text->PreferredWidth() : parts.text->Break(rect.m_size.x);
   if (const Grid* grid = parts.grid) {
     int columns = std::max(grid->_Columns, 1), count = int(std::ranges::count_if(parts.children, IsArranged));
     int cells = axis == kWidth ? columns : (count + columns - 1) / columns;
@@ -141,7 +141,7 @@ float Layout::ContentOf(Rect& rect, Axis axis) {
   int count = 0, filling = 0;
   for (const Rect* child : parts.children) {
     if ((stack && !IsArranged(child)) || LengthOf(*child, axis) == Length::Screen) continue;
-    float wanted = On(child->m_wanted, axis);
+    float wanted = On(child->m_contentSize, axis);
     largest = std::max(largest, wanted + (stack ? 0 : 2 * On(child->_Margin, axis)));
     ++count;
     if (LengthOf(*child, axis) != Length::Fill) sum += wanted;
@@ -157,56 +157,56 @@ float Layout::ContentOf(Rect& rect, Axis axis) {
 float Layout::LengthIn(const Rect& child, Axis axis, float room, bool bounded) {
   room = std::max(room - 2 * On(child._Margin, axis), 0.0f);
   if (LengthOf(child, axis) == Length::Fill) return Bounded(child, axis, room);
-  float wanted = On(child.m_wanted, axis);
+  float wanted = On(child.m_contentSize, axis);
   return bounded && !child.m_parts.canvas ? Bounded(child, axis, std::min(wanted, room)) : wanted;
 }
 
-void Layout::Give(Rect& rect, Axis axis, float length) {
-  if (rect.m_settled && On(rect.m_size, axis) == length) return;
+void Layout::AssignLength(Rect& rect, Axis axis, float length) {
+  if (rect.m_isLaidOut && On(rect.m_size, axis) == length) return;
   On(rect.m_size, axis) = length;
-  rect.m_settled = false;
+  rect.m_isLaidOut = false;
   const auto& parts = rect.m_parts;
   bool along = parts.stack && RunsAlong(*parts.stack, axis);
-  if (along) ShareAlong(rect, axis, length - Padding(parts.stack->_Pad, axis));
+  if (along) DistributeLength(rect, axis, length - Padding(parts.stack->_Pad, axis));
   for (Rect* child : parts.children) {
     if (parts.scroll && parts.scroll->_Content == child) {
       bool scrolls = axis == kWidth ? parts.scroll->_Horizontal : parts.scroll->_Vertical;
-      Give(*child, axis, scrolls ? On(child->m_wanted, axis) : LengthIn(*child, axis, length, true));
+      AssignLength(*child, axis, scrolls ? On(child->m_contentSize, axis) : LengthIn(*child, axis, length, true));
     } else if (!IsArranged(child) || (!parts.stack && !parts.grid)) {
-      Give(*child, axis, LengthIn(*child, axis, length, !IsArranged(child)));
+      AssignLength(*child, axis, LengthIn(*child, axis, length, !IsArranged(child)));
     } else if (parts.grid) {
-      Give(*child, axis, On(parts.grid->_Cell, axis));
+      AssignLength(*child, axis, On(parts.grid->_Cell, axis));
     } else if (!along) {
-      Give(*child, axis, LengthIn(*child, axis, length - Padding(parts.stack->_Pad, axis), true));
+      AssignLength(*child, axis, LengthIn(*child, axis, length - Padding(parts.stack->_Pad, axis), true));
     }
   }
   if (axis == kWidth) return;
   PlaceChildren(rect);
-  rect.m_settled = true;
+  rect.m_isLaidOut = true;
   if (parts.scroll) parts.scroll->OnLaidOut();
   if (parts.control) parts.control->OnLaidOut();
 }
 
 // Distributes the length of a stack. Children with Length::Fill share what the others leave. In a row that is too
 // narrow, those with Length::Fit shrink, large ones more than small ones.
-void Layout::ShareAlong(Rect& rect, Axis axis, float room) {
+void Layout::DistributeLength(Rect& rect, Axis axis, float room) {
   auto arranged = rect.m_parts.children | std::views::filter(IsArranged);
   float gap = rect.m_parts.stack->_Gap, left = room + gap, yielding = 0;
   int filling = 0;
   for (const Rect* child : arranged) {
     Length length = LengthOf(*child, axis);
-    float wanted = On(child->m_wanted, axis);
+    float wanted = On(child->m_contentSize, axis);
     left -= gap + (length == Length::Fill ? 0 : wanted);
     if (length == Length::Fit) yielding += wanted - On(child->_Min, axis);
     filling += length == Length::Fill;
   }
   float lost = axis == kWidth && left < 0 && yielding > 0 ? std::min(-left / yielding, 1.0f) : 0;
   for (Rect* child : arranged) {
-    float wanted = On(child->m_wanted, axis);
+    float wanted = On(child->m_contentSize, axis);
     float length = wanted;
     if (LengthOf(*child, axis) == Length::Fit) length -= (wanted - On(child->_Min, axis)) * lost;
     if (LengthOf(*child, axis) == Length::Fill) left -= length = Bounded(*child, axis, left / float(filling--));
-    Give(*child, axis, Bounded(*child, axis, length));
+    AssignLength(*child, axis, Bounded(*child, axis, length));
   }
 }
 

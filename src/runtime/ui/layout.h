@@ -15,9 +15,9 @@ class Layout {
 
   static void FindParts(Rect& rect);
   static void Measure(Rect& rect, Axis axis);
-  static float ContentOf(Rect& rect, Axis axis);
-  static void Give(Rect& rect, Axis axis, float length);
-  static void ShareAlong(Rect& rect, Axis axis, float room);
+  static float ContentLength(Rect& rect, Axis axis);
+  static void AssignLength(Rect& rect, Axis axis, float length);
+  static void DistributeLength(Rect& rect, Axis axis, float room);
   static float LengthIn(const Rect& child, Axis axis, float room, bool bounded);
   static void PlaceChildren(Rect& rect);
   static void PlaceStack(Rect& rect);

@@ -45,8 +45,8 @@ Vec3 Rect::position() {
 std::array<Vec3, 4> Rect::corners() {
   auto [min, max] = area();
   const Matrix4& place = transform().matrix();
-  return {place.Point({min.x, min.y}), place.Point({min.x, max.y}), place.Point({max.x, max.y}),
-          place.Point({max.x, min.y})};
+  return {place.TransformPoint({min.x, min.y}), place.TransformPoint({min.x, max.y}),
+          place.TransformPoint({max.x, max.y}), place.TransformPoint({max.x, min.y})};
 }
 
 Canvas* Rect::canvas() const {

@@ -61,16 +61,16 @@ class Rect : public Widget {
     std::vector<Rect*> children;  // the active ones that aren't being destroyed
   };
   const Parts& parts() const { return m_parts; }
-  Vec2 settledSize() const { return m_size; }  // the size as of the last layout, which this call doesn't update
+  Vec2 sizeAtLastLayout() const { return m_size; }  // the size as of the last layout, which this call doesn't update
 
  private:
   friend class Layout;
   Matrix4 ScreenMatrix();
 
   Parts m_parts;
-  Vec2 m_wanted, m_size;
+  Vec2 m_contentSize, m_size;
   std::uint32_t m_version = ~0u;  // version of the tree below it when it was last measured
-  bool m_settled = false;         // the children have their final sizes and positions
+  bool m_isLaidOut = false;       // the children have their final sizes and positions
 };
 
 }  // namespace rt

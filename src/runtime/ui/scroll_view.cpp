@@ -16,7 +16,7 @@ RT_DESCRIBE(rt::ScrollView) {
 Vec2 ScrollView::range() const {
   if (!_Content) return {};
   Vec3 scale = _Content->transform().localScale();
-  Vec2 whole = _Content->settledSize(), seen = rect().settledSize();
+  Vec2 whole = _Content->sizeAtLastLayout(), seen = rect().sizeAtLastLayout();
   return {std::max(whole.x * scale.x - seen.x, 0.0f), std::max(whole.y * scale.y - seen.y, 0.0f)};
 }
 
@@ -25,7 +25,7 @@ void ScrollView::OnLaidOut() {
   Vec2 most = range();
   m_offset = {std::clamp(m_offset.x, 0.0f, most.x), std::clamp(m_offset.y, 0.0f, most.y)};
   Transform& place = _Content->transform();
-  Vec2 whole = _Content->settledSize(), seen = rect().settledSize();
+  Vec2 whole = _Content->sizeAtLastLayout(), seen = rect().sizeAtLastLayout();
   Vec3 at{(whole.x * place.localScale().x - seen.x) / 2 - m_offset.x,
           (seen.y - whole.y * place.localScale().y) / 2 + m_offset.y, place.localPosition().z};
   if (at != place.localPosition()) place.SetLocalPosition(at);
@@ -58,14 +58,14 @@ void ScrollView::Reveal(Rect& element) {
   constexpr float kAround = 10;  // room for the selection's ring
   auto corners = element.corners();
   Vec3 min = transform().ToLocal(corners[0]), max = transform().ToLocal(corners[2]);
-  Area seen = rect().area().Grown(-kAround);
+  Area seen = rect().area().Expanded(-kAround);
   auto way = [](float below, float above) { return below < 0 ? below : std::max(above, 0.0f); };
   SetOffset(m_offset + Vec2{way(min.x - seen.min.x, max.x - seen.max.x), way(seen.max.y - max.y, seen.min.y - min.y)});
 }
 
 std::optional<Area> ScrollView::track() const {
   if (!_Thumb || range().y < 1) return {};
-  Vec2 half = rect().settledSize() * 0.5f;
+  Vec2 half = rect().sizeAtLastLayout() * 0.5f;
   return Area{{half.x - kBarWidth, -half.y}, half};
 }
 
@@ -80,7 +80,7 @@ Area ScrollView::thumb() const {
 
 void ScrollView::OnBeginDrag(const PointerEvent& event) {
   std::optional<Vec2> at = rect().FromScreen(event.pressPosition);
-  m_draggedByBar = at && track() && track()->Grown(kBarWidth / 2).Contains(*at);
+  m_draggedByBar = at && track() && track()->Expanded(kBarWidth / 2).Contains(*at);
 }
 
 void ScrollView::OnDrag(const PointerEvent& event) {

@@ -6,7 +6,7 @@
 namespace rt {
 
 using Glyph = ShapedText::Glyph;
-constexpr float kSlack = 0.001f;  // tolerance, in font sizes: a text that fits exactly must not wrap by rounding
+constexpr float kTolerance = 0.001f;  // tolerance, in font sizes: a text that fits exactly must not wrap by rounding
 
 RT_DESCRIBE(rt::Text) {
   type.editor("_Text", &Text::_Text)
@@ -45,15 +45,15 @@ const ShapedText& Text::Shaped() {
   return *m_lines.shaped;
 }
 
-float Text::WantedWidth() {
+float Text::PreferredWidth() {
   return std::ceil(Shaped().width * style().size);
 }
 
 float Text::Break(float width) {
   m_lines.all.clear();
-  m_lines.dots = nullptr;
+  m_lines.ellipsis = nullptr;
   m_lines.size = style().size;
-  if (_Wrap) Wrap(width / m_lines.size + kSlack);
+  if (_Wrap) Wrap(width / m_lines.size + kTolerance);
   else Shorten(width);
   return std::ceil(float(m_lines.all.size()) * style().size * kLineHeight);
 }
@@ -73,8 +73,8 @@ void Text::Wrap(float room) {
       }
       ++line.end;
       if (!glyph.blank) line.width = pen;
-      if (glyph.ends == Glyph::Break::Must) break;
-      if (glyph.ends == Glyph::Break::May) broken = line;
+      if (glyph.ends == Glyph::Break::Required) break;
+      if (glyph.ends == Glyph::Break::Allowed) broken = line;
     }
     first = m_lines.all.emplace_back(line).end;
   } while (first < glyphs.size());
@@ -85,19 +85,19 @@ void Text::Shorten(float width) {
   const std::vector<Glyph>& glyphs = Shaped().glyphs;
   Line& line = m_lines.all.emplace_back(Line{0, glyphs.size(), 0});
   for (const Glyph& glyph : glyphs) line.width += glyph.advance;
-  if (caret || line.width <= width / m_lines.size + kSlack) return;
+  if (caret || line.width <= width / m_lines.size + kTolerance) return;
   m_lines.size = std::max(std::floor(width / line.width * 2) / 2, m_lines.size * kSmallest);
-  float room = width / m_lines.size + kSlack;
+  float room = width / m_lines.size + kTolerance;
   if (line.width <= room) return;
-  m_lines.dots = Shape(font(), "…");
-  line.width += m_lines.dots->width;
+  m_lines.ellipsis = Shape(font(), "…");
+  line.width += m_lines.ellipsis->width;
   while (line.end > 0 && (line.width > room || glyphs[line.end - 1].blank)) line.width -= glyphs[--line.end].advance;
 }
 
-bool Text::cut() {
+bool Text::isTruncated() {
   float height = rect().size().y;
   auto count = float(m_lines.all.size());
-  return m_lines.dots || (count > 1 && count * m_lines.size * kLineHeight > height + 1);
+  return m_lines.ellipsis || (count > 1 && count * m_lines.size * kLineHeight > height + 1);
 }
 
 float Text::OffsetOf(std::size_t place) const {

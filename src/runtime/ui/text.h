@@ -18,13 +18,13 @@ class Text : public Widget, public ITextComponent {
 
   const std::string& text() const override { return _Text; }
   void SetText(std::string text) override;  // makes the text literal: shown as it is, not a text id
-  bool literal() const override { return _Literal; }
+  bool isLiteral() const override { return _Literal; }
   void SetFont(Font* font) override;  // replaces the style's face, never size or colour
   const TextStyle& style() const;
   Color color() const { return _Color.value_or(style().color); }
   void SetColor(std::optional<Color> color) { _Color = color; }  // none: the style's
 
-  bool cut();  // whether the text is too long to show completely
+  bool isTruncated();  // whether the text is too long to show completely
 
   // --- for a text field: the line scrolls to keep the caret in sight. Positions in the text count bytes.
   struct Caret {
@@ -35,14 +35,14 @@ class Text : public Widget, public ITextComponent {
   std::size_t IndexNear(float x);  // index of the letter nearest to x, in its own space
 
   // --- for layout and drawing
-  float WantedWidth();
+  float PreferredWidth();
   float Break(float width);  // wraps or shortens the text; returns its height
   struct Line {
     std::size_t first, end;  // indices of glyphs
     float width;             // in font sizes
   };
   struct Lines {
-    std::shared_ptr<const ShapedText> shaped, dots;  // dots: the "…" behind a shortened line
+    std::shared_ptr<const ShapedText> shaped, ellipsis;  // dots: the "…" behind a shortened line
     std::vector<Line> all;
     float size = 0;
   };

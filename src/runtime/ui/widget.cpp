@@ -6,10 +6,10 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Widget) {
-  type.afterRead(&Widget::BringRect);
+  type.afterRead(&Widget::EnsureRect);
 }
 
-void Widget::BringRect() {
+void Widget::EnsureRect() {
   rect();
 }
 
@@ -19,7 +19,7 @@ Rect& Widget::rect() const {
 }
 
 void Widget::MarkLayout() {
-  transform().MarkTree();
+  transform().MarkTreeChanged();
 }
 
 }  // namespace rt

@@ -15,8 +15,8 @@ struct Area {
   Vec2 middle() const { return (min + max) * 0.5f; }
   bool empty() const { return max.x <= min.x || max.y <= min.y; }
   bool Contains(Vec2 p) const { return p.x >= min.x && p.x <= max.x && p.y >= min.y && p.y <= max.y; }
-  Area Grown(float by) const { return {min - Vec2{by, by}, max + Vec2{by, by}}; }
-  Area Within(const Area& other) const {
+  Area Expanded(float by) const { return {min - Vec2{by, by}, max + Vec2{by, by}}; }
+  Area Intersection(const Area& other) const {
     return {{std::max(min.x, other.min.x), std::max(min.y, other.min.y)},
             {std::min(max.x, other.max.x), std::min(max.y, other.max.y)}};
   }
@@ -43,7 +43,7 @@ class Widget : public Component {
   virtual void OnLaidOut() {}
 
  private:
-  void BringRect();
+  void EnsureRect();
 };
 
 }  // namespace rt

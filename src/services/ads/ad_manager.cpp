@@ -67,7 +67,7 @@ void ReadInterstitials(const JsonData& ads, Rules& rules) {
   std::erase_if(rules.adSystems, [](const auto& entry) { return entry.priority <= 0; });
 }
 
-Rules RulesInForce() {
+Rules CurrentRules() {
   if (auto stored = AdManager::LoadAdParams(FileUtils::ReadTextFile(StoredRulesFile()))) return *stored;
   auto* asset = rt::Resources::Load<rt::TextAsset>("Core/vald_data");
   if (!asset) return {};
@@ -151,7 +151,7 @@ void AdManager::Init() {
 
 void AdManager::Init(const Networks& networks) {
   if (std::exchange(s_ads->initialized, true)) return;
-  Rules rules = RulesInForce();
+  Rules rules = CurrentRules();
   s_ads->goodExperience = rules.adsGoodExp;
   s_ads->adPlaces = rules.adsPlaces;
   s_ads->testMode = networks.testMode;

@@ -13,7 +13,7 @@
 #include "quests/nodes/effect_nodes.h"
 #include "quests/quest_system.h"
 #include "shell/app.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 
 namespace rpg {
 
@@ -110,7 +110,7 @@ const std::vector<Social::AchvData>& Social::GetAchievements(Type type) const {
 void Social::ProgressAchievement(std::string_view achievementID) {
   bool wasComplete = IsAchievementComplete(achievementID);
   m_social.AddAchievementProgress(achievementID, 1);
-  App::CountForSlot(achievementID);
+  App::CountAchievementStep(achievementID);
   // Saves the achievements at once, so that they agree with the slot's steps in every file.
   App::dataProvider().Save(App::SOCIAL_SUBPATH, rt::Value(m_social.GetState()));
   if (wasComplete || !IsAchievementComplete(achievementID)) return;

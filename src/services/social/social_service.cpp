@@ -114,7 +114,7 @@ void Social::Init(const std::vector<IAchievementParams>& achievements,
 
 void Social::Restore(const State& state) {
   int lines = 8;  // log lines: a save may name thousands that aren't defined
-  rt::LogRation ration(lines);
+  rt::ScopedLogLimit ration(lines);
   ForEachSaved(state.achievements, m_achievements, "achievements", [](auto& record, const Achievement& saved) {
     record->percentCompleted = std::clamp(saved.percentCompleted, 0.0, 100.0);
     record->currentValue = saved.currentValue;

@@ -31,11 +31,11 @@ struct Archive {
 
   std::optional<rt::FileLock> lock;
   bool open = false;
-  const char* refusal = nullptr;  // the id of the text that says why this run writes nothing; null: it writes
+  const char* refusalTextID = nullptr;  // the id of the text that says why this run writes nothing; null: it writes
   // backups that are still to be written, each with its kind, such as "damaged"
-  std::vector<std::pair<std::string, Bytes>> copies;
-  bool entriesKept = false;  // the first backup already contains every damaged entry
-  bool mended = false;       // damaged entries were restored from an older file
+  std::vector<std::pair<std::string, Bytes>> backups;
+  bool entriesBackedUp = false;  // the first backup already contains every damaged entry
+  bool entriesRestored = false;  // damaged entries were restored from an older file
   std::string checksum;      // of the file as this run has last read or written it
 };
 rt::PerPeer<Archive> s_archive;
@@ -66,8 +66,8 @@ bool IsFirstStart() {
 // Doesn't write without a password: good saves look damaged then, and would be overwritten.
 void RefuseWithoutPassword() {
   const int line = rpg::BuildSettings::brokenLine();
-  s_archive->refusal = line ? "save_settings_broken" : "save_no_password";
-  data().noticeValues[s_archive->refusal] = std::to_string(line);
+  s_archive->refusalTextID = line ? "save_settings_broken" : "save_no_password";
+  data().noticeValues[s_archive->refusalTextID] = std::to_string(line);
 }
 
 std::string ChecksumOf(ByteView bytes) {
@@ -75,18 +75,18 @@ std::string ChecksumOf(ByteView bytes) {
 }
 
 // Names each backup after its bytes, so that none ever replaces another.
-bool WriteCopies() {
-  std::erase_if(s_archive->copies, [](const auto& copy) {
+bool WriteBackups() {
+  std::erase_if(s_archive->backups, [](const auto& copy) {
     const auto& [kind, bytes] = copy;
     return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, ChecksumOf(bytes)), bytes);
   });
-  return s_archive->copies.empty();
+  return s_archive->backups.empty();
 }
 
-void KeepCopy(std::string kind, std::string notice, Bytes bytes = GetSaveData()) {
+void AddBackup(std::string kind, std::string notice, Bytes bytes = GetSaveData()) {
   Notify(std::move(notice));
-  s_archive->copies.emplace_back(std::move(kind), std::move(bytes));
-  if (!s_archive->refusal) WriteCopies();
+  s_archive->backups.emplace_back(std::move(kind), std::move(bytes));
+  if (!s_archive->refusalTextID) WriteBackups();
 }
 
 Bytes ReadSaveFile() {  // empty if there is none
@@ -100,12 +100,12 @@ Bytes ReadSaveFile() {  // empty if there is none
 void KeepSavesFromElsewhere() {
   Bytes found = ReadSaveFile();
   if (!found.empty() && ChecksumOf(found) != s_archive->checksum)
-    KeepCopy("from-elsewhere", "save_from_elsewhere", std::move(found));
+    AddBackup("from-elsewhere", "save_from_elsewhere", std::move(found));
 }
 
 using Names = std::vector<std::string>;
 
-Names LostOf(const DataProvider_Zip& zip) {
+Names UnreadableEntries(const DataProvider_Zip& zip) {
   Names lost = zip.lost();
   for (const std::string& name : zip.names())
     if (!rt::IsReadable(zip.LoadString(name))) lost.push_back(name);
@@ -114,7 +114,7 @@ Names LostOf(const DataProvider_Zip& zip) {
 
 // Restores the entry's whole slot, since the entries of a slot belong to the same moment: a hero from before a dig
 // doesn't fit into the location from after it.
-void TakeWithItsSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const std::string& name) {
+void RestoreWithSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const std::string& name) {
   constexpr std::string_view kSlots = "saves/";
   std::string slot = name.starts_with(kSlots) ? name.substr(0, name.find('/', kSlots.size())) : "";
   if (slot.empty()) return void(zip.SaveString(name, older.LoadString(name)));
@@ -129,12 +129,12 @@ bool Replace(DataProvider_Zip& zip, const Names& lost) {
     Bytes bytes;
     if (!FileUtils::ReadFile(file, bytes)) continue;
     auto older = CreateZipProvider(bytes);
-    Names found = lost, lostThere = LostOf(*older);
+    Names found = lost, lostThere = UnreadableEntries(*older);
     std::erase_if(found, [&](auto& name) { return !older->Exist(name) || std::ranges::count(lostThere, name); });
     if (found.empty()) continue;
     // Removes all of these names first: `lost` may have an entry under two names, of which one is wrong.
     for (const std::string& name : lost) zip.Delete(name);
-    for (const std::string& name : found) TakeWithItsSlot(zip, *older, name);
+    for (const std::string& name : found) RestoreWithSlot(zip, *older, name);
     return true;
   }
   return false;
@@ -143,13 +143,13 @@ bool Replace(DataProvider_Zip& zip, const Names& lost) {
 bool Take(ByteView data) {
   if (data.empty()) return false;
   auto zip = CreateZipProvider(data);
-  Names lost = LostOf(*zip);
+  Names lost = UnreadableEntries(*zip);
   const bool damaged = zip->damaged() || !lost.empty();
-  if (zip->unreadable() || damaged) s_archive->copies.emplace_back("damaged", Bytes(data.begin(), data.end()));
+  if (zip->unreadable() || damaged) s_archive->backups.emplace_back("damaged", Bytes(data.begin(), data.end()));
   if (zip->unreadable()) return false;
   if (damaged) {
-    s_archive->mended = Replace(*zip, lost);
-    Notify(s_archive->mended ? "save_partly_restored" : "save_partly_damaged");
+    s_archive->entriesRestored = Replace(*zip, lost);
+    Notify(s_archive->entriesRestored ? "save_partly_restored" : "save_partly_damaged");
   }
   *s_archive->zip = *zip;
   UniqueIDGenerator::ContinueFrom(data);
@@ -158,7 +158,7 @@ bool Take(ByteView data) {
 
 // Restores from the backups of damaged saves, and takes the one with the newest slot. Good saves look damaged while
 // content/settings.json has a wrong password, and then end up there.
-bool TakeCopy(Bytes& newest) {
+bool RestoreFromBackup(Bytes& newest) {
   namespace fs = std::filesystem;
   std::error_code none;
   newest.clear();
@@ -177,17 +177,17 @@ void Recover(ByteView unreadable) {
   Bytes file, previous;
   // A file that exists but can't be read can't be backed up, and may be good: this run writes nothing.
   bool hidden = !FileUtils::ReadFile(saveFile(), file) && !IsMissing(saveFile());
-  if (hidden && !s_archive->refusal) s_archive->refusal = "save_not_readable";
+  if (hidden && !s_archive->refusalTextID) s_archive->refusalTextID = "save_not_readable";
 
   if (!std::ranges::equal(file, unreadable) && Take(file)) return Notify("save_restored");
   const bool hasPrevious = FileUtils::ReadFile(rt::PreviousFile(saveFile()), previous) && Take(previous);
-  if (!hasPrevious && (hidden || !TakeCopy(previous))) {
+  if (!hasPrevious && (hidden || !RestoreFromBackup(previous))) {
     if (!hidden) Notify("save_damaged");
     return;
   }
   Notify("save_restored");
   // Replaces the damaged file at once: the next save would keep that as the previous file, in place of the good one.
-  if (!s_archive->refusal && WriteCopies()) FileUtils::WriteFile(saveFile(), previous);
+  if (!s_archive->refusalTextID && WriteBackups()) FileUtils::WriteFile(saveFile(), previous);
 }
 
 }  // namespace
@@ -225,15 +225,15 @@ bool ChooseSave(ByteView a, ByteView b) {
 }
 
 void OpenArchive(ByteView data) {
-  s_archive->refusal = s_archive->lock.emplace(saveFile() + ".lock").heldByAnother() ? "save_in_use" : nullptr;
+  s_archive->refusalTextID = s_archive->lock.emplace(saveFile() + ".lock").heldByAnother() ? "save_in_use" : nullptr;
   *s_archive->zip = *CreateZipProvider({});
-  s_archive->mended = false;
+  s_archive->entriesRestored = false;
   if (Password().empty()) RefuseWithoutPassword();
   else if (!Take(data) && !(data.empty() && IsFirstStart())) Recover(data);
   s_archive->open = true;
-  if (s_archive->refusal) return Notify(s_archive->refusal);
+  if (s_archive->refusalTextID) return Notify(s_archive->refusalTextID);
   // Saves the restored entries at once: the next save would replace the older file, the only one that has them.
-  if (WriteCopies() && s_archive->mended) FileUtils::WriteFile(saveFile(), GetSaveData());
+  if (WriteBackups() && s_archive->entriesRestored) FileUtils::WriteFile(saveFile(), GetSaveData());
   s_archive->checksum = ChecksumOf(ReadSaveFile());
 }
 
@@ -246,26 +246,26 @@ IDataProviderExt& dataProvider() {
 }
 
 void OnDamagedEntry() {
-  if (!std::exchange(s_archive->entriesKept, true)) KeepCopy("damaged", "save_partly_damaged");
+  if (!std::exchange(s_archive->entriesBackedUp, true)) AddBackup("damaged", "save_partly_damaged");
 }
 
 void OnNewerSlot() {
-  KeepCopy("newer", "save_newer");
+  AddBackup("newer", "save_newer");
 }
 
 void OnUnknownItems() {
-  KeepCopy("unknown-items", "save_unknown_items");
+  AddBackup("unknown-items", "save_unknown_items");
 }
 
 bool SaveToFile() {
   if (!s_archive->open) return false;
   auto failed = std::make_shared<bool>(false);
   auto done = [failed](bool saved) {
-    if ((*failed = !saved)) Notify(s_archive->refusal ? s_archive->refusal : "save_failed");
+    if ((*failed = !saved)) Notify(s_archive->refusalTextID ? s_archive->refusalTextID : "save_failed");
   };
   try {
-    if (!s_archive->refusal) KeepSavesFromElsewhere();
-    if (s_archive->refusal || !WriteCopies()) done(false);
+    if (!s_archive->refusalTextID) KeepSavesFromElsewhere();
+    if (s_archive->refusalTextID || !WriteBackups()) done(false);
     else GameSave::Save(std::string(GAME_SAVE_NAME), GetSaveData(), done);
     s_archive->checksum = ChecksumOf(ReadSaveFile());
   } catch (...) {

@@ -7,7 +7,7 @@
 //   account/settings, account/game_data, account/social, account/custom/<name>
 //   saves/<slot>/hero, info, game, world_map
 //   saves/<slot>/locations/<location>.locationstate, <location>.queststate
-//   account/copies/...: see slot_copies.h
+//   account/copies/...: see slot_backups.h
 //
 // Before unreadable data is overwritten, a backup is made beside the file. The player is notified of everything that
 // goes wrong.

@@ -4,14 +4,14 @@
 
 namespace rpg::GameHelpers {
 
-static rt::PerPeer<std::function<bool()>> s_on;
+static rt::PerPeer<std::function<bool()>> s_isDisabled;
 
 bool isGFCitadelDisableSavesOn() {
-  return *s_on && (*s_on)();
+  return *s_isDisabled && (*s_isDisabled)();
 }
 
 void SetGFCitadelDisableSaves(std::function<bool()> on) {
-  *s_on = std::move(on);
+  *s_isDisabled = std::move(on);
 }
 
 }  // namespace rpg::GameHelpers

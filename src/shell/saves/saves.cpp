@@ -9,7 +9,7 @@
 #include "shell/assets.h"
 #include "shell/saves/patches/save_patcher.h"
 #include "shell/saves/save_lock.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 #include "shell/saves/unknown_things.h"
 
 RT_DESCRIBE(App::GameSaveInfo) {
@@ -67,7 +67,7 @@ void GiveNewID(Hero& hero) {
 // A copy of the hero with the wall or tower that he is about to build put back into his backpack: saves don't know what
 // is in a hero's hands.
 static std::shared_ptr<const Hero> WithEmptyHands(const std::shared_ptr<Hero>& hero) {
-  std::shared_ptr<gameitem::GameItem> ware = data().wareInHand ? data().wareInHand(hero->instanceID()) : nullptr;
+  std::shared_ptr<gameitem::GameItem> ware = data().carriedItem ? data().carriedItem(hero->instanceID()) : nullptr;
   if (!ware) return hero;
   std::shared_ptr<Hero> stored = vald::FromJSON<Hero>(vald::ToJSON(*hero));
   using enum Hero::BackpackType;
@@ -91,7 +91,7 @@ static bool SaveLocalHeroes(const Game& game) {
 
 // For a couch game in which no hero belongs to the game's own slot. Without a hero, that slot would count as free: it
 // gets a placeholder.
-static void HoldCouchSlot(IDataProvider& slot) {
+static void AddCouchPlaceholder(IDataProvider& slot) {
   std::optional<GameSaveInfo> info = GetSaveInfo(currentSaveIndex());
   std::shared_ptr<Hero> hero = LoadCreateHero(slot);
   if (info) return SaveGameInfo(gameVersion(), hero->level(), slot, info->defaultHero);
@@ -105,7 +105,7 @@ void SaveRunningGame() {
   if (!playsOwnSlot()) return;
   auto slot = Slot(currentSaveIndex());
   slot->Save(GAME_SUBPATH, *game());
-  if (isCouch() && !ownHero) HoldCouchSlot(*slot);
+  if (isCouch() && !ownHero) AddCouchPlaceholder(*slot);
 }
 
 bool Save() {
@@ -169,7 +169,7 @@ int CorrectSaveIndex(int index) {
 
 static void ClearSlot(int index) {
   dataProvider().DeleteFolder(PathOf(index));
-  ForgetSlotCopies(index);
+  DeleteSlotBackups(index);
 }
 
 int OpenSlot(int index) {
@@ -179,7 +179,7 @@ int OpenSlot(int index) {
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
   else if (HasHeroSave(index)) {
     const auto slot = CreateSaveProvider(index);  // upgrades the slot first: older versions had other names for items
-    WarnOfUnknown(UnknownIn(PathOf(index)), *slot);
+    WarnOfUnknown(FindUnknownIDs(PathOf(index)), *slot);
   }
   return index;
 }

@@ -10,14 +10,14 @@ namespace App {
 
 using namespace rpg;
 
-std::set<std::string> UnknownIn(std::string_view slotPath) {
+std::set<std::string> FindUnknownIDs(std::string_view slotPath) {
   constexpr std::string_view kQuests = ".queststate";
   std::set<std::string> unknown;
   for (const std::string& name : zipProvider().names()) {
     if (!name.starts_with(std::string(slotPath) + "/")) continue;
     unknown.merge(game::UnknownItemsIn(zipProvider().LoadString(name)));
     if (!name.ends_with(kQuests)) continue;
-    const std::string_view location = rt::LastName(name).substr(0, rt::LastName(name).size() - kQuests.size());
+    const std::string_view location = rt::BaseName(name).substr(0, rt::BaseName(name).size() - kQuests.size());
     const auto quests = dataProvider().Load<questsystem::QuestSystemState>(name);
     if (quests && !quests->nodeStates.empty() && !CreateQuestProvider()->Exist(location)) unknown.emplace(location);
   }

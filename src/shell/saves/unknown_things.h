@@ -8,7 +8,7 @@
 // content is from another branch. They stay saved, and are back in the game as soon as the content has them again.
 namespace App {
 
-std::set<std::string> UnknownIn(std::string_view slotPath);  // ids of items, and of locations that had quests
+std::set<std::string> FindUnknownIDs(std::string_view slotPath);  // ids of items, and of locations that had quests
 
 // Notifies the player and makes a backup, unless he has been told of all these ids already. `place` stores the ids that
 // he was told of.

@@ -33,7 +33,7 @@ void TQLogger::Init() {
 void TQLogger::LogSystemInfo() {
   std::string block = "\n";
   auto add = [&](std::string_view label, const auto& value) { block += fmt::format("{:<15}:{}\n", label, value); };
-  rt::SystemInfo system = rt::SystemInfo::Ask();
+  rt::SystemInfo system = rt::SystemInfo::Query();
   add("d_model", system.model);
   add("d_type", system.kind);
   add("g_did", system.card.id);

@@ -88,7 +88,7 @@ void AutoScroll::FollowSelection() {
   m_currentAutoscroll = selected;
   // Doesn't scroll after a pointer's press: the pressed control must stay under the pointer, or the release would miss
   // it.
-  if (rt::Focus::ringShown()) ScrollToInt(selected);
+  if (rt::Focus::isRingVisible()) ScrollToInt(selected);
 }
 
 bool AutoScroll::IsVisible(const Element& element) const {

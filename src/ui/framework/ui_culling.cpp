@@ -20,7 +20,7 @@ static rt::Area InWorld(rt::Rect& rect) {
 }
 
 void UICulling::UpdateIsVisible() {
-  const bool visible = !InWorld(*rect).Within(InWorld(*viewport)).empty();
+  const bool visible = !InWorld(*rect).Intersection(InWorld(*viewport)).empty();
   if (std::exchange(m_IsVisible, visible) == visible) return;
   SendMessage(visible);
   Raise(visible);

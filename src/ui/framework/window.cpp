@@ -34,7 +34,7 @@ void Window::EnsureCreated() {
 void Window::OpenWindow() {
   if (m_open) return;
   EnsureCreated();
-  GameInput::Expect(_Deliberate ? rt::Answer::Deliberate : rt::Answer::Usual);
+  GameInput::IgnoreEarlyPresses(_Deliberate ? rt::PromptDelay::Deliberate : rt::PromptDelay::Usual);
   for (const auto& view : {_VerticalScroll, _AutoScroll})
     if (view) view->SetVerticalPosition(1);
   m_prevSelection = UI::selectedOrDealyedGameObject();

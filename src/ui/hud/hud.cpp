@@ -241,7 +241,7 @@ void HUD::InitMap(LevelBase& level) {
   rt::Bounds bounds = level.levelBounds();
   // Uses a seen map from a save or from a host only if its grid fits: another could have millions of cells to draw.
   auto unseen = std::make_shared<game::FogOfWarData>(bounds.size().x, bounds.size().z, kCellSize);
-  if (!game.fogOfWar() || !game.fogOfWar()->HasGridOf(*unseen)) game.SetFogOfWar(std::move(unseen));
+  if (!game.fogOfWar() || !game.fogOfWar()->HasSameGridAs(*unseen)) game.SetFogOfWar(std::move(unseen));
   game.fogOfWar()->Init(game::Position(bounds.min()));
 
   m_fogOfWarRender = std::make_unique<FogOfWarRender>();

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "foundation/game_time.h"
-#include "foundation/repetition.h"
+#include "foundation/rate_monitor.h"
 #include "foundation/state_machine.h"
 #include "input/touch/touch_processor.h"
 #include "runtime/scene/component.h"
@@ -340,7 +340,7 @@ class HUD : public rt::Component {
   TrackedTasks m_tasks;
   bool m_showTaskArrow = true;
   std::shared_ptr<DialogParams> m_dialogParams;
-  vald::Repetition m_talks{5, 15};
+  vald::RateMonitor m_talks{5, 15};
   std::unique_ptr<FogOfWarRender> m_fogOfWarRender;
 
   std::string m_locationID, m_enterID;  // where the exit leads

@@ -27,7 +27,7 @@
 #include "shell/app.h"
 #include "shell/build_settings.h"
 #include "shell/saves/saves.h"
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 #include "shell/settings.h"
 #include "stage/lights/simple_light_manager.h"
 #include "stage/object_creator.h"
@@ -266,14 +266,14 @@ void MainMenu::FillSlots(GameMode& list, Play play) {
 }
 
 void MainMenu::OfferCopies(const GameSave& save) {
-  const std::vector<App::GameSaveInfo> copies = App::GetSlotCopies(save.index);
+  const std::vector<App::GameSaveInfo> copies = App::GetSlotBackups(save.index);
   if (copies.empty()) return;
   auto ask = [this, &save, copies](int position) {
     const App::GameSaveInfo& copy = copies[position];
     _TakeBackWindow->SetText(
         FormatText(Localization::GetUIText("take_back_ask"), save.saveText, GameSaves::InfoText(copy)));
     _TakeBackWindow->onYes = [index = save.index, copy] {
-      App::TakeSlotBack(index, copy);
+      App::RestoreSlot(index, copy);
       App::LoadMainMenu();  // reloads the menu, which then shows the hero as he was
     };
     _TakeBackWindow->OpenWindow();

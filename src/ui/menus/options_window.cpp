@@ -297,7 +297,7 @@ void OptionsWindow::InitGraphics() {
 
 void OptionsWindow::UI_ApplyGraphicsChanges() {
   constexpr double kTrialTime = 10;  // seconds
-  Graphics().KeepWindow();
+  Graphics().StoreWindowPlace();
   m_trial = Trial{Graphics(), GameTime::realTime() + kTrialTime};
   App::SetResolution(_Resolution->selectedIndex());
   App::ApplyGraphicsSettings();

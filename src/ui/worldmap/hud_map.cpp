@@ -144,9 +144,9 @@ void HUDMap::OnApplicationPause(bool left) {
 }
 
 bool HUDMap::PauseButtonTouched() const {
-  return std::ranges::any_of(rt::Devices::current().pointing(), [&](const rt::Pointing& e) {
-    return e.kind == rt::Pointing::Kind::Press &&
-           std::ranges::count(_Canvas->HitsAt(e.position), &_ButtonPause->object());
+  return std::ranges::any_of(rt::Devices::current().pointing(), [&](const rt::PointerInput& e) {
+    return e.kind == rt::PointerInput::Kind::Press &&
+           std::ranges::count(_Canvas->ElementsAt(e.position), &_ButtonPause->object());
   });
 }
 

@@ -80,7 +80,7 @@ rt::Material* MapDarkness::Darkened(const rt::Material& material) {
   darkened->clamp = splat->clamp;
   std::ranges::copy(splat->pixels(), darkened->pixels().begin());
   ShareSplatChannel32(darkened->pixels(), m_mask->pixels(), splat->pixels());
-  splat->DropPainted();
+  splat->FreePaintedPixels();
   darkened->Upload();
   rt::Material* copy = Keep(material.Copy());
   copy->Set(kSplatMap, darkened);

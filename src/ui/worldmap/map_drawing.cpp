@@ -1,6 +1,6 @@
 #include "ui/worldmap/map_drawing.h"
 
-#include "runtime/render/chance.h"
+#include "runtime/render/hash_noise.h"
 #include "runtime/scene/spline.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/image.h"
@@ -79,10 +79,10 @@ void MapDoodles::OnCreate() {
   std::vector<Disc> taken = TakenAround(transform());
   for (std::uint32_t number = 0; const Patch& patch : _Patches)
     for (int i = 0; i < patch.tries && !patch.pictures.empty(); ++i, ++number) {
-      const float angle = rt::Chance(number, 0) * 2 * rt::kPi, out = std::sqrt(rt::Chance(number, 1));
+      const float angle = rt::HashNoise(number, 0) * 2 * rt::kPi, out = std::sqrt(rt::HashNoise(number, 1));
       const Vec3 at{patch.at.x + std::cos(angle) * out * patch.radius.x,
                     patch.at.y + std::sin(angle) * out * patch.radius.y, 0};
-      const float radius = patch.size * (1 + rt::SignedChance(number, 2) / 5) * kCore;
+      const float radius = patch.size * (1 + rt::SignedHashNoise(number, 2) / 5) * kCore;
       auto touches = [&](const Disc& other) {
         const float x = other.at.x - at.x, y = other.at.y - at.y, gap = other.radius + radius;
         return x * x + y * y < gap * gap;

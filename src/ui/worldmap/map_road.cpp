@@ -53,8 +53,8 @@ void MapRoad::OnCreate() {
   m_curve = Get<rt::Spline>();
   m_cursor = Get<rt::SplineCursor>();
   m_cursor->onPoint = [self = rt::Ref(this)](std::size_t point) {
-    rt::Guarded(fmt::format("MapRoad {}, point {}", self->name(), point),
-                [&] { self->onUnexpectedPoint(*self, int(point)); });
+    rt::CatchAndLog(fmt::format("MapRoad {}, point {}", self->name(), point),
+                    [&] { self->onUnexpectedPoint(*self, int(point)); });
   };
 }
 

@@ -39,7 +39,7 @@ void Beam::SetLength(float length) {
 
 void Beam::OnMessage(std::string_view message, const rt::Value& param) {
   NetObject::OnMessage(message, param);
-  if (auto* length = param.If<float>(); length && message == "set_length") SetLength(*length);
+  if (auto* length = param.GetIf<float>(); length && message == "set_length") SetLength(*length);
 }
 
 }  // namespace rpg::gameobject

@@ -88,7 +88,7 @@ void AutoDamageRepeatTrigger::DoSetEnable(bool enabled) {
 
 void AutoDamageRepeatTrigger::OnMessage(std::string_view message, const rt::Value& param) {
   NetObject::OnMessage(message, param);
-  if (auto* enabled = param.If<bool>(); enabled && message == "enable") DoSetEnable(*enabled);
+  if (auto* enabled = param.GetIf<bool>(); enabled && message == "enable") DoSetEnable(*enabled);
 }
 
 void AutoDamageRepeatTrigger::OnTriggerEnter(rt::Collider& other) {

@@ -70,7 +70,7 @@ void Fireball::Init(std::string_view loid, std::string_view, rt::Vec3 targetPos,
 
 void Fireball::OnMessage(std::string_view message, const rt::Value& param) {
   NetObject::OnMessage(message, param);
-  if (auto* point = param.If<rt::Vec3>(); point && message == "target") InitMoving(*point);
+  if (auto* point = param.GetIf<rt::Vec3>(); point && message == "target") InitMoving(*point);
 }
 
 void Fireball::InitMoving(rt::Vec3 targetPos) {
@@ -136,7 +136,7 @@ void StoneBossFireball::Init(std::string_view loid, std::string_view targetLOID,
 
 void StoneBossFireball::OnMessage(std::string_view message, const rt::Value& param) {
   NetObject::OnMessage(message, param);
-  if (auto* point = param.If<rt::Vec3>(); point && message == "fly") InitFlying(*point);
+  if (auto* point = param.GetIf<rt::Vec3>(); point && message == "fly") InitFlying(*point);
 }
 
 void StoneBossFireball::InitFlying(rt::Vec3 targetPos) {

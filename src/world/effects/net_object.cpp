@@ -74,7 +74,7 @@ void NetObject::OnMessage(std::string_view message, const rt::Value& param) {
 }
 
 void NetGlide::OnMessage(std::string_view message, const rt::Value& param) {
-  if (auto* position = param.If<rt::Vec3>(); position && message == kMessage) m_netDesiredPos = *position;
+  if (auto* position = param.GetIf<rt::Vec3>(); position && message == kMessage) m_netDesiredPos = *position;
 }
 
 void NetGlide::Step(rt::Transform& transform, float share) const {

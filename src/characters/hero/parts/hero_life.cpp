@@ -51,7 +51,7 @@ void HeroLife::DestroyEffects() {
 // --- Damage
 
 void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
-  Sound::OnBlow(m_hero.transform().position());
+  Sound::OnHitLanded(m_hero.transform().position());
   rt::Vec3 push = e->pushBackImpulse.asVector();
   if (e->blockedDamage > 0) {
     ShowBlocked();
@@ -147,7 +147,7 @@ void HeroLife::Die_Enter(DieParams& p) {
                             false);
     Vibration::PlayVibration(Vibrations::HeroDeath, loid());
   }
-  rt::Physics::TakeOut(m_hero.object());
+  rt::Physics::DisableColliders(m_hero.object());
   m_parts.look.ShowShadow(false);
 }
 

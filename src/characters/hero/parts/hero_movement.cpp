@@ -218,7 +218,7 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
     found = agent.FindPath(rim.position, m_path);
   const bool there = p.moveType != MoveParams::MoveType::ToPoint || m_path.status() == rt::NavPath::Status::Complete;
   const bool detour = m_path.Length() > kLongestDetour * rt::Distance(position(), point);
-  if (!found || (detour && (p.direct || !there))) agent.FindPath(agent.Reach(point), m_path);
+  if (!found || (detour && (p.direct || !there))) agent.FindPath(agent.SlideTowards(point), m_path);
   return p.onPath = agent.SetPath(m_path);
 }
 

@@ -24,12 +24,12 @@ Drawer::Drawer(std::shared_ptr<Window> window)
     : m_window(std::move(window)),
       m_frame(m_window, gl::Handle::kBuffer),
       m_instances(m_window, gl::Handle::kBuffer),
-      m_noCorners(m_window, gl::Handle::kVertexArray) {
+      m_emptyVertexArray(m_window, gl::Handle::kVertexArray) {
   m_white.Fill(kWhite);
-  m_inSoftware = IsSoftware(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
+  m_isSoftwareRendered = IsSoftware(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
   // Keeps freed memory in the process: getting it from the system again for each frame would take longer than drawing.
-  if (m_inSoftware) KeepFreedMemory();
-  glGetIntegerv(GL_MAX_SAMPLES, &m_mostSamples);
+  if (m_isSoftwareRendered) KeepFreedMemory();
+  glGetIntegerv(GL_MAX_SAMPLES, &m_maxSamples);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frame);
   glStencilFunc(GL_NOTEQUAL, 1, 1);  // while the stencil test is on, each pixel is drawn only once
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
@@ -37,39 +37,39 @@ Drawer::Drawer(std::shared_ptr<Window> window)
 
 // --- assets on the graphics card
 
-constexpr int kForGood = std::numeric_limits<int>::max();
+constexpr int kNeverFreed = std::numeric_limits<int>::max();
 
 template <class T>
-T& Drawer::Kept(const GpuSlot& slot) {
-  if (slot.m_window.lock() != m_window || !slot.m_kept->data) {
-    slot.m_kept = std::make_shared<GpuSlot::Kept>();
-    if constexpr (std::is_default_constructible_v<T>) slot.m_kept->data = std::make_shared<T>();
-    else slot.m_kept->data = std::make_shared<T>(m_window);
+T& Drawer::GpuData(const GpuSlot& slot) {
+  if (slot.m_window.lock() != m_window || !slot.m_gpuData->data) {
+    slot.m_gpuData = std::make_shared<GpuSlot::GpuData>();
+    if constexpr (std::is_default_constructible_v<T>) slot.m_gpuData->data = std::make_shared<T>();
+    else slot.m_gpuData->data = std::make_shared<T>(m_window);
     slot.m_window = m_window;
     slot.m_current = false;
     // A render texture is never freed: its content couldn't be uploaded again.
-    if constexpr (!std::is_same_v<T, gl::Target>) m_kept.push_back(slot.m_kept);
+    if constexpr (!std::is_same_v<T, gl::Target>) m_gpuData.push_back(slot.m_gpuData);
   }
-  slot.m_kept->place = std::max(slot.m_kept->place, m_place);
-  return *static_cast<T*>(slot.m_kept->data.get());
+  slot.m_gpuData->lastLocation = std::max(slot.m_gpuData->lastLocation, m_location);
+  return *static_cast<T*>(slot.m_gpuData->data.get());
 }
 
 void Drawer::SetLoading(bool underway) {
   if (std::exchange(m_loading, underway) == underway || underway) return;
-  std::erase_if(m_kept, [&](const std::weak_ptr<GpuSlot::Kept>& weak) {
-    const std::shared_ptr<GpuSlot::Kept> kept = weak.lock();
-    if (kept && kept->place < m_place) kept->data.reset();
+  std::erase_if(m_gpuData, [&](const std::weak_ptr<GpuSlot::GpuData>& weak) {
+    const std::shared_ptr<GpuSlot::GpuData> kept = weak.lock();
+    if (kept && kept->lastLocation < m_location) kept->data.reset();
     return !kept || !kept->data;
   });
-  ++m_place;
+  ++m_location;
   m_window->ReleaseCompiler();
-  m_picturesToTidy = 10;
+  m_framesUntilTrim = 10;
 }
 
 const gl::Geometry& Drawer::GeometryOf(const Mesh& mesh) {
-  auto& geometry = Kept<gl::Geometry>(mesh.m_gpu);
+  auto& geometry = GpuData<gl::Geometry>(mesh.m_gpu);
   if (!std::exchange(mesh.m_gpu.m_current, true)) {
-    geometry.Send(*mesh.Whole());
+    geometry.Upload(*mesh.WithVertices());
     mesh.OnUploaded();
   }
   return geometry;
@@ -78,21 +78,21 @@ const gl::Geometry& Drawer::GeometryOf(const Mesh& mesh) {
 unsigned Drawer::TextureOf(const Texture* texture) {
   if (!texture) texture = &m_white;
   if (auto* drawn = dynamic_cast<const RenderTexture*>(texture)) return TargetOf(drawn).canvas->texture;
-  auto& image = Kept<gl::Image>(texture->m_gpu);
+  auto& image = GpuData<gl::Image>(texture->m_gpu);
   if (std::exchange(texture->m_gpu.m_current, true)) return image.texture;
-  const bool onlyForThis = texture->m_unpainted;
-  image.Send(*texture, texture->bytes(), !m_inSoftware);
-  if (onlyForThis) texture->DropPainted();
+  const bool onlyForThis = texture->m_needsPainting;
+  image.Upload(*texture, texture->bytes(), !m_isSoftwareRendered);
+  if (onlyForThis) texture->FreePaintedPixels();
   return image.texture;
 }
 
 // The presenter's thread may still be showing the screen's canvas: waits for it before the canvas is drawn into again.
-Canvas& Drawer::Free(Canvas& canvas) {
-  if (&canvas == m_screen.canvas.get()) m_window->WaitForLastPicture();
+Canvas& Drawer::WaitUntilFree(Canvas& canvas) {
+  if (&canvas == m_screen.canvas.get()) m_window->WaitForLastFrame();
   return canvas;
 }
 
-Canvas& Drawer::Sized(std::unique_ptr<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
+Canvas& Drawer::EnsureSize(std::unique_ptr<Canvas>& canvas, int width, int height, Canvas::Kind kind, int samples) {
   if (canvas && canvas->width == width && canvas->height == height && canvas->samples == samples) return *canvas;
   canvas.reset();
   canvas = std::make_unique<Canvas>(m_window, width, height, kind, samples);
@@ -101,11 +101,11 @@ Canvas& Drawer::Sized(std::unique_ptr<Canvas>& canvas, int width, int height, Ca
 
 gl::Target& Drawer::TargetOf(const RenderTexture* texture) {
   if (!texture) {
-    Sized(m_screen.canvas, Graphics::display().width, Graphics::display().height);
+    EnsureSize(m_screen.canvas, Graphics::display().width, Graphics::display().height);
     return m_screen;
   }
-  auto& target = Kept<gl::Target>(texture->m_gpu);
-  const Canvas& canvas = Sized(target.canvas, texture->width(), texture->height());
+  auto& target = GpuData<gl::Target>(texture->m_gpu);
+  const Canvas& canvas = EnsureSize(target.canvas, texture->width(), texture->height());
   if (!std::exchange(texture->m_gpu.m_current, true)) gl::SetSampling(canvas.texture, texture->smooth, texture->clamp);
   return target;
 }
@@ -116,7 +116,7 @@ static std::string Joined(const std::vector<std::string>& lines) {
   return text;
 }
 
-static std::string With(const std::string& lines, std::string_view mark, std::string text) {
+static std::string ReplaceMarker(const std::string& lines, std::string_view mark, std::string text) {
   return text.replace(text.find(mark), mark.size(), lines);
 }
 
@@ -128,7 +128,7 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
                       : pass == Pass::Outline ? "OUTLINE"
                                               : "PLAIN",
                       batch.texture != nullptr, lightWay};
-  auto& programs = Kept<gl::Programs>(shader.m_gpu);
+  auto& programs = GpuData<gl::Programs>(shader.m_gpu);
   if (auto known = programs.find(variant); known != programs.end()) return *known->second;
 
   const bool shadow = pass == Pass::Shadow;
@@ -150,11 +150,11 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
   if (!program) {
     const std::string start = glsl::kFrame + defines;
     program = std::make_shared<gl::Program>(
-        m_window, shader.name, start + With(vertexLines, "VERTEX", glsl::kVertex),
-        start + (shadow ? "void main() {}" : With(surfaceLines, "SURFACE", glsl::kSurface)));
-    if (program->good() && reads) program->FindParameters(shader);
+        m_window, shader.name, start + ReplaceMarker(vertexLines, "VERTEX", glsl::kVertex),
+        start + (shadow ? "void main() {}" : ReplaceMarker(surfaceLines, "SURFACE", glsl::kSurface)));
+    if (program->isValid() && reads) program->FindParameters(shader);
     shared = program;
-    if (!m_loading) shader.m_gpu.m_kept->place = kForGood;
+    if (!m_loading) shader.m_gpu.m_gpuData->lastLocation = kNeverFreed;
   }
   return *programs.emplace(variant, std::move(program)).first->second;
 }
@@ -162,10 +162,11 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
 const gl::Program& Drawer::ProgramOf(Effect effect) {
   static constexpr struct {
     const char *name, *start, *text;
-  } kEffects[] = {{"lamps", glsl::kFrame, glsl::kLampMap},    {"bright", glsl::kVersion, glsl::kBright},
-                  {"blur", glsl::kVersion, glsl::kBlur},      {"soften", glsl::kVersion, glsl::kSoften},
-                  {"finish", glsl::kVersion, glsl::kFinish},  {"finish, light", glsl::kVersionSmooth, glsl::kFinish},
-                  {"stretch", glsl::kVersion, glsl::kStretch}};
+  } kEffects[] = {
+      {"lamps", glsl::kFrame, glsl::kLampMap},        {"bright", glsl::kVersion, glsl::kBright},
+      {"blur", glsl::kVersion, glsl::kBlur},          {"soften", glsl::kVersion, glsl::kSmallBlur},
+      {"finish", glsl::kVersion, glsl::kPostEffects}, {"finish, light", glsl::kVersionSmooth, glsl::kPostEffects},
+      {"stretch", glsl::kVersion, glsl::kCopyPicture}};
   std::optional<gl::Program>& program = m_effects[effect];
   const auto& [name, start, text] = kEffects[effect];
   if (!program) program.emplace(m_window, name, glsl::kFullscreenVertexShader, std::string(start) + text);
@@ -191,7 +192,7 @@ void Drawer::Prepare(const DrawList& list) {
 }
 
 static void SetRenderState(const Shader& shader, Pass pass) {
-  bool behind = pass == Pass::Hidden || pass == Pass::Covered, blended = behind || pass == Pass::SeeThrough;
+  bool behind = pass == Pass::Hidden || pass == Pass::Covered, blended = behind || pass == Pass::Transparent;
   Switch(GL_CULL_FACE, pass == Pass::Outline || !shader.twoSided);
   glCullFace(pass == Pass::Outline ? GL_FRONT : GL_BACK);  // an outline is the back of a slightly larger thing
   Switch(GL_DEPTH_TEST, shader.depth);
@@ -216,7 +217,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     const DrawList::Look& look = list.look(batch);
     if (!last || last->look != batch.look || last->pass != batch.pass || !last->texture != !batch.texture) {
       const gl::Program& program = ProgramOf(look, batch, lightWay);
-      if (!program.good()) continue;
+      if (!program.isValid()) continue;
       program.Use();
       SetRenderState(*look.shader, batch.pass);
       for (std::size_t i = 0; i < program.parameters(); ++i) {
@@ -229,7 +230,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     gl::BindTexture(gl::Program::kMainUnit, TextureOf(batch.texture));
     glFrontFace(batch.mirrored ? GL_CCW : GL_CW);
     const gl::Geometry& geometry = GeometryOf(*batch.mesh);
-    if (batch.pass == Pass::SeeThrough && look.shader->blend == Shader::Blend::None) {
+    if (batch.pass == Pass::Transparent && look.shader->blend == Shader::Blend::None) {
       // A solid thing that fades shows only its nearest side: its depth is drawn first.
       glColorMask(false, false, false, false);
       glDepthMask(true);
@@ -240,7 +241,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     geometry.Draw(batch, m_instances);
     ++calls;
     part += batch.triangles();
-    if (m_inSoftware && part >= kPart && (!filled || glClientWaitSync(filled, 0, 0) != GL_TIMEOUT_EXPIRED)) {
+    if (m_isSoftwareRendered && part >= kPart && (!filled || glClientWaitSync(filled, 0, 0) != GL_TIMEOUT_EXPIRED)) {
       glDeleteSync(filled);
       filled = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
       glFlush();
@@ -255,9 +256,9 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
 
 void Drawer::DrawLampMap() {
   constexpr int kPixels = 96;
-  Sized(m_lamps, kPixels, kPixels).Bind();
+  EnsureSize(m_lamps, kPixels, kPixels).Bind();
   ProgramOf(kLampMap).Use();
-  glBindVertexArray(m_noCorners);
+  glBindVertexArray(m_emptyVertexArray);
   glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
@@ -298,7 +299,7 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   if (view.lightWay && fresh.maps) DrawLampMap();
   int calls = 0;
   if (frame.shadow > 0 && fresh.maps) {
-    Sized(m_shadows, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
+    EnsureSize(m_shadows, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
     glClear(GL_DEPTH_BUFFER_BIT);
     calls += DrawBatches(list, {all.begin(), seen}, view.lightWay);
   }
@@ -309,23 +310,24 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   // resolution. Cameras that draw over an existing picture draw straight into that.
   const Camera& camera = view.camera;
   gl::Target& target = TargetOf(camera._Target.get());
-  bool anew = camera._Clear == Camera::Clear::Color;
+  bool clears = camera._Clear == Camera::Clear::Color;
   // Pixels high: with lightWay, only textures up to this size are antialiased: portraits, but not the map of a level.
-  constexpr int kLargest = 512;
-  const bool smooth = !Graphics::display().lightWay || (camera._Target && view.height <= kLargest);
-  int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_mostSamples) : 0;
+  constexpr int kMaxSmoothHeight = 512;
+  const bool smooth = !Graphics::display().lightWay || (camera._Target && view.height <= kMaxSmoothHeight);
+  int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_maxSamples) : 0;
   bool smaller = view.height != target.canvas->height;
-  bool apart = anew && (samples > 0 || smaller);
-  Canvas& canvas = apart ? Sized(target.scene, view.width, view.height, Canvas::kColor, samples) : Free(*target.canvas);
+  bool separate = clears && (samples > 0 || smaller);
+  Canvas& canvas = separate ? EnsureSize(target.scene, view.width, view.height, Canvas::kColor, samples)
+                            : WaitUntilFree(*target.canvas);
   canvas.AddDepth();
   if (target.depthInScene && camera._Clear == Camera::Clear::Nothing) target.scene->CopyDepthTo(canvas);
-  target.depthInScene = apart;
+  target.depthInScene = separate;
   canvas.Bind();
   glClearColor(camera._Background.r, camera._Background.g, camera._Background.b, camera._Background.a);
   glClear(GL_STENCIL_BUFFER_BIT | (camera._Clear != Camera::Clear::Nothing ? GL_DEPTH_BUFFER_BIT : 0) |
-          (anew ? GL_COLOR_BUFFER_BIT : 0));
+          (clears ? GL_COLOR_BUFFER_BIT : 0));
   calls += DrawBatches(list, {seen, all.end()}, view.lightWay);
-  Finish(view, canvas, target, fresh.bloom);
+  ApplyPostEffects(view, canvas, target, fresh.bloom);
   return calls;
 }
 
@@ -341,64 +343,65 @@ static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, c
 
 // Bloom: the bright parts of the picture, blurred. A software renderer pays for each pass, however small: with lightWay
 // there are only two, at half the resolution.
-const Canvas& Drawer::Shine(const Canvas& picture, float threshold, gl::Target& target, bool lightWay, bool fresh) {
+const Canvas& Drawer::DrawBloom(const Canvas& picture, float threshold, gl::Target& target, bool lightWay, bool fresh) {
   const int parts = lightWay ? 8 : 4;
   int width = std::max(1, picture.width / parts), height = std::max(1, picture.height / parts);
-  const Canvas& shine = Sized(target.shine[0], width, height);
-  const Canvas& between = Sized(target.shine[1], width, height);
+  const Canvas& bloom = EnsureSize(target.bloom[0], width, height);
+  const Canvas& between = EnsureSize(target.bloom[1], width, height);
   if (!fresh) return between;
-  Run(ProgramOf(kBright), {threshold, float(parts / 2 - 1)}, picture, shine);
+  Run(ProgramOf(kBright), {threshold, float(parts / 2 - 1)}, picture, bloom);
   if (lightWay) {
-    Run(ProgramOf(kSoften), {1.45f / float(width), 1.45f / float(height)}, shine, between);
+    Run(ProgramOf(kSmallBlur), {1.45f / float(width), 1.45f / float(height)}, bloom, between);
     return between;
   }
   for (float step : {1.0f, 2.5f}) {
-    Run(ProgramOf(kBlur), {step / float(width), 0}, shine, between);
-    Run(ProgramOf(kBlur), {0, step / float(height)}, between, shine);
+    Run(ProgramOf(kBlur), {step / float(width), 0}, bloom, between);
+    Run(ProgramOf(kBlur), {0, step / float(height)}, between, bloom);
   }
-  return shine;
+  return bloom;
 }
 
 // Copies what was drawn into the target's canvas, applies the camera's post effects and scales up a picture of lower
 // resolution.
-void Drawer::Finish(const View& view, const Canvas& drawn, gl::Target& target, bool freshBloom) {
+void Drawer::ApplyPostEffects(const View& view, const Canvas& drawn, gl::Target& target, bool freshBloom) {
   Canvas& canvas = *target.canvas;
   const PostEffects* effects = view.camera.Get<PostEffects>();
   if (effects && !effects->enabled()) effects = nullptr;
   bool graded = effects && effects->_Grading && effects->_Grading->enabled;
-  bool shines = effects && effects->_Bloom && effects->_Bloom->enabled;
+  bool hasBloom = effects && effects->_Bloom && effects->_Bloom->enabled;
   bool stretched = drawn.width != canvas.width || drawn.height != canvas.height;
-  bool plain = !graded && !shines;
+  bool plain = !graded && !hasBloom;
   if (plain && &drawn == &canvas) return;
 
   const Canvas* from = &drawn;
   if (plain ? stretched && drawn.samples > 0 : drawn.samples > 0 || &drawn == &canvas) {
-    from = &Sized(target.copy, drawn.width, drawn.height);
+    from = &EnsureSize(target.copy, drawn.width, drawn.height);
     drawn.CopyTo(*from);
   }
-  if (plain) return from->CopyTo(Free(canvas));
+  if (plain) return from->CopyTo(WaitUntilFree(canvas));
 
-  glBindVertexArray(m_noCorners);
-  const Canvas& shine = shines ? Shine(*from, effects->_Bloom->threshold, target, view.lightWay, freshBloom) : *from;
-  gl::BindTexture(gl::Program::kSecondUnit, shine.texture);
+  glBindVertexArray(m_emptyVertexArray);
+  const Canvas& bloom =
+      hasBloom ? DrawBloom(*from, effects->_Bloom->threshold, target, view.lightWay, freshBloom) : *from;
+  gl::BindTexture(gl::Program::kSecondUnit, bloom.texture);
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   // With lightWay, applies the effects before scaling up: there are fewer pixels then, which leaves time for
   // antialiasing.
   const bool small = view.lightWay && stretched;
-  const gl::Program& finish = ProgramOf(small ? kFinishLight : kFinish);
-  const Canvas& finished = small ? Sized(target.copy, drawn.width, drawn.height) : Free(canvas);
+  const gl::Program& finish = ProgramOf(small ? kSmoothPostEffects : kPostEffects);
+  const Canvas& finished = small ? EnsureSize(target.copy, drawn.width, drawn.height) : WaitUntilFree(canvas);
   finish.Use();
   finish.Set("u_tint", {grading.tint.r, grading.tint.g, grading.tint.b, 1});
-  Run(finish, {grading.saturation, grading.contrast, grading.vignette, shines ? effects->_Bloom->intensity : 0}, *from,
-      finished);
-  if (small) Run(ProgramOf(kStretch), {}, finished, Free(canvas));
+  Run(finish, {grading.saturation, grading.contrast, grading.vignette, hasBloom ? effects->_Bloom->intensity : 0},
+      *from, finished);
+  if (small) Run(ProgramOf(kCopyPicture), {}, finished, WaitUntilFree(canvas));
 }
 
 // --- the screen
 
 void Drawer::ClearScreen() {
   m_window->BeginToDraw();
-  Free(*TargetOf(nullptr).canvas).Bind();
+  WaitUntilFree(*TargetOf(nullptr).canvas).Bind();
   glClearColor(0, 0, 0, 1);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   m_screen.depthInScene = false;
@@ -406,10 +409,10 @@ void Drawer::ClearScreen() {
 
 void Drawer::Show() {
   // Returns memory that only the first frames of a location needed.
-  if (m_picturesToTidy > 0 && --m_picturesToTidy == 0) ReturnFreedMemory();
+  if (m_framesUntilTrim > 0 && --m_framesUntilTrim == 0) ReturnFreedMemory();
   m_window->BeginToDraw();
   const Canvas& picture = *TargetOf(nullptr).canvas;
-  m_window->Show(picture.buffer, picture.texture, ProgramOf(kStretch).id(), {picture.width, picture.height});
+  m_window->Show(picture.buffer, picture.texture, ProgramOf(kCopyPicture).id(), {picture.width, picture.height});
 }
 
 void Drawer::Read(const RenderTexture* from, int x, int y, Texture& to) {

@@ -14,7 +14,7 @@ class Drawer {
   explicit Drawer(std::shared_ptr<Window> window);
 
   int Draw(const View& view, const DrawList& list);  // returns the number of draw calls
-  bool inSoftware() const { return m_inSoftware; }
+  bool isSoftwareRendered() const { return m_isSoftwareRendered; }
   void ClearScreen();
   void Show();
   // Call it when a loading screen comes and when it goes. When it goes, frees the GPU memory of assets that were drawn
@@ -32,15 +32,15 @@ class Drawer {
 
  private:
   template <class T>
-  T& Kept(const GpuSlot& slot);
+  T& GpuData(const GpuSlot& slot);
   const gl::Geometry& GeometryOf(const Mesh& mesh);
   gl::Target& TargetOf(const RenderTexture* texture);
   const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
-  enum Effect { kLampMap, kBright, kBlur, kSoften, kFinish, kFinishLight, kStretch, kEffects };
+  enum Effect { kLampMap, kBright, kBlur, kSmallBlur, kPostEffects, kSmoothPostEffects, kCopyPicture, kEffects };
   const gl::Program& ProgramOf(Effect effect);
-  gl::Canvas& Free(gl::Canvas& canvas);  // waits until it may be drawn into
-  gl::Canvas& Sized(std::unique_ptr<gl::Canvas>& canvas, int width, int height,
-                    gl::Canvas::Kind kind = gl::Canvas::kColor, int samples = 0);
+  gl::Canvas& WaitUntilFree(gl::Canvas& canvas);  // waits until it may be drawn into
+  gl::Canvas& EnsureSize(std::unique_ptr<gl::Canvas>& canvas, int width, int height,
+                         gl::Canvas::Kind kind = gl::Canvas::kColor, int samples = 0);
 
   void Prepare(const DrawList& list);
   void DrawLampMap();
@@ -49,15 +49,16 @@ class Drawer {
   };
   Fresh ReuseLastFrame(const View& view, View::Frame& frame);
   int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay);
-  const gl::Canvas& Shine(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay, bool fresh);
-  void Finish(const View& view, const gl::Canvas& drawn, gl::Target& target, bool freshBloom);
+  const gl::Canvas& DrawBloom(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay,
+                              bool fresh);
+  void ApplyPostEffects(const View& view, const gl::Canvas& drawn, gl::Target& target, bool freshBloom);
 
   std::shared_ptr<Window> m_window;
-  std::vector<std::weak_ptr<GpuSlot::Kept>> m_kept;
-  int m_place = 0;
+  std::vector<std::weak_ptr<GpuSlot::GpuData>> m_gpuData;
+  int m_location = 0;
   bool m_loading = true;
-  int m_picturesToTidy = 0;  // frames until unused memory is returned to the system; 0: done
-  gl::Handle m_frame, m_instances, m_noCorners;
+  int m_framesUntilTrim = 0;  // frames until unused memory is returned to the system; 0: done
+  gl::Handle m_frame, m_instances, m_emptyVertexArray;
   std::array<std::optional<gl::Program>, kEffects> m_effects;              // each compiled on first use
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // shader programs by their source text
   gl::Target m_screen;
@@ -69,8 +70,8 @@ class Drawer {
   } m_last;  // the last view with lightWay
   std::unique_ptr<gl::Canvas> m_shadows, m_lamps;
   Texture m_white{1, 1};
-  int m_mostSamples = 0;
-  bool m_inSoftware = false;
+  int m_maxSamples = 0;
+  bool m_isSoftwareRendered = false;
 };
 
 }  // namespace rt

@@ -52,22 +52,22 @@ std::vector<Corner> VerticesOf(const Mesh& mesh) {
   auto place = [](Vec3 p) {
     return std::array{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)};
   };
-  struct Meeting {
+  struct SharedCorner {
     Vec3 normals;
     float count = 0;
   };
-  std::map<std::array<float, 3>, Meeting> meetings;
+  std::map<std::array<float, 3>, SharedCorner> sharedCorners;
   std::vector<Corner> corners;
   for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
     auto own = [&]<class T>(const std::vector<T>& list, T otherwise) { return i < list.size() ? list[i] : otherwise; };
     corners.push_back({mesh.vertices[i], own(mesh.normals, kUp), own(mesh.glow, 0.0f), own(mesh.uv, Vec2()),
                        ToBytes(own(mesh.colors, kWhite))});
-    Meeting& here = meetings[place(mesh.vertices[i])];
+    SharedCorner& here = sharedCorners[place(mesh.vertices[i])];
     here.normals += corners.back().normal;
     ++here.count;
   }
   for (Corner& corner : corners) {
-    const Meeting& here = meetings[place(corner.position)];
+    const SharedCorner& here = sharedCorners[place(corner.position)];
     constexpr float kSharpest = 0.55f;
     corner.outwards = here.normals.Normalized() / std::max(here.normals.Length() / here.count, kSharpest);
   }
@@ -95,7 +95,7 @@ Geometry::Geometry(const std::shared_ptr<Window>& window)
   }
 }
 
-void Geometry::Send(const Mesh& mesh) {
+void Geometry::Upload(const Mesh& mesh) {
   std::vector<Corner> corners = VerticesOf(mesh);
   std::vector<std::uint32_t> indices;
   m_submeshes.clear();
@@ -140,7 +140,7 @@ void SetSampling(unsigned texture, bool smooth, bool clamp) {
     glTexParameteri(GL_TEXTURE_2D, side, clamp ? GL_CLAMP_TO_EDGE : GL_REPEAT);
 }
 
-void Image::Send(const Texture& from, std::span<const std::uint8_t> pixels, bool trilinear) {
+void Image::Upload(const Texture& from, std::span<const std::uint8_t> pixels, bool trilinear) {
   bool alpha = from.format() == Texture::Format::Alpha8;
   SetSampling(texture, from.smooth, from.clamp);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
@@ -223,15 +223,15 @@ Program::Program(const std::shared_ptr<Window>& window, std::string_view name, c
   // Returns freed memory to the system first. The driver takes large blocks for a program and fills a few pages of
   // each; in fresh blocks the empty pages cost no memory.
   ReturnFreedMemory();
-  window->CompilerWasUsed();
+  window->KeepCompiler();
   char words[1024] = "";
-  GLint good = 0;
+  GLint isValid = 0;
   GLuint parts[] = {glCreateShader(GL_VERTEX_SHADER), glCreateShader(GL_FRAGMENT_SHADER)};
   for (auto [part, text] : {std::pair{parts[0], vertex.c_str()}, {parts[1], fragment.c_str()}}) {
     glShaderSource(part, 1, &text, nullptr);
     glCompileShader(part);
-    glGetShaderiv(part, GL_COMPILE_STATUS, &good);
-    if (!good) glGetShaderInfoLog(part, sizeof words, nullptr, words);
+    glGetShaderiv(part, GL_COMPILE_STATUS, &isValid);
+    if (!isValid) glGetShaderInfoLog(part, sizeof words, nullptr, words);
     glAttachShader(m_program, part);
   }
   glLinkProgram(m_program);
@@ -239,13 +239,13 @@ Program::Program(const std::shared_ptr<Window>& window, std::string_view name, c
     glDetachShader(m_program, part);  // otherwise the driver would keep the shader's source and parsed form
     glDeleteShader(part);
   }
-  glGetProgramiv(m_program, GL_LINK_STATUS, &good);
-  if (!good) {
+  glGetProgramiv(m_program, GL_LINK_STATUS, &isValid);
+  if (!isValid) {
     if (!words[0]) glGetProgramInfoLog(m_program, sizeof words, nullptr, words);
     LogError("Shader {}: {}", name, words);
     return;
   }
-  m_good = true;
+  m_isValid = true;
   Use();
   glUniform1i(glGetUniformLocation(m_program, "u_second"), kSecondUnit);
   glUniform1i(glGetUniformLocation(m_program, "u_lamps"), kLampUnit);

@@ -31,7 +31,7 @@ class Handle {
 class Geometry {
  public:
   explicit Geometry(const std::shared_ptr<Window>& window);
-  void Send(const Mesh& mesh);
+  void Upload(const Mesh& mesh);
   void Draw(const DrawList::Batch& batch, const Handle& instances) const;
 
  private:
@@ -48,7 +48,7 @@ class Image {
  public:
   explicit Image(const std::shared_ptr<Window>& window) : texture(window, Handle::kTexture) {}
   // `trilinear`: blends two mipmaps in place of choosing one.
-  void Send(const Texture& from, std::span<const std::uint8_t> pixels, bool trilinear);
+  void Upload(const Texture& from, std::span<const std::uint8_t> pixels, bool trilinear);
   Handle texture;
 };
 
@@ -74,7 +74,7 @@ class Canvas {
 // The canvas of the screen or of a render texture, and the helper canvases for drawing into it. Each is made on first
 // use.
 struct Target {
-  std::unique_ptr<Canvas> canvas, scene, copy, shine[2];  // `scene`: antialiased, or of a lower resolution
+  std::unique_ptr<Canvas> canvas, scene, copy, bloom[2];  // `scene`: antialiased, or of a lower resolution
   bool depthInScene = false;                              // the latest depth buffer is that of `scene`, not of `canvas`
 };
 
@@ -83,7 +83,7 @@ class Program {
   // Logs compile errors.
   Program(const std::shared_ptr<Window>& window, std::string_view name, const std::string& vertex,
           const std::string& fragment);
-  bool good() const { return m_good; }
+  bool isValid() const { return m_isValid; }
   unsigned id() const { return m_program; }
   void Use() const;
   void Set(const char* name, Vec4 value) const;
@@ -103,7 +103,7 @@ class Program {
     unsigned kind = 0;
   };
   Handle m_program;
-  bool m_good = false;
+  bool m_isValid = false;
   std::vector<Parameter> m_parameters;
 };
 

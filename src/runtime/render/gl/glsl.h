@@ -214,7 +214,7 @@ void main() {
 )";
 
 // Blurs in both directions at once.
-constexpr const char* kSoften = R"(
+constexpr const char* kSmallBlur = R"(
 in vec2 uv;
 uniform sampler2D image;
 uniform vec4 u_settings;  // one step, across and up
@@ -229,7 +229,7 @@ void main() {
 }
 )";
 
-constexpr const char* kFinish = R"(
+constexpr const char* kPostEffects = R"(
 in vec2 uv;
 uniform sampler2D image, u_second;
 uniform vec4 u_settings;  // saturation, contrast, vignette, bloom
@@ -266,7 +266,7 @@ void main() {
 }
 )";
 
-constexpr const char* kStretch = R"(
+constexpr const char* kCopyPicture = R"(
 in vec2 uv;
 uniform sampler2D image;
 out vec4 o_color;

@@ -26,7 +26,7 @@ Place Frame(Graphics::Size picture, Graphics::Size window) {
 
 }  // namespace
 
-void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window) {
+void BlitToWindow(unsigned framebuffer, Graphics::Size picture, Graphics::Size window) {
   auto [x, y, width, height] = Frame(picture, window);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
   glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + width, y + height, GL_COLOR_BUFFER_BIT,
@@ -48,7 +48,7 @@ Presenter::Presenter(SDL_Window* window, void* context)
 Presenter::~Presenter() {
   {
     std::lock_guard lock(m_mutex);
-    m_ends = true;
+    m_stopping = true;
     m_gameDraws = false;
   }
   m_changed.notify_all();
@@ -56,9 +56,9 @@ Presenter::~Presenter() {
   SDL_GL_DeleteContext(m_context);
 }
 
-void Presenter::KeepOff() {
+void Presenter::ReserveDriver() {
   std::unique_lock lock(m_mutex);
-  m_changed.wait(lock, [&] { return !m_presents; });
+  m_changed.wait(lock, [&] { return !m_presenterDraws; });
   m_gameDraws = true;
 }
 
@@ -87,11 +87,11 @@ template <class Work>
 void Presenter::WithDriver(Work&& work) {
   std::unique_lock lock(m_mutex);
   m_changed.wait(lock, [&] { return !m_gameDraws; });
-  m_presents = true;
+  m_presenterDraws = true;
   lock.unlock();
   work();
   lock.lock();
-  m_presents = false;
+  m_presenterDraws = false;
   lock.unlock();
   m_changed.notify_all();
 }
@@ -103,7 +103,7 @@ void Presenter::Draw(const Picture& picture) {
   glUseProgram(picture.program);
   glBindTexture(GL_TEXTURE_2D, picture.texture);
   // at full size nothing needs to be interpolated, which halves the time
-  glBindSampler(0, height == picture.size.height ? m_exact : 0);
+  glBindSampler(0, height == picture.size.height ? m_nearestSampler : 0);
   glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
@@ -111,17 +111,17 @@ void Presenter::Run() {
   GLsync filled = nullptr;
   WithDriver([&] {
     SDL_GL_MakeCurrent(m_window, m_context);
-    GLuint noCorners = 0;
-    glGenVertexArrays(1, &noCorners);
-    glBindVertexArray(noCorners);
-    glGenSamplers(1, &m_exact);
+    GLuint emptyVertexArray = 0;
+    glGenVertexArrays(1, &emptyVertexArray);
+    glBindVertexArray(emptyVertexArray);
+    glGenSamplers(1, &m_nearestSampler);
     for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-      glSamplerParameteri(m_exact, filter, GL_NEAREST);
+      glSamplerParameteri(m_nearestSampler, filter, GL_NEAREST);
   });
   for (;;) {
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [&] { return m_next || m_ends; });
-    if (m_ends) break;
+    m_changed.wait(lock, [&] { return m_next || m_stopping; });
+    if (m_stopping) break;
     const Picture picture = *m_next;
     lock.unlock();
 

@@ -31,7 +31,8 @@ class Presenter {
   // Wait, has returned.
   void Show(const Picture& picture);
   void Wait();
-  void KeepOff();  // reserves the driver for the game's thread until Show; Wait lets the presenter use it meanwhile
+  void
+  ReserveDriver();  // reserves the driver for the game's thread until Show; Wait lets the presenter use it meanwhile
 
  private:
   Presenter(SDL_Window* window, void* context);
@@ -45,13 +46,13 @@ class Presenter {
   std::mutex m_mutex;
   std::condition_variable m_changed;
   std::optional<Picture> m_next;  // the frame to show; empty once it is on the screen
-  // m_gameDraws, m_presents: which thread uses the driver
-  bool m_ends = false, m_gameDraws = false, m_presents = false;
-  unsigned m_exact = 0;  // a sampler that doesn't interpolate
+  // m_gameDraws, m_presenterDraws: which thread uses the driver
+  bool m_stopping = false, m_gameDraws = false, m_presenterDraws = false;
+  unsigned m_nearestSampler = 0;  // a sampler that doesn't interpolate
   std::thread m_thread;
 };
 
 // Copies a framebuffer to the current window, scaled to fit, with its aspect ratio kept.
-void Stretch(unsigned framebuffer, Graphics::Size picture, Graphics::Size window);
+void BlitToWindow(unsigned framebuffer, Graphics::Size picture, Graphics::Size window);
 
 }  // namespace rt

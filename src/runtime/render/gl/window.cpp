@@ -143,18 +143,18 @@ std::vector<Graphics::Size> Window::screenSizes() const {
   return sizes;
 }
 
-Window::News Window::Read(const SDL_Event& event) const {
-  if (event.type == SDL_QUIT) return News::Ended;
-  if (event.type != SDL_WINDOWEVENT || event.window.windowID != SDL_GetWindowID(m_window)) return News::None;
+Window::EventKind Window::Read(const SDL_Event& event) const {
+  if (event.type == SDL_QUIT) return EventKind::Terminated;
+  if (event.type != SDL_WINDOWEVENT || event.window.windowID != SDL_GetWindowID(m_window)) return EventKind::None;
   switch (event.window.event) {
-    case SDL_WINDOWEVENT_CLOSE: return News::Closed;
-    case SDL_WINDOWEVENT_FOCUS_LOST: return News::Left;
-    case SDL_WINDOWEVENT_FOCUS_GAINED: return News::Returned;
-    case SDL_WINDOWEVENT_MINIMIZED: return News::Minimised;
+    case SDL_WINDOWEVENT_CLOSE: return EventKind::Closed;
+    case SDL_WINDOWEVENT_FOCUS_LOST: return EventKind::FocusLost;
+    case SDL_WINDOWEVENT_FOCUS_GAINED: return EventKind::FocusGained;
+    case SDL_WINDOWEVENT_MINIMIZED: return EventKind::Minimised;
     case SDL_WINDOWEVENT_RESTORED:
-    case SDL_WINDOWEVENT_MAXIMIZED: return News::Restored;
-    case SDL_WINDOWEVENT_SIZE_CHANGED: return News::Resized;
-    default: return News::None;
+    case SDL_WINDOWEVENT_MAXIMIZED: return EventKind::Restored;
+    case SDL_WINDOWEVENT_SIZE_CHANGED: return EventKind::Resized;
+    default: return EventKind::None;
   }
 }
 
@@ -165,19 +165,19 @@ void Window::Use() {
 
 void Window::BeginToDraw() {
   Use();
-  if (m_presenter) m_presenter->KeepOff();
+  if (m_presenter) m_presenter->ReserveDriver();
 }
 
 void Window::ReleaseCompiler() {
-  if (std::exchange(m_picturesToCompiler, 0) == 0) return;
+  if (std::exchange(m_framesUntilCompilerRelease, 0) == 0) return;
   if (epoxy_has_gl_extension("GL_ARB_ES2_compatibility")) glReleaseShaderCompiler();
 }
 
 void Window::Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture) {
-  if (m_picturesToCompiler == 1) ReleaseCompiler();
-  else if (m_picturesToCompiler > 1) --m_picturesToCompiler;
+  if (m_framesUntilCompilerRelease == 1) ReleaseCompiler();
+  else if (m_framesUntilCompilerRelease > 1) --m_framesUntilCompilerRelease;
   if (m_presenter) return m_presenter->Show({texture, program, picture, size()});
-  Stretch(framebuffer, picture, size());
+  BlitToWindow(framebuffer, picture, size());
   SDL_GL_SwapWindow(m_window);
 }
 
@@ -188,11 +188,11 @@ void Window::ShowInBackground() {
   SDL_GL_MakeCurrent(m_hiddenWindow ? m_hiddenWindow : m_window, m_context);
 }
 
-void Window::WaitForLastPicture() {
+void Window::WaitForLastFrame() {
   if (m_presenter) m_presenter->Wait();
 }
 
-void Window::Pace(int framesPerSecond) {
+void Window::LimitFrameRate(int framesPerSecond) {
   using std::chrono::steady_clock;
   if (framesPerSecond > 0) {
     m_due = std::max(m_due + std::chrono::nanoseconds(1'000'000'000 / framesPerSecond), steady_clock::now());
@@ -201,7 +201,7 @@ void Window::Pace(int framesPerSecond) {
   m_began = steady_clock::now();
 }
 
-float Window::MillisecondsAtWork() const {
+float Window::FrameMilliseconds() const {
   return std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - m_began).count();
 }
 

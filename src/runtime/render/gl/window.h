@@ -29,24 +29,24 @@ class Window {
   std::vector<Graphics::Size> screenSizes() const;
   void SetIcon(const Texture& icon);
 
-  // Closed: by its button. Ended: by the system, at once. Left, Returned: the keyboard went to another window, or came
-  // back.
-  enum class News { None, Closed, Ended, Minimised, Restored, Resized, Left, Returned };
-  News Read(const SDL_Event& event) const;
+  // Closed: by its button. Terminated: by the system, at once. FocusLost, FocusGained: the keyboard went to another
+  // window, or came back.
+  enum class EventKind { None, Closed, Terminated, Minimised, Restored, Resized, FocusLost, FocusGained };
+  EventKind Read(const SDL_Event& event) const;
 
   void Use();          // makes its OpenGL context current
   void BeginToDraw();  // Use(), and keeps the presenter's thread off the driver until Show()
   void Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture);
-  // From now on shows frames on a thread of its own. Call WaitForLastPicture before drawing into a frame that was
+  // From now on shows frames on a thread of its own. Call WaitForLastFrame before drawing into a frame that was
   // shown.
   void ShowInBackground();
-  void WaitForLastPicture();         // until it is on the screen
-  void Pace(int framesPerSecond);    // waits until the next frame is due
-  float MillisecondsAtWork() const;  // since Pace last returned
+  void WaitForLastFrame();                   // until it is on the screen
+  void LimitFrameRate(int framesPerSecond);  // waits until the next frame is due
+  float FrameMilliseconds() const;           // since Pace last returned
 
   // The driver keeps its shader compiler in memory, some megabytes. It is released after 60 frames without a new
   // program.
-  void CompilerWasUsed() { m_picturesToCompiler = 60; }
+  void KeepCompiler() { m_framesUntilCompilerRelease = 60; }
   void ReleaseCompiler();
 
  private:
@@ -57,7 +57,7 @@ class Window {
   SDL_Window* m_hiddenWindow = nullptr;  // for the game's OpenGL context, while the presenter uses m_window
   void* m_context = nullptr;
   std::unique_ptr<Presenter> m_presenter;
-  int m_picturesToCompiler = 0;  // frames until the shader compiler is released; 0: it isn't in memory
+  int m_framesUntilCompilerRelease = 0;  // frames until the shader compiler is released; 0: it isn't in memory
   std::chrono::steady_clock::time_point m_due, m_began;
 };
 

@@ -57,14 +57,15 @@ void Control::RefreshState() {
                    : m_hovered && state != State::Disabled ? 0.2f
                                                            : 0,
           .grey = float(state == State::Disabled && _Greys),
-          .sunk = float(state == State::Pressed)};
+          .pressDepth = float(state == State::Pressed)};
   if (std::exchange(m_state, state) != state) OnStateChanged(state);
 }
 
 Control::Look Control::look() const {
   constexpr float kSeconds = 0.1f;
   float t = float(Clock::current().unscaledTime - m_since) / kSeconds;
-  return {Lerp(m_from.light, m_to.light, t), Lerp(m_from.grey, m_to.grey, t), Lerp(m_from.sunk, m_to.sunk, t)};
+  return {Lerp(m_from.light, m_to.light, t), Lerp(m_from.grey, m_to.grey, t),
+          Lerp(m_from.pressDepth, m_to.pressDepth, t)};
 }
 
 void Control::OnEnable() {
@@ -139,7 +140,7 @@ Control* Control::Nearest(Side side, SceneObject& among) {
   if (left) {
     auto [min, max] = left->rect().screenArea();
     own = Area::Around({std::clamp(own.middle().x, min.x, max.x), std::clamp(own.middle().y, min.y, max.y)}, own.size())
-              .Within({min, max});
+              .Intersection({min, max});
   }
   Area from = turned(own);
   Control* best = nullptr;
@@ -150,7 +151,7 @@ Control* Control::Nearest(Side side, SceneObject& among) {
     if (left && other->transform().IsChildOf(left->transform())) continue;
     Area area = other->rect().screenArea();
     if (auto* list = other->object().GetInParents<ScrollView>(); list && !transform().IsChildOf(list->transform()))
-      area = area.Within(list->rect().screenArea());
+      area = area.Intersection(list->rect().screenArea());
     Area to = turned(area);
     if (area.empty() || to.middle().x <= from.max.x || to.min.x <= from.min.x) continue;
     float ahead = std::max(to.min.x - from.max.x, 0.0f);

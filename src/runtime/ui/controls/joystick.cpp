@@ -24,10 +24,10 @@ void Joystick::OnDrag(const PointerEvent& event) {
 }
 
 void Joystick::OnPointerUp(const PointerEvent& event) {
-  if (m_pointer == event.id) LetGo();
+  if (m_pointer == event.id) Release();
 }
 
-void Joystick::LetGo() {
+void Joystick::Release() {
   m_pointer.reset();
   SetValue({});
 }

@@ -21,10 +21,10 @@ class Joystick : public Widget, public IPressHandler, public IDragHandler {
   void OnPointerDown(const PointerEvent& event) override;
   void OnDrag(const PointerEvent& event) override;
   void OnPointerUp(const PointerEvent& event) override;
-  void OnDisable() override { LetGo(); }
+  void OnDisable() override { Release(); }
 
  private:
-  void LetGo();
+  void Release();
   void SetValue(Vec2 value);
 
   std::optional<int> m_pointer;

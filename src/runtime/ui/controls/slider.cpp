@@ -39,23 +39,23 @@ void Slider::SetWhole(bool whole) {
 }
 
 float Slider::travel() const {
-  return rect().settledSize().x - (_Handle ? _Handle->settledSize().x : 0);
+  return rect().sizeAtLastLayout().x - (_Handle ? _Handle->sizeAtLastLayout().x : 0);
 }
 
 void Slider::OnLaidOut() {
   float share = _Max > _Min ? (_Value - _Min) / (_Max - _Min) : 0;
-  float x = (share - 0.5f) * travel(), width = rect().settledSize().x;
+  float x = (share - 0.5f) * travel(), width = rect().sizeAtLastLayout().x;
   if (_Handle) _Handle->transform().SetLocalPosition({x, 0, 0});
   if (_Filled) _Filled->_Amount = width > 0 ? x / width + 0.5f : share;
 }
 
-bool Slider::Keeps(Side side) {
+bool Slider::UsesMove(Side side) {
   bool linked = _Links.mode == Links::Mode::Explicit && _Links[side];
   return (side == Side::Left || side == Side::Right) && !linked && usable();
 }
 
 void Slider::OnMove(Side side) {
-  if (!Keeps(side)) return Control::OnMove(side);
+  if (!UsesMove(side)) return Control::OnMove(side);
   float step = _Whole ? 1 : (_Max - _Min) / 10;
   SetValue(_Value + (side == Side::Right ? step : -step));
 }

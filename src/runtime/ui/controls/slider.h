@@ -26,7 +26,7 @@ class Slider : public Control, public IDragHandler {
   void SetWhole(bool whole);
 
   void OnLaidOut() override;
-  bool Keeps(Side side) override;
+  bool UsesMove(Side side) override;
   void OnMove(Side side) override;
   void OnPointerDown(const PointerEvent& event) override;
   void OnDrag(const PointerEvent& event) override;

@@ -48,14 +48,14 @@ void TextField::ShowValue() {
 void TextField::BeginEdit() {
   if (m_editing || !usable()) return;
   if (Focus::selected() != &object()) Select();
-  m_awaitsKeys = false;
+  m_awaitsTyping = false;
   m_editing = true;
   m_before = m_text;
   Edit(EditKey::End);
 }
 
-void TextField::TakeKeys() {
-  if (m_awaitsKeys) BeginEdit();
+void TextField::BeginEditOnce() {
+  if (m_awaitsTyping) BeginEdit();
 }
 
 void TextField::EndEdit() {
@@ -104,7 +104,7 @@ void TextField::OnDisable() {
 
 void TextField::OnSelect() {
   Control::OnSelect();
-  m_awaitsKeys = true;
+  m_awaitsTyping = true;
 }
 
 void TextField::OnDeselect() {

@@ -8,8 +8,8 @@ namespace rt {
 
 class Text;
 
-// One line to type in. When it's selected by keyboard or mouse, typing starts at once (TakeKeys); with a gamepad or a
-// finger, it starts with a click or a submit.
+// One line to type in. When it's selected by keyboard or mouse, typing starts at once (BeginEditOnce); with a gamepad
+// or a finger, it starts with a click or a submit.
 class TextField : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(TextField, Control)
  public:
@@ -25,7 +25,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
 
   bool editing() const { return m_editing; }
   void BeginEdit();
-  void TakeKeys();  // starts the typing, once after each selection
+  void BeginEditOnce();  // starts the typing, once after each selection
   void EndEdit();
   void Type(std::string_view text);  // without line breaks and other control characters
   void Edit(EditKey key);
@@ -44,7 +44,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
 
   std::string m_text, m_before;
   std::size_t m_caret = 0;  // in bytes
-  bool m_awaitsKeys = false, m_editing = false, m_allSelected = false;
+  bool m_awaitsTyping = false, m_editing = false, m_allSelected = false;
 };
 
 }  // namespace rt

@@ -7,7 +7,7 @@
 
 namespace rt {
 
-static Color Multiplied(Color color) {
+static Color Premultiplied(Color color) {
   return {color.r * color.a, color.g * color.a, color.b * color.a, color.a};
 }
 
@@ -21,7 +21,7 @@ std::size_t Atlas::Hash::operator()(const Key& key) const {
   return (key.what * 31 + key.number) * 1000003 + std::size_t(key.size * 4096 + key.outline * 64 + key.shift * 8);
 }
 
-void Atlas::MakeRoom() {
+void Atlas::ClearAndGrow() {
   const int size = std::min(m_size * 2, m_largest);
   Clear();
   m_size = size;
@@ -67,7 +67,7 @@ const Atlas::Entry& Atlas::Glyph(const Face& face, std::uint32_t number, float s
   if (auto known = m_entries.find(key); known != m_entries.end()) return known->second;
   GlyphPicture picture = PaintGlyph(face, number, size, shift, outline);
   Entry& entry = Add(key, picture.width, picture.height, [&](int x, int y) {
-    return kWhite * (float(picture.cover[std::size_t(y * picture.width + x)]) / 255);
+    return kWhite * (float(picture.coverage[std::size_t(y * picture.width + x)]) / 255);
   });
   entry.origin = {float(picture.left), float(picture.bottom)};
   return entry;
@@ -96,9 +96,9 @@ const Atlas::Entry& Atlas::Of(const Skin& skin, float pixelsPerUnit) {
              (p.y < 0 ? inset.y - p.y : inset.w + p.y) - half + radius};
       float away =
           Vec2{std::max(q.x, 0.0f), std::max(q.y, 0.0f)}.Length() + std::min(std::max(q.x, q.y), 0.0f) - radius;
-      float cover = std::clamp(0.5f - away / std::max(soft, 1.0f), 0.0f, 1.0f);
-      if (soft > 0) cover = cover * cover * (3 - 2 * cover);
-      sum = cut ? sum * (1 - cover) : Over(Multiplied(color) * cover, sum);
+      float coverage = std::clamp(0.5f - away / std::max(soft, 1.0f), 0.0f, 1.0f);
+      if (soft > 0) coverage = coverage * coverage * (3 - 2 * coverage);
+      sum = cut ? sum * (1 - coverage) : Over(Premultiplied(color) * coverage, sum);
     }
     return sum;
   };
@@ -116,24 +116,24 @@ const Atlas::Entry& Atlas::Icon(Texture& painted, int pixels, int outline) {
   if (auto known = m_entries.find(key); known != m_entries.end()) return known->second;
   m_icons.push_back(identity);
   int longer = std::max(painted.width(), painted.height());
-  Texture anew(std::max(pixels * painted.width() / longer, 1), std::max(pixels * painted.height() / longer, 1));
-  for (const Mark& mark : painted.marks()) mark.PaintOn(anew);
+  Texture resized(std::max(pixels * painted.width() / longer, 1), std::max(pixels * painted.height() / longer, 1));
+  for (const Mark& mark : painted.marks()) mark.PaintOn(resized);
 
   // The outline is made of copies of the icon's shape, shifted in all directions.
-  int width = anew.width() + 2 * outline, height = anew.height() + 2 * outline;
+  int width = resized.width() + 2 * outline, height = resized.height() + 2 * outline;
   std::vector<std::uint8_t> around(std::size_t(width * height));
-  std::span<const std::uint8_t> bytes = anew.pixels();
+  std::span<const std::uint8_t> bytes = resized.pixels();
   for (int step = 0, steps = std::min(outline * 8, 24); step < steps; ++step) {
     float angle = 2 * kPi * float(step) / float(steps);
     auto moved = [&](float share) { return outline + int(std::lround(share * float(outline))); };
     std::uint8_t* to = &around[std::size_t(moved(std::sin(angle)) * width + moved(std::cos(angle)))];
     const std::uint8_t* alpha = bytes.data() + 3;
-    for (int y = 0; y < anew.height(); ++y, to += width)
-      for (int x = 0; x < anew.width(); ++x, alpha += 4) to[x] = std::max(to[x], *alpha);
+    for (int y = 0; y < resized.height(); ++y, to += width)
+      for (int x = 0; x < resized.width(); ++x, alpha += 4) to[x] = std::max(to[x], *alpha);
   }
   Entry& entry = Add(key, width, height, [&](int x, int y) {
-    float cover = float(around[std::size_t(y * width + x)]) / 255;
-    return Over(Multiplied(anew.Pixel(x - outline, y - outline)), kOutline * (cover * cover));
+    float coverage = float(around[std::size_t(y * width + x)]) / 255;
+    return Over(Premultiplied(resized.Pixel(x - outline, y - outline)), kOutline * (coverage * coverage));
   });
   entry.origin = {float(outline), float(outline)};
   return entry;

@@ -35,7 +35,7 @@ class Atlas {
   const Entry& White();
 
   bool full() const { return m_full; }  // something has found no room, and is empty
-  void MakeRoom();                      // empties the atlas and doubles its size, up to the largest
+  void ClearAndGrow();                  // empties the atlas and doubles its size, up to the largest
   void Clear() { *this = Atlas(m_largest); }
   std::vector<Patch> patches;
 

@@ -67,7 +67,7 @@ class Card {
   gl::Handle m_array, m_vertices, m_atlas;
   int m_atlasSize = 0;
   std::array<std::unordered_map<Ref<Shader>, gl::Program>, 3> m_programs;  // by source
-  std::vector<Ref<Shader>> m_madeInLoading;  // shaders used first while loading: Forget frees their programs
+  std::vector<Ref<Shader>> m_compiledWhileLoading;  // shaders used first while loading: Forget frees their programs
 };
 
 Card::Card(const std::shared_ptr<Window>& window)
@@ -116,8 +116,8 @@ const gl::Program& Card::ProgramOf(Source source, Shader* shader) {
                           .try_emplace(shader, m_window.lock(), shader ? shader->name : "interface", kVertex,
                                        fmt::format(kSurface, parameters, lines, covers))
                           .first->second;
-  if (shader && made.good()) made.FindParameters(*shader);
-  if (shader && Graphics::drawer()->loading()) m_madeInLoading.emplace_back(shader);
+  if (shader && made.isValid()) made.FindParameters(*shader);
+  if (shader && Graphics::drawer()->loading()) m_compiledWhileLoading.emplace_back(shader);
   return made;
 }
 
@@ -125,7 +125,7 @@ bool Card::Use(const Painter::Brush& brush, Drawer& drawer) {
   const Material* material = brush.material;
   Shader* shader = material ? material->shader.get() : nullptr;
   const gl::Program& program = ProgramOf(brush.source, shader);
-  if (!program.good()) return false;
+  if (!program.isValid()) return false;
   program.Use();
   const Display& display = Graphics::display();
   program.Set("u_screen", {float(display.width), float(display.height), float(Clock::current().unscaledTime)});
@@ -171,7 +171,7 @@ int Card::Draw(Drawer& drawer) {
 
 void Card::Forget() {
   m_painter.atlas().Clear();
-  for (const Ref<Shader>& shader : std::exchange(m_madeInLoading, {}))
+  for (const Ref<Shader>& shader : std::exchange(m_compiledWhileLoading, {}))
     m_programs[std::size_t(Source::Texture)].erase(shader);
 }
 
@@ -190,7 +190,7 @@ int DrawInterface(Drawer& drawer) {
   return card->Draw(drawer);
 }
 
-void ForgetDrawnInterface() {
+void FreeInterfaceCache() {
   if (std::unique_ptr<Card>& card = TheCard()) card->Forget();
 }
 

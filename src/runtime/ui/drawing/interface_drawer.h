@@ -9,6 +9,6 @@ int DrawInterface(Drawer& drawer);
 
 // Frees painted letters and icons, and shaders that were first used while loading: the next place needs others. Call it
 // behind a loading screen; what still shows is painted again.
-void ForgetDrawnInterface();
+void FreeInterfaceCache();
 
 }  // namespace rt

@@ -14,7 +14,7 @@
 namespace rt {
 
 using Source = Painter::Brush::Source;
-using Shown = Interface::Shown;
+using ShownElement = Interface::ShownElement;
 
 // Rounds to whole pixels. Halves are common, and must all be rounded the same way although their last digits differ.
 static float Whole(float pixels) {
@@ -30,28 +30,28 @@ static Vec2 Map(Vec2 point, const Area& from, const Area& to) {
 void Painter::Paint() {
   if (float scale = Canvas::pixelsPerUnit(); std::exchange(m_pixelsPerUnit, scale) != scale)
     m_atlas = Atlas(scale > 1.1f ? 4096 : 2048);
-  const std::vector<Shown>& all = Interface::Collect();
+  const std::vector<ShownElement>& all = Interface::Collect();
   PaintAll(all);
   for (int tries = 3; m_atlas.full() && tries > 0; --tries) {
-    m_atlas.MakeRoom();
+    m_atlas.ClearAndGrow();
     PaintAll(all);
   }
 }
 
-void Painter::PaintAll(const std::vector<Shown>& all) {
+void Painter::PaintAll(const std::vector<ShownElement>& all) {
   m_vertices.clear();
   m_batches.clear();
-  const SceneObject* selection = Focus::ringShown() ? Focus::selected() : nullptr;
+  const SceneObject* selection = Focus::isRingVisible() ? Focus::selected() : nullptr;
   // The selected element: its ring lies over its neighbours, and under windows that come later.
-  const Shown* ringed = nullptr;
-  for (const Shown& shown : all) {
+  const ShownElement* ringed = nullptr;
+  for (const ShownElement& shown : all) {
     const Rect::Parts& parts = shown.rect->parts();
     if (ringed && (parts.canvas || (parts.group && parts.group->_Modal))) PaintRing(*std::exchange(ringed, nullptr));
     if (shown.alpha <= 0) continue;
     if (&shown.rect->object() == selection) ringed = &shown;
     if (!parts.image && !parts.text && !parts.scroll) continue;
     Begin(shown);
-    Area area = Area::Around({}, shown.rect->settledSize());
+    Area area = Area::Around({}, shown.rect->sizeAtLastLayout());
     if (parts.image) PaintImage(*parts.image, area);
     if (parts.text) PaintText(*parts.text, area);
     if (std::optional<Area> track = parts.scroll ? parts.scroll->track() : std::nullopt) {
@@ -62,7 +62,7 @@ void Painter::PaintAll(const std::vector<Shown>& all) {
   if (ringed) PaintRing(*ringed);
 }
 
-void Painter::Begin(const Shown& shown) {
+void Painter::Begin(const ShownElement& shown) {
   const auto& m = shown.matrix.m;
   m_shown = &shown;
   m_brush = {.clip = shown.clip};
@@ -114,7 +114,7 @@ void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
     auto side = float(std::bit_ceil(unsigned(std::max(units * m_scale, 8.0f))));
     float outline = image._Icon ? std::clamp(kOutline / units, 0.0f, 0.035f) * side : 0;
     const Atlas::Entry& icon = m_atlas.Icon(texture, int(side), int(std::lround(outline)));
-    area = area.Grown(icon.origin.x / side * units);
+    area = area.Expanded(icon.origin.x / side * units);
     uv = icon.uv;
     source = Source::Atlas;
   } else {
@@ -126,7 +126,7 @@ void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
 
 void Painter::PaintSkin(const Skin& skin, Area area, Color color) {
   const Atlas::Entry& entry = m_atlas.Of(skin, m_scale);
-  area = area.Grown(entry.origin.x / m_scale);
+  area = area.Expanded(entry.origin.x / m_scale);
   // Corners that have no room are cut off towards the middle.
   float corner = (entry.size.x - 1) / 2 / m_scale, texels = m_scale / float(m_atlas.size());
   Vec2 kept{std::min(corner, area.size().x / 2), std::min(corner, area.size().y / 2)};
@@ -142,11 +142,11 @@ void Painter::PaintSkin(const Skin& skin, Area area, Color color) {
              {{uvs[x].min.x, uvs[y].min.y}, {uvs[x].max.x, uvs[y].max.y}}, color);
 }
 
-void Painter::PaintRing(const Shown& selected) {
+void Painter::PaintRing(const ShownElement& selected) {
   constexpr float kSeconds = 0.08f;
   if (!selected.canvas->_Ring) return;
   const Clock& clock = Clock::current();
-  Area goal = AreaOnScreen(selected.matrix, selected.rect->settledSize());
+  Area goal = AreaOnScreen(selected.matrix, selected.rect->sizeAtLastLayout());
   if (std::exchange(m_ringed, selected.rect) != selected.rect) {
     m_ringFrom = m_ringFrame + 1 >= clock.frame ? m_ring : goal;
     m_ringSince = clock.unscaledTime;
@@ -156,7 +156,8 @@ void Painter::PaintRing(const Shown& selected) {
             goal.max + (m_ringFrom.max - goal.max) * (left * left)};
   m_ringFrame = clock.frame;
 
-  Shown ring{.matrix = Matrix4::Place({}, {}, kOne * m_pixelsPerUnit), .clip = selected.clip, .alpha = selected.alpha};
+  ShownElement ring{
+      .matrix = Matrix4::Compose({}, {}, kOne * m_pixelsPerUnit), .clip = selected.clip, .alpha = selected.alpha};
   Begin(ring);
   PaintSkin(*selected.canvas->_Ring, {m_ring.min * (1 / m_scale), m_ring.max * (1 / m_scale)}, kWhite);
 }
@@ -191,7 +192,7 @@ void Painter::PaintText(const Text& text, Area area) {
     for (float middle = firstMiddle; const Text::Line& line : lines.all) {
       Vec2 pen{text.StartOf(line, area.size().x), middle - kBelowMiddle * size};
       paintGlyphs(std::span(lines.shaped->glyphs).subspan(line.first, line.end - line.first), pen, outline, color);
-      if (lines.dots) paintGlyphs(lines.dots->glyphs, pen, outline, color);
+      if (lines.ellipsis) paintGlyphs(lines.ellipsis->glyphs, pen, outline, color);
       middle -= step;
     }
   };

@@ -36,13 +36,13 @@ class Painter {
   Atlas& atlas() { return m_atlas; }
 
  private:
-  void PaintAll(const std::vector<Interface::Shown>& all);
-  void Begin(const Interface::Shown& shown);
+  void PaintAll(const std::vector<Interface::ShownElement>& all);
+  void Begin(const Interface::ShownElement& shown);
   void PaintImage(const Image& image, Area area);
   void PaintPicture(const Image& image, Texture& texture, Area area);
   void PaintSkin(const Skin& skin, Area area, Color color);
   void PaintText(const Text& text, Area area);
-  void PaintRing(const Interface::Shown& selected);
+  void PaintRing(const Interface::ShownElement& selected);
   void Flat(Area area, Color color);
   void Quad(Area area, Area uv, Color color, Brush::Source source = Brush::Source::Atlas);
   void Polygon(std::span<const Vec2> points, Area area, Area uv, Color color);
@@ -53,7 +53,7 @@ class Painter {
   std::vector<Batch> m_batches;
 
   // State of the element that is being painted
-  const Interface::Shown* m_shown = nullptr;
+  const Interface::ShownElement* m_shown = nullptr;
   Brush m_brush;
   float m_scale = 1;     // pixels in the atlas for one unit of the element
   bool m_exact = false;  // pixels in the atlas are pixels of the screen, so edges are rounded to whole ones

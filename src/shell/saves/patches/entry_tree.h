@@ -13,7 +13,7 @@ class EntryTree {
   template <class T = rt::Json::Object>
   T* At(std::string_view path = {}) {
     rt::Json* found = Find(path);
-    return found ? found->If<T>() : nullptr;
+    return found ? found->GetIf<T>() : nullptr;
   }
   rt::Json* Find(std::string_view path) { return m_root.Path(path); }
   bool Is(std::string_view path, const rt::Json& value);

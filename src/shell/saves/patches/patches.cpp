@@ -78,14 +78,15 @@ NodeState* FindNodeState(std::string_view nodeID, const QuestSystemState* state)
 }
 
 // Removes the first current node that has a replacement, and adds the replacement at the end.
-bool ReplaceCurrent(const Params& param, std::string locationID, std::string_view subquestNodeID,
-                    const rt::OrderedMap<std::string, std::string>& replacements) {
+bool ReplaceCurrentNode(const Params& param, std::string locationID, std::string_view subquestNodeID,
+                        const rt::OrderedMap<std::string, std::string>& replacements) {
   EntryTree state(*param.questStateProvider, std::move(locationID));
   auto* current = state.At<Json::Array>(
       subquestNodeID.empty() ? "currentNodes" : fmt::format("nodeStates.{}.questState.currentNodes", subquestNodeID));
   if (!current) return false;
   for (auto node = current->begin(); node != current->end(); ++node) {
-    const std::string* replacement = node->If<std::string>() ? replacements.Get(*node->If<std::string>()) : nullptr;
+    const std::string* replacement =
+        node->GetIf<std::string>() ? replacements.Get(*node->GetIf<std::string>()) : nullptr;
     if (!replacement) continue;
     current->erase(node);
     current->emplace_back(*replacement);
@@ -231,7 +232,7 @@ bool Patch_0_9_95::PatchSave(const Params& param) const {
 
 bool Patch_1_0_8::PatchSave(const Params& param) const {
   struct Dialog {
-    const char *locationID, *subquestNodeID, *loopedID, *startID;
+    const char *locationID, *subquestNodeID, *loopedNodeID, *startNodeID;
   };
   constexpr Dialog kDialogs[] = {
       {"level_c3_bandits_camp", "", "VMs8mubJrUKd9_cCf6S8", "iLn52ZXEmkaVMOeLfY73"},  // at the ship
@@ -241,15 +242,15 @@ bool Patch_1_0_8::PatchSave(const Params& param) const {
   };
   bool changed = false;
   for (const Dialog& d : kDialogs)
-    changed |= ReplaceCurrent(param, d.locationID, d.subquestNodeID, {{d.loopedID, d.startID}});
+    changed |= ReplaceCurrentNode(param, d.locationID, d.subquestNodeID, {{d.loopedNodeID, d.startNodeID}});
   return changed;
 }
 
 bool Patch_1_0_11::PatchSave(const Params& param) const {
   constexpr const char *TRIGGER_BRAVE_ID = "YhV0iU3QAUeWKbuO7FSs", *BRAVE_FIX_ID = "p62c-55btkKyW_Xw_uKU";
   constexpr const char *TRIGGER_COWARD_ID = "tPlUJOT3AUq_WNTIH4le", *COWARD_FIX_ID = "t_LITlvCKkSfUl31TX11";
-  return ReplaceCurrent(param, "level_c3_final_interior_dungeon", {},
-                        {{TRIGGER_BRAVE_ID, BRAVE_FIX_ID}, {TRIGGER_COWARD_ID, COWARD_FIX_ID}});
+  return ReplaceCurrentNode(param, "level_c3_final_interior_dungeon", {},
+                            {{TRIGGER_BRAVE_ID, BRAVE_FIX_ID}, {TRIGGER_COWARD_ID, COWARD_FIX_ID}});
 }
 
 bool Patch_1_0_15::PatchSave(const Params& param) const {

@@ -8,12 +8,14 @@
 namespace rpg::patch {
 
 template <class Patch>
-static const Patch kThe;
+static const Patch kPatchInstance;
 
 static const IPatch* const kPatches[] = {
-    &kThe<Patch_0_9_11>, &kThe<Patch_0_9_12>, &kThe<Patch_0_9_14>, &kThe<Patch_0_9_18>, &kThe<Patch_0_9_31>,
-    &kThe<Patch_0_9_80>, &kThe<Patch_0_9_83>, &kThe<Patch_0_9_84>, &kThe<Patch_0_9_85>, &kThe<Patch_0_9_86>,
-    &kThe<Patch_0_9_90>, &kThe<Patch_0_9_95>, &kThe<Patch_1_0_8>,  &kThe<Patch_1_0_11>, &kThe<Patch_1_0_15>,
+    &kPatchInstance<Patch_0_9_11>, &kPatchInstance<Patch_0_9_12>, &kPatchInstance<Patch_0_9_14>,
+    &kPatchInstance<Patch_0_9_18>, &kPatchInstance<Patch_0_9_31>, &kPatchInstance<Patch_0_9_80>,
+    &kPatchInstance<Patch_0_9_83>, &kPatchInstance<Patch_0_9_84>, &kPatchInstance<Patch_0_9_85>,
+    &kPatchInstance<Patch_0_9_86>, &kPatchInstance<Patch_0_9_90>, &kPatchInstance<Patch_0_9_95>,
+    &kPatchInstance<Patch_1_0_8>,  &kPatchInstance<Patch_1_0_11>, &kPatchInstance<Patch_1_0_15>,
 };
 
 bool SavePatcher::IsPatchNeeded(const std::optional<GameVersion>& gameVersion) {

@@ -86,12 +86,12 @@ std::string ListControl::GetDifficultyString(GameDifficulty difficulty) {
   return Localization::GetUIText(id);
 }
 
-bool ListControlButton::Keeps(rt::Side side) {
+bool ListControlButton::UsesMove(rt::Side side) {
   return (side == rt::Side::Left || side == rt::Side::Right) && _Links.mode == rt::Links::Mode::Automatic;
 }
 
 void ListControlButton::OnMove(rt::Side side) {
-  if (!Keeps(side)) Button::OnMove(side);
+  if (!UsesMove(side)) Button::OnMove(side);
 }
 
 }  // namespace rpg::ui

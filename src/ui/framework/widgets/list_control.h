@@ -58,7 +58,7 @@ class ListControl : public rt::Component {
 class ListControlButton : public rt::Button {
   RT_CLASS(ListControlButton, rt::Button)
  public:
-  bool Keeps(rt::Side side) override;
+  bool UsesMove(rt::Side side) override;
   void OnMove(rt::Side side) override;
 };
 

@@ -120,14 +120,14 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
     _Text->SetText(Localization::GetLocationText(speech.text));
     Show(_Text, !_Text->text().empty());
     AddToJournal(speech);
-    if (m_owner) GameInput::Expect(rt::Answer::Quick);
+    if (m_owner) GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);
   } else if (int number = NumberFor(senderID); number >= 0) {
     rt::Ref<DialogAnswer> answer = answers()[number];
     if (std::ranges::none_of(m_speeches, &Speech::offered)) m_firstOffered = number;
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
     Show(answer, true);
     m_speeches[number] = {speech, std::move(senderID), true};
-    if (m_owner) GameInput::Expect(rt::Answer::Usual);
+    if (m_owner) GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);
   }
   UpdateNavigation();
 }

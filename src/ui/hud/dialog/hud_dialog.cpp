@@ -203,7 +203,7 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
 }
 
 bool HUD::isHeldByTalks() const {
-  return _DialogExitWindow && _PauseWindow && m_talks.goesOn(vald::GameTime::realTime());
+  return _DialogExitWindow && _PauseWindow && m_talks.isExceeded(vald::GameTime::realTime());
 }
 
 // Ends the dialogue as if the talking player had left the game. It can be started again.

@@ -222,7 +222,7 @@ void HUD::UI_DisconnectedOk() {
 // Saves before the player leaves. The master can also leave during another player's dialogue: leaving ends the game for
 // everybody, and so the dialogue.
 void HUD::SaveBeforeLeaving() {
-  if (App::isCoop() && !savesHere()) App::SaveUnasked();
+  if (App::isCoop() && !savesHere()) App::Autosave();
   else SaveGame();
 }
 

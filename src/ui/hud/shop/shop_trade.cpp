@@ -177,7 +177,7 @@ void ShopWindow::OnItemBought(const ev::S2S_ItemBought& e) {
   if (!m_sell.HasSlot(item) && AddRow(m_sell, item)) m_sell.list->SetVerticalPosition(1);
   if (CanUpgrade(item) && !m_upgrade.HasSlot(item) && AddRow(m_upgrade, item)) m_upgrade.list->SetVerticalPosition(1);
   UpdateRows();
-  GameInput::Expect(rt::Answer::Usual);  // a double press must not buy two
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);  // a double press must not buy two
 }
 
 void ShopWindow::OnItemSold(const ev::S2S_ItemSold& e) {

@@ -166,7 +166,7 @@ void ShopWindow::ReadKeys(const IInputActions& input) {
     while (!tabs()[index]->enabled);
     tabs()[index]->toggle->SetOn(true);
   }
-  rt::SceneObject* selected = input.sellAll().down() ? rt::Focus::lookedAt() : nullptr;
+  rt::SceneObject* selected = input.sellAll().down() ? rt::Focus::hoveredOrSelected() : nullptr;
   ShopSlot* row = selected && selected->activeInHierarchy() ? selected->GetInParents<ShopSlot>() : nullptr;
   if (row && row->mode() == Mode::Sell) SellAllItems(*row);
 }

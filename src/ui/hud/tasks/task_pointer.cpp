@@ -30,7 +30,7 @@ void TaskPointerParams::Place(const rt::Camera& camera, rt::Vec3 hero, rt::Vec3 
 
   // The angle comes from world directions, not from the two screen positions: a target behind the camera would be on
   // the wrong side.
-  rt::Vec3 way = camera.view().Direction(target - hero);
+  rt::Vec3 way = camera.view().TransformDirection(target - hero);
   float angle = std::atan2(way.y, way.x);
   float radius = std::min(rt::Lerp(_MinRadius, _MaxRadius, distance / _MaxRadius), distance - _MinDistToTarget);
 

@@ -3,7 +3,7 @@
 #include "data/localization.h"
 #include "net/coop.h"
 #include "runtime/core/clock.h"
-#include "runtime/net/own_address.h"
+#include "runtime/net/local_address.h"
 #include "runtime/net/transport.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
@@ -173,7 +173,7 @@ void Lobby::ShowCoopUI(bool show) {
 
 // A player who has entered a friend's address uses the friend's relay; all others run their own.
 std::string Lobby::LanHint() const {
-  std::string host = BuildSettings::Get("server"), own = rt::net::OwnAddress();
+  std::string host = BuildSettings::Get("server"), own = rt::net::LocalAddress();
   if (!host.empty()) return FormatText(Localization::GetUIText("lan_guest"), host);
   if (own.empty()) own = "127.0.0.1";
   auto listens = rt::net::Address::Parse(BuildSettings::Get("ownRelay"));

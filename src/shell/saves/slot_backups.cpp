@@ -1,4 +1,4 @@
-#include "shell/saves/slot_copies.h"
+#include "shell/saves/slot_backups.h"
 
 #include <bit>
 #include <charconv>
@@ -43,7 +43,7 @@ using Parts = rt::OrderedMap<std::string, std::string>;  // ids of texts, by the
 using Texts = rt::OrderedMap<std::string, std::string>;
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
 // Bytes of text, in a backup and in all of them: guests can fill a slot with rubbish.
-constexpr std::size_t kLargestSlot = rt::Archive::kLargest / 64, kLargestOfAll = rt::Archive::kLargest / 2;
+constexpr std::size_t kLargestSlot = rt::Archive::kMaxSize / 64, kLargestOfAll = rt::Archive::kMaxSize / 2;
 
 // The entry of a slot that counts the achievement steps made in its game.
 constexpr std::string_view kSteps = "achievements";
@@ -103,7 +103,7 @@ std::optional<GameSaveInfo> InfoOf(const Parts& parts) {
 
 std::size_t SizeOfTexts() {
   // The number of entries is limited, too, so short texts count as longer.
-  constexpr std::size_t kLeast = rt::Archive::kLargest / rt::Archive::kMostEntries;
+  constexpr std::size_t kLeast = rt::Archive::kMaxSize / rt::Archive::kMaxEntries;
   std::size_t size = 0;
   for (const std::string& textID : NamesIn(kTexts))
     size += std::max(kLeast, zipProvider().FingerprintOf(In(kTexts, textID)).size);
@@ -147,14 +147,14 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
 }
 
 // Turns the backups of older versions into today's. They are then deleted, so only the first call finds any.
-void TakeOverOldCopies() {
+void ConvertOldBackups() {
   constexpr std::string_view kSlots = "last_visits", kHero = "last_visit", kFolders = "account/visits";
   for (const OldCopy& copy : LoadCustomData<std::vector<OldCopy>>(kSlots).value_or(std::vector<OldCopy>()))
     Copy(copy.saveIndex, In(kFolders, std::to_string(copy.folder)));
   const auto copy = LoadCustomData<OldCopy>(kHero);
   const auto hero = copy && copy->info ? LoadHeroFromSave(copy->saveIndex) : nullptr;
   if (hero && hero->instanceID() == copy->heroID)
-    CopySlot(copy->saveIndex, [&] {
+    BackUpSlot(copy->saveIndex, [&] {
       zipProvider().SaveString(In(SlotOf(copy->saveIndex), HERO_SUBPATH), copy->hero);
       dataProvider().Save(In(SlotOf(copy->saveIndex), SAVE_INFO_SUBPATH), *copy->info);
     });
@@ -188,21 +188,21 @@ void Replace(const std::string& slot, const Texts& texts) {
 
 }  // namespace
 
-void CopySlot(int saveIndex, const std::function<void()>& update) {
-  const std::vector<Ticks> unneeded = UnneededCopies(TimesOf(saveIndex), Now());
+void BackUpSlot(int saveIndex, const std::function<void()>& update) {
+  const std::vector<Ticks> unneeded = SurplusBackups(TimesOf(saveIndex), Now());
   for (Ticks time : unneeded) zipProvider().Delete(NameOf(saveIndex, time));
   if (!unneeded.empty()) DropUnusedTexts();
   if (SizeOfTexts() > kLargestOfAll) return vald::LOG::Error("CopySlot: the backups are too large");
   Copy(saveIndex, SlotOf(saveIndex), update);
 }
 
-Ticks AgeOfNewestCopy(int saveIndex) {
+Ticks AgeOfNewestBackup(int saveIndex) {
   Ticks least = Ticks::max();
   for (Ticks time : TimesOf(saveIndex)) least = std::min(least, std::chrono::abs(Now() - time));
   return least;
 }
 
-std::vector<Ticks> UnneededCopies(std::span<const Ticks> times, Ticks now) {
+std::vector<Ticks> SurplusBackups(std::span<const Ticks> times, Ticks now) {
   using std::chrono::abs, std::chrono::floor, std::chrono::minutes;
   constexpr std::size_t kMost = 30;
   std::vector<Ticks> unneeded;
@@ -218,8 +218,8 @@ std::vector<Ticks> UnneededCopies(std::span<const Ticks> times, Ticks now) {
   return unneeded;
 }
 
-std::vector<GameSaveInfo> GetSlotCopies(int saveIndex) {
-  TakeOverOldCopies();
+std::vector<GameSaveInfo> GetSlotBackups(int saveIndex) {
+  ConvertOldBackups();
   std::map<std::int64_t, GameSaveInfo, std::greater<>> copies;  // by GameSaveInfo::timeTics
   for (Ticks time : TimesOf(saveIndex))
     if (const auto info = InfoOf(PartsOf(saveIndex, time))) copies[info->timeTics] = *info;
@@ -228,7 +228,7 @@ std::vector<GameSaveInfo> GetSlotCopies(int saveIndex) {
   return {infos.begin(), infos.end()};
 }
 
-void TakeSlotBack(int saveIndex, const GameSaveInfo& copy) {
+void RestoreSlot(int saveIndex, const GameSaveInfo& copy) {
   const std::string slot = SlotOf(saveIndex);
   Parts parts;
   for (Ticks time : TimesOf(saveIndex)) {
@@ -253,12 +253,12 @@ void TakeSlotBack(int saveIndex, const GameSaveInfo& copy) {
   SaveToFile();
 }
 
-void ForgetSlotCopies(int saveIndex) {
+void DeleteSlotBackups(int saveIndex) {
   zipProvider().DeleteFolder(CopiesOf(saveIndex));
   DropUnusedTexts();
 }
 
-void CountForSlot(std::string_view achievementID) {
+void CountAchievementStep(std::string_view achievementID) {
   if (currentSaveIndex() < 0) return;
   Steps steps = StepsIn(currentSavePath());
   ++steps[achievementID];

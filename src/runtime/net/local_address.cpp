@@ -1,4 +1,4 @@
-#include "runtime/net/own_address.h"
+#include "runtime/net/local_address.h"
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
@@ -8,7 +8,7 @@
 
 namespace rt::net {
 
-std::string OwnAddress() {
+std::string LocalAddress() {
   ifaddrs* all = nullptr;
   if (getifaddrs(&all) != 0) return {};
   std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> owner(all, freeifaddrs);

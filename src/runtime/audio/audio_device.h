@@ -20,19 +20,19 @@ struct Voice {
 // The sound library, which is used nowhere else. The signal path:
 //
 //   voices -> the library's mix -> master gain -> limiter -> sound card, or Record
-class Speakers {
+class AudioDevice {
  public:
   static constexpr std::size_t kChannels = 48;
 
-  static std::unique_ptr<Speakers> Open(bool intoMemory);  // null without a sound card; logs nothing
-  ~Speakers();
+  static std::unique_ptr<AudioDevice> Open(bool intoMemory);  // null without a sound card; logs nothing
+  ~AudioDevice();
 
   // Plays these voices from now on, and stops all others. At most kChannels.
   void Play(std::span<const Voice> voices);
   std::vector<float> Record(float seconds);
 
  private:
-  Speakers();
+  AudioDevice();
   struct Data;
   std::unique_ptr<Data> m_data;
 };

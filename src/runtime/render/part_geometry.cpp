@@ -1,22 +1,22 @@
-#include "runtime/render/body.h"
+#include "runtime/render/part_geometry.h"
 
-#include "runtime/render/chance.h"
+#include "runtime/render/hash_noise.h"
 
 namespace rt {
 
-void Body::Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+void PartGeometry::Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) {
   auto apart = [&](std::uint32_t x, std::uint32_t y) {
     return Distance(corners[x].position, corners[y].position) > 1e-6f;
   };
   if (apart(a, b) && apart(b, c) && apart(c, a)) indices.insert(indices.end(), {a, b, c});
 }
 
-void Body::Quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
+void PartGeometry::Quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
   Triangle(a, b, c);
   Triangle(a, c, d);
 }
 
-void Body::Face(std::initializer_list<Vec3> points) {
+void PartGeometry::Face(std::initializer_list<Vec3> points) {
   auto first = std::uint32_t(corners.size());
   const Vec3* p = points.begin();
   Vec3 normal = Cross(p[1] - p[0], p[2] - p[0]).Normalized();
@@ -25,7 +25,7 @@ void Body::Face(std::initializer_list<Vec3> points) {
   for (std::uint32_t i = 2; i < points.size(); ++i) Triangle(first, first + i - 1, first + i);
 }
 
-void Body::Faces(std::initializer_list<std::initializer_list<Vec3>> faces) {
+void PartGeometry::Faces(std::initializer_list<std::initializer_list<Vec3>> faces) {
   for (auto points : faces) Face(points);
 }
 
@@ -47,7 +47,7 @@ struct Polygon {
 };
 
 // A box with rounded edges and corners of radius `r`.
-void AddBox(Body& body, Vec3 half, float r) {
+void AddBox(PartGeometry& geometry, Vec3 half, float r) {
   Vec3 inner = half - Vec3{r, r, r};
   for (int face = 0; face < 6; ++face) {
     int axis = face / 2;
@@ -55,7 +55,7 @@ void AddBox(Body& body, Vec3 half, float r) {
     // Texture coordinates: a texture stands upright on each side, seen from outside.
     Vec3 front = std::array{kRight, kUp, kForward}[std::size_t(axis)] * side;
     Vec3 up = axis == 1 ? kForward : kUp, right = Cross(front, up);
-    auto first = std::uint32_t(body.corners.size());
+    auto first = std::uint32_t(geometry.corners.size());
     for (int row = 0; row < 4; ++row)
       for (int column = 0; column < 4; ++column) {
         // -1 and 1 are the middle of a rounded edge, 0 is where the flat side begins.
@@ -68,54 +68,54 @@ void AddBox(Body& body, Vec3 half, float r) {
         Vec3 normal = Vec3{out[0], out[1], out[2]}.Normalized();
         Vec3 position = Scale(inner, {in[0], in[1], in[2]}) + normal * r;
         Vec3 unit{position.x / half.x, position.y / half.y, position.z / half.z};
-        body.corners.push_back(
+        geometry.corners.push_back(
             {position, r > 0 ? normal : front, {Dot(unit, right) / 2 + 0.5f, Dot(unit, up) / 2 + 0.5f}});
       }
     for (std::uint32_t row = 0; row < 3; ++row)
       for (std::uint32_t column = 0; column < 3; ++column) {
         std::uint32_t a = first + row * 4 + column;
-        if (side > 0) body.Quad(a, a + 1, a + 5, a + 4);
-        else body.Quad(a, a + 4, a + 5, a + 1);
+        if (side > 0) geometry.Quad(a, a + 1, a + 5, a + 4);
+        else geometry.Quad(a, a + 4, a + 5, a + 1);
       }
   }
 }
 
 // A box with bevelled edges, `cut` wide on each side. They are flat, but shaded as if they were round.
-void AddCutBox(Body& body, Vec3 half, float cut) {
-  AddBox(body, half, 0);
+void AddBevelledBox(PartGeometry& geometry, Vec3 half, float cut) {
+  AddBox(geometry, half, 0);
   // Only the middle four of each side's sixteen vertices are used. `at` finds them by the side's axis and the box's
   // corner.
   std::uint32_t at[3][8];
   for (std::uint32_t face = 0; face < 6; ++face)
     for (std::uint32_t i : {5u, 6u, 9u, 10u}) {
-      Body::Corner& corner = body.corners[face * 16 + i];
+      PartGeometry::Corner& corner = geometry.corners[face * 16 + i];
       Vec3 p = corner.position, signs{p.x > 0 ? 1.0f : -1.0f, p.y > 0 ? 1.0f : -1.0f, p.z > 0 ? 1.0f : -1.0f};
       corner.position -= (signs - corner.normal) * cut;
       at[face / 2][(p.x > 0) + (p.y > 0) * 2 + (p.z > 0) * 4] = face * 16 + i;
     }
   for (unsigned corner = 0; corner < 8; ++corner) {
     bool odd = std::popcount(corner) % 2;
-    body.Triangle(at[0][corner], at[odd ? 1 : 2][corner], at[odd ? 2 : 1][corner]);
+    geometry.Triangle(at[0][corner], at[odd ? 1 : 2][corner], at[odd ? 2 : 1][corner]);
     for (unsigned along = 0; odd && along < 3; ++along) {  // each edge has one odd end, so it is filled once
       unsigned u = (along + 1) % 3, v = (along + 2) % 3, other = corner ^ 1 << along;
-      body.Quad(at[v][corner], at[u][corner], at[u][other], at[v][other]);
+      geometry.Quad(at[v][corner], at[u][corner], at[u][other], at[v][other]);
     }
   }
 }
 
-// A point of an outline that AddTurned revolves around y. Outlines run from the bottom up.
+// A point of an outline that AddRevolved revolves around y. Outlines run from the bottom up.
 struct OutlinePoint {
   float radius, y;  // radius: as a share of half the width
   Vec2 normal;      // x: outwards, y: up
 };
-void AddTurned(Body& body, const std::vector<OutlinePoint>& outline, Vec3 half, Polygon round) {
+void AddRevolved(PartGeometry& geometry, const std::vector<OutlinePoint>& outline, Vec3 half, Polygon round) {
   auto [sides, swell] = round;
-  auto first = std::uint32_t(body.corners.size());
+  auto first = std::uint32_t(geometry.corners.size());
   float widest = std::max(half.x, half.z);
   for (std::uint32_t side = 0; side <= sides; ++side) {
     float angle = float(side) / float(sides) * 2 * kPi, c = std::cos(angle), s = std::sin(angle);
     for (const OutlinePoint& point : outline)
-      body.corners.push_back(
+      geometry.corners.push_back(
           {{point.radius * swell * c * half.x, point.y, point.radius * swell * s * half.z},
            Vec3{point.normal.x * c * widest / half.x, point.normal.y, point.normal.x * s * widest / half.z}
                .Normalized(),
@@ -125,12 +125,12 @@ void AddTurned(Body& body, const std::vector<OutlinePoint>& outline, Vec3 half, 
   for (std::uint32_t side = 0; side < sides; ++side)
     for (std::uint32_t i = 0; i + 1 < count; ++i) {
       std::uint32_t a = first + side * count + i;
-      body.Quad(a, a + 1, a + count + 1, a + count);
+      geometry.Quad(a, a + 1, a + count + 1, a + count);
     }
 }
 
 // A sphere, or a capsule when `half` is higher than `radius`: its two halves are moved apart.
-void AddBall(Body& body, Vec3 half, float radius, float error) {
+void AddCapsule(PartGeometry& geometry, Vec3 half, float radius, float error) {
   float widest = std::max(half.x, half.z), shift = half.y - radius;
   std::uint32_t steps = (Polygon(std::max(radius, widest), error, 20).sides + 1) / 2;
   if (shift > 0) steps += steps % 2;  // a capsule needs a ring of vertices in the middle, where it is cut
@@ -140,10 +140,10 @@ void AddBall(Body& body, Vec3 half, float radius, float error) {
     if (i * 2 == steps && shift > 0) outline.push_back({c, -shift, {1, 0}});
     outline.push_back({c, s * radius + (i * 2 < steps ? -shift : shift), {c, s * widest / radius}});
   }
-  AddTurned(body, outline, half, {widest, error, 18});
+  AddRevolved(geometry, outline, half, {widest, error, 18});
 }
 
-void AddCylinder(Body& body, Vec3 half, float edge, float taper, float error) {
+void AddCylinder(PartGeometry& geometry, Vec3 half, float edge, float taper, float error) {
   constexpr float k = 0.7071f, m = 1 - k;
   if (edge * m < error) edge = 0;
   float widest = std::max(half.x, half.z), r = edge / widest, y = half.y;
@@ -156,10 +156,10 @@ void AddCylinder(Body& body, Vec3 half, float edge, float taper, float error) {
     outline.insert(outline.begin() + 2, {1 - m * r, -y + m * edge, {k, -k}});
   }
   const float rim = half.y < error ? error / 4 : error;  // keeps a flat disc rounder, since only its rim shows
-  AddTurned(body, outline, half, {widest * std::max(taper, 1.0f), rim, 18});
+  AddRevolved(geometry, outline, half, {widest * std::max(taper, 1.0f), rim, 18});
 }
 
-void AddRing(Body& body, Vec3 half, float error) {
+void AddTorus(PartGeometry& geometry, Vec3 half, float error) {
   Polygon ring(std::max(half.x, half.z), error / 2, 64), tube(half.y, error, 10);
   for (std::uint32_t i = 0; i <= ring.sides; ++i)
     for (std::uint32_t k = 0; k <= tube.sides; ++k) {
@@ -167,89 +167,89 @@ void AddRing(Body& body, Vec3 half, float error) {
       Vec3 out{std::cos(uv.x * 2 * kPi), 0, std::sin(uv.x * 2 * kPi)};
       Vec3 normal = out * std::cos(uv.y * 2 * kPi) + kUp * std::sin(uv.y * 2 * kPi);
       Vec3 middle{out.x * (half.x - half.y), 0, out.z * (half.z - half.y)};
-      body.corners.push_back({middle * ring.swell + normal * (half.y * tube.swell), normal, uv});
+      geometry.corners.push_back({middle * ring.swell + normal * (half.y * tube.swell), normal, uv});
     }
   for (std::uint32_t i = 0; i < ring.sides; ++i)
     for (std::uint32_t k = 0; k < tube.sides; ++k) {
       std::uint32_t a = i * (tube.sides + 1) + k;
-      body.Quad(a, a + 1, a + tube.sides + 2, a + tube.sides + 1);
+      geometry.Quad(a, a + 1, a + tube.sides + 2, a + tube.sides + 1);
     }
 }
 
 // A rough stone: rings of vertices, each pushed inwards at random. Each ring is turned by half a step against the one
 // below.
-void AddLump(Body& body, Vec3 half, std::uint32_t seed, std::uint32_t rings) {
+void AddLump(PartGeometry& geometry, Vec3 half, std::uint32_t seed, std::uint32_t rings) {
   const std::uint32_t around = rings < 3 ? 5 : rings < 5 ? 6 : 7;
   auto corner = [&](std::uint32_t ring, std::uint32_t step) {
     step = ring == 0 || ring == rings ? 0 : step % around;
     std::uint32_t number = (ring * around + step) * 2;
     float height = (float(ring) / float(rings) - 0.5f) * kPi;
-    float angle = (float(step) + float(ring) / 2 + SignedChance(seed, number) * 0.2f) / float(around) * 2 * kPi;
+    float angle = (float(step) + float(ring) / 2 + SignedHashNoise(seed, number) * 0.2f) / float(around) * 2 * kPi;
     Vec3 out{std::cos(height) * std::cos(angle), std::sin(height), std::cos(height) * std::sin(angle)};
-    return Scale(out, half) * Lerp(0.82f, 1, Chance(seed, number + 1));
+    return Scale(out, half) * Lerp(0.82f, 1, HashNoise(seed, number + 1));
   };
   for (std::uint32_t ring = 0; ring < rings; ++ring)
     for (std::uint32_t step = 0; step < around; ++step) {
-      if (ring > 0) body.Face({corner(ring, step), corner(ring + 1, step), corner(ring, step + 1)});
-      if (ring + 1 < rings) body.Face({corner(ring, step + 1), corner(ring + 1, step), corner(ring + 1, step + 1)});
+      if (ring > 0) geometry.Face({corner(ring, step), corner(ring + 1, step), corner(ring, step + 1)});
+      if (ring + 1 < rings) geometry.Face({corner(ring, step + 1), corner(ring + 1, step), corner(ring + 1, step + 1)});
     }
 }
 
 }  // namespace
 
-Body Body::Of(const Part& part, float error) {
+PartGeometry PartGeometry::Of(const Part& part, float error) {
   using Shape = Part::Shape;
-  Body body;
+  PartGeometry geometry;
   // A size of 0 would give faces without normals.
   Vec3 half = Vec3{std::max(part.size.x, 1e-4f), std::max(part.size.y, 1e-4f), std::max(part.size.z, 1e-4f)} * 0.5f;
   float shortest = std::min({half.x, half.y, half.z});
   float taper = part.taper * (part.shape == Shape::Cone ? 0.01f : 1);
   float edge = shortest * std::clamp(part.round, 0.0f, 1.0f);
-  if (std::max({half.x, half.y, half.z}) < error) return body;  // too small to be seen
+  if (std::max({half.x, half.y, half.z}) < error) return geometry;  // too small to be seen
   switch (part.shape) {
     case Shape::Box:
-      if (edge * 0.3f <= error) AddBox(body, half, 0);
-      else if (edge * 0.08f <= error) AddCutBox(body, half, edge * 0.75f);
-      else AddBox(body, half, edge);
+      if (edge * 0.3f <= error) AddBox(geometry, half, 0);
+      else if (edge * 0.08f <= error) AddBevelledBox(geometry, half, edge * 0.75f);
+      else AddBox(geometry, half, edge);
       break;
-    case Shape::Sphere: AddBall(body, half, half.y, error); break;
-    case Shape::Capsule: AddBall(body, half, std::min(half.y, std::max(half.x, half.z)), error); break;
-    case Shape::Cone: AddCylinder(body, half, 0, taper, error); break;
-    case Shape::Cylinder: AddCylinder(body, half, edge, taper, error); break;
+    case Shape::Sphere: AddCapsule(geometry, half, half.y, error); break;
+    case Shape::Capsule: AddCapsule(geometry, half, std::min(half.y, std::max(half.x, half.z)), error); break;
+    case Shape::Cone: AddCylinder(geometry, half, 0, taper, error); break;
+    case Shape::Cylinder: AddCylinder(geometry, half, edge, taper, error); break;
     case Shape::Wedge: {
       Vec3 a{-half.x, -half.y, -half.z}, b{half.x, -half.y, -half.z}, c{half.x, -half.y, half.z};
       Vec3 d{-half.x, -half.y, half.z}, e{-half.x, half.y, half.z}, f{half.x, half.y, half.z};
-      body.Faces({{a, e, f, b}, {c, f, e, d}, {a, b, c, d}, {d, e, a}, {b, f, c}});
+      geometry.Faces({{a, e, f, b}, {c, f, e, d}, {a, b, c, d}, {d, e, a}, {b, f, c}});
       break;
     }
     case Shape::Roof: {
       Vec3 a{-half.x, -half.y, -half.z}, b{half.x, -half.y, -half.z}, c{half.x, -half.y, half.z};
       Vec3 d{-half.x, -half.y, half.z}, e{0, half.y, -half.z}, f{0, half.y, half.z};
-      body.Faces({{d, f, e, a}, {b, e, f, c}, {a, b, c, d}, {a, e, b}, {c, f, d}});
+      geometry.Faces({{d, f, e, a}, {b, e, f, c}, {a, b, c, d}, {a, e, b}, {c, f, d}});
       break;
     }
     case Shape::Lump:
-      AddLump(body, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000}))),
+      AddLump(geometry, half, std::uint32_t(std::lround(Dot(part.at, {100, 1700, 29000}))),
               shortest < error * 8                       ? 2
               : part.round == 0 || shortest < error * 16 ? 3
                                                          : 5);
       break;
-    case Shape::Torus: AddRing(body, half, error); break;
+    case Shape::Torus: AddTorus(geometry, half, error); break;
     case Shape::Plane:
-      body.Face({{-half.x, 0, -half.z}, {-half.x, 0, half.z}, {half.x, 0, half.z}, {half.x, 0, -half.z}});
+      geometry.Face({{-half.x, 0, -half.z}, {-half.x, 0, half.z}, {half.x, 0, half.z}, {half.x, 0, -half.z}});
       break;
     case Shape::Quad:
-      body.Face({{-half.x, -half.y, 0}, {-half.x, half.y, 0}, {half.x, half.y, 0}, {half.x, -half.y, 0}});
+      geometry.Face({{-half.x, -half.y, 0}, {-half.x, half.y, 0}, {half.x, half.y, 0}, {half.x, -half.y, 0}});
       break;
   }
-  if (taper == 1) return body;
-  for (Corner& corner : body.corners) {
+  if (taper == 1) return geometry;
+  for (Corner& corner : geometry.corners) {
     Vec3 &p = corner.position, &n = corner.normal;
     float width = std::max(Lerp(1, taper, p.y / half.y / 2 + 0.5f), 1e-3f), slope = (taper - 1) / half.y / 2;
     n = Vec3{n.x / width, n.y - slope / width * (p.x * n.x + p.z * n.z), n.z / width}.Normalized();
     p = {p.x * width, p.y, p.z * width};
   }
-  return body;
+  return geometry;
 }
 
 }  // namespace rt

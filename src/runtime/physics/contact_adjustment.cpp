@@ -1,4 +1,4 @@
-#include "runtime/physics/footing.h"
+#include "runtime/physics/contact_adjustment.h"
 
 #include <BulletCollision/NarrowPhaseCollision/btManifoldPoint.h>
 #include <BulletDynamics/Dynamics/btRigidBody.h>
@@ -12,66 +12,66 @@ namespace rt::physics {
 namespace {
 
 constexpr float kMinGroundNormalY = 0.7f;  // 45 degrees: steeper faces are walls
-constexpr float kHighestStep = 0.45f;      // higher than any step that navigation leads over
-constexpr float kGrip = 1.5f;              // friction that holds on the steepest ground
-constexpr float kStanding = 0.05f;         // units a second
+constexpr float kMaxStepHeight = 0.45f;    // higher than any step that navigation leads over
+constexpr float kStandingFriction = 1.5f;  // friction that holds on the steepest ground
+constexpr float kStandingSpeed = 0.05f;    // units a second
 // Up to this depth, one step pushes a body out of a kinematic one. More could push it through a wall before it touches
 // that.
-constexpr double kDeepestShove = 0.2;
+constexpr double kMaxPushDepth = 0.2;
 
-Vec3 Normal(const Touch& touch) {  // towards the body
+Vec3 Normal(const BodyContact& touch) {  // towards the body
   return FromBullet(touch.point->m_normalWorldOnB) * (touch.first ? 1.0f : -1.0f);
 }
 
 // Kinematic bodies can't be stopped, so they would push others through walls. So they no longer push a body that has a
 // wall behind it, or a gate, which is kinematic itself.
-void LetSceneryWin(std::span<const Touch> touches) {
-  for (const Touch& shove : touches) {
+void LimitPushesIntoWalls(std::span<const BodyContact> touches) {
+  for (const BodyContact& shove : touches) {
     if (!shove.other->body || shove.other->dynamic) continue;
-    bool cornered = std::ranges::any_of(touches, [&](const Touch& behind) {
+    bool cornered = std::ranges::any_of(touches, [&](const BodyContact& behind) {
       return !behind.other->dynamic && Dot(Normal(behind), Normal(shove)) < -0.3f;
     });
-    shove.point->m_distance1 = std::max(shove.point->m_distance1, cornered ? 0 : -kDeepestShove);
+    shove.point->m_distance1 = std::max(shove.point->m_distance1, cornered ? 0 : -kMaxPushDepth);
   }
 }
 
 // Is there ground to stand on just behind this face, a little above the feet?
-bool IsStep(const Touch& touch, Vec3 outward) {
+bool IsStep(const BodyContact& touch, Vec3 outward) {
   Vec3 at = FromBullet(touch.first ? touch.point->m_positionWorldOnB : touch.point->m_positionWorldOnA);
   at -= outward * 0.05f;
-  at.y = touch.own->geometry.shape.bounds().min().y + kHighestStep;
+  at.y = touch.own->geometry.shape.bounds().min().y + kMaxStepHeight;
   CastHit buffer[4];
-  for (const CastHit& hit :
-       Physics::CastAll(Shape::Point(at), -kUp, kHighestStep - 0.01f, buffer, touch.own->met, Triggers::Ignore))
+  for (const CastHit& hit : Physics::CastAll(Shape::Point(at), -kUp, kMaxStepHeight - 0.01f, buffer,
+                                             touch.own->collisionMask, Triggers::Ignore))
     if (hit.collider->body() != touch.own->body.get()) return !hit.inside && hit.normal.y >= kMinGroundNormalY;
   return false;
 }
 
-void Walk(std::span<const Touch> touches) {
+void Walk(std::span<const BodyContact> touches) {
   btRigidBody& body = touches[0].body->bullet();
   Vec3 velocity = FromBullet(body.getLinearVelocity());
-  bool standing = std::hypot(velocity.x, velocity.z) < kStanding;
+  bool standing = std::hypot(velocity.x, velocity.z) < kStandingSpeed;
   Vec3 lastWall;
-  for (const Touch& touch : touches) {
+  for (const BodyContact& touch : touches) {
     Vec3 normal = Normal(touch), outward = Vec3{normal.x, 0, normal.z}.Normalized();
-    touch.point->m_combinedFriction = standing && normal.y >= kMinGroundNormalY ? kGrip : 0;
+    touch.point->m_combinedFriction = standing && normal.y >= kMinGroundNormalY ? kStandingFriction : 0;
     float inward = -Dot(velocity, outward);
-    if (normal.y >= kMinGroundNormalY || normal.y < -0.01f || inward < kStanding || touch.other->dynamic) continue;
+    if (normal.y >= kMinGroundNormalY || normal.y < -0.01f || inward < kStandingSpeed || touch.other->dynamic) continue;
     if (IsStep(touch, outward)) {
       velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
       continue;
     }
     velocity += outward * inward;  // otherwise the solver would turn it upwards
     // Stops the body between two steep faces: each would turn it into the other.
-    if (Dot(velocity, std::exchange(lastWall, outward)) < -kStanding) velocity = {0, velocity.y, 0};
+    if (Dot(velocity, std::exchange(lastWall, outward)) < -kStandingSpeed) velocity = {0, velocity.y, 0};
   }
   body.setLinearVelocity(ToBullet(velocity));
 }
 
 }  // namespace
 
-void AdjustContacts(std::span<const Touch> touches) {
-  LetSceneryWin(touches);
+void AdjustContacts(std::span<const BodyContact> touches) {
+  LimitPushesIntoWalls(touches);
   if (touches[0].own->body->_Walks) Walk(touches);
 }
 

@@ -1,4 +1,4 @@
-#include "runtime/audio/speakers.h"
+#include "runtime/audio/audio_device.h"
 
 #define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
@@ -12,7 +12,7 @@
 #include <unordered_map>
 
 #include "runtime/audio/limiter.h"
-#include "runtime/audio/performance.h"
+#include "runtime/audio/score_player.h"
 
 namespace rt {
 
@@ -24,14 +24,14 @@ constexpr float kGain = 2.2f;  // master gain: makes up for the headroom that cl
 constexpr float kSourceRadius = 1.5f;
 
 // Silences standard error while it lives: the library and its drivers write pages to it when they find no sound card.
-class QuietErrors {
+class SilencedStderr {
  public:
-  QuietErrors() {
+  SilencedStderr() {
     int nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
     dup2(nowhere, STDERR_FILENO);
     close(nowhere);
   }
-  ~QuietErrors() {
+  ~SilencedStderr() {
     dup2(m_kept, STDERR_FILENO);
     close(m_kept);
   }
@@ -43,7 +43,7 @@ class QuietErrors {
 struct Channel {
   ALuint source = 0;
   std::uint64_t voice = 0;                 // 0: free
-  std::optional<Performance> performance;  // only for a score; the channel then owns its buffers
+  std::optional<ScorePlayer> performance;  // only for a score; the channel then owns its buffers
 
   ALint Get(ALenum what) const {
     ALint value = 0;
@@ -62,7 +62,7 @@ struct Channel {
   // Queues two seconds of the performance in advance, so that the music plays on while a scene loads. Spreads the first
   // two over a few frames.
   void Feed() {
-    constexpr int kPairs = 16 * Performance::kBlock, kAhead = 2 * Score::kRate / kPairs, kMostAtOnce = 6;
+    constexpr int kPairs = 16 * ScorePlayer::kBlock, kAhead = 2 * Score::kRate / kPairs, kMostAtOnce = 6;
     // Asked before new buffers are queued. If the source stops after this, the next frame restarts it: restarting it
     // now would repeat buffers that have been played.
     bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;
@@ -90,7 +90,7 @@ struct Channel {
 
 }  // namespace
 
-struct Speakers::Data {
+struct AudioDevice::Data {
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
   SDL_AudioDeviceID card = 0;  // 0: output to memory. The card's thread calls Mix, and nothing else here
@@ -137,14 +137,14 @@ struct Speakers::Data {
   }
 };
 
-Speakers::Speakers() : m_data(std::make_unique<Data>()) {}
+AudioDevice::AudioDevice() : m_data(std::make_unique<Data>()) {}
 
-std::unique_ptr<Speakers> Speakers::Open(bool intoMemory) {
+std::unique_ptr<AudioDevice> AudioDevice::Open(bool intoMemory) {
   constexpr ALCint kFormat[]{
       ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, kRate, 0};
-  QuietErrors quiet;
-  std::unique_ptr<Speakers> speakers(new Speakers);
-  Data& data = *speakers->m_data;
+  SilencedStderr quiet;
+  std::unique_ptr<AudioDevice> device(new AudioDevice);
+  Data& data = *device->m_data;
   data.device = alcLoopbackOpenDeviceSOFT(nullptr);
   if (data.device) data.context = alcCreateContext(data.device, kFormat);
   if (!data.context || (!intoMemory && !data.OpenCard())) return nullptr;
@@ -155,10 +155,10 @@ std::unique_ptr<Speakers> Speakers::Open(bool intoMemory) {
     alGenSources(1, &channel.source);
     alSourcei(channel.source, AL_SOURCE_RELATIVE, AL_TRUE);
   }
-  return speakers;
+  return device;
 }
 
-Speakers::~Speakers() {
+AudioDevice::~AudioDevice() {
   m_data->CloseCard();
   if (m_data->context) {
     alcMakeContextCurrent(m_data->context);
@@ -173,7 +173,7 @@ Speakers::~Speakers() {
   if (m_data->device) alcCloseDevice(m_data->device);
 }
 
-void Speakers::Play(std::span<const Voice> voices) {
+void AudioDevice::Play(std::span<const Voice> voices) {
   alcMakeContextCurrent(m_data->context);
   auto& channels = m_data->channels;
   for (Channel& channel : channels)
@@ -208,7 +208,7 @@ void Speakers::Play(std::span<const Voice> voices) {
   }
 }
 
-std::vector<float> Speakers::Record(float seconds) {
+std::vector<float> AudioDevice::Record(float seconds) {
   if (m_data->card) return {};
   std::vector<float> samples(2 * std::size_t(std::lround(seconds * kRate)));
   m_data->Mix(samples);

@@ -1,14 +1,14 @@
-#include "runtime/audio/performance.h"
+#include "runtime/audio/score_player.h"
 
 namespace rt {
 
-constexpr double kBlockSeconds = double(Performance::kBlock) / Score::kRate;
+constexpr double kBlockSeconds = double(ScorePlayer::kBlock) / Score::kRate;
 constexpr float kNoteGain = 0.08f;  // leaves room for a dozen notes at once, and for the game's sounds over them
 
-Performance::Performance(std::shared_ptr<const Score> score, float fromSecond, bool loop)
+ScorePlayer::ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, bool loop)
     : m_score(std::move(score)), m_loop(loop), m_time(fromSecond) {}
 
-void Performance::Play(std::span<std::int16_t> samples) {
+void ScorePlayer::Play(std::span<std::int16_t> samples) {
   constexpr double kLastFade = 0.5;  // seconds in which notes that still ring at the end fade out
   for (; samples.size() >= 2 * kBlock; samples = samples.subspan(2 * kBlock)) {
     m_time += kBlockSeconds;
@@ -17,7 +17,7 @@ void Performance::Play(std::span<std::int16_t> samples) {
     for (Sound& sound : m_sounds)
       if (!Add(sound, block)) sound.note = nullptr;
     std::erase_if(m_sounds, [](const Sound& sound) { return !sound.note; });
-    AddRoom(block);
+    AddReverb(block);
 
     float gain = m_loop ? 1 : float(std::clamp((m_score->length - m_time) / kLastFade, 0.0, 1.0));
     auto toWhole = [gain](float sample) { return std::int16_t(32767 * std::clamp(gain * sample, -1.0f, 1.0f)); };
@@ -29,27 +29,27 @@ void Performance::Play(std::span<std::int16_t> samples) {
 }
 
 // Also begins notes from before the performance's start, as loud as they are by now.
-void Performance::BeginNotes() {
+void ScorePlayer::BeginNotes() {
   const std::vector<Score::Note>& notes = m_score->notes;
-  while (m_nextNote < notes.size() && m_lapStart + notes[m_nextNote].start < m_time) {
+  while (m_nextNote < notes.size() && m_loopStart + notes[m_nextNote].start < m_time) {
     const Score::Note& note = notes[m_nextNote++];
-    double start = std::min(m_lapStart + note.start, m_time - kBlockSeconds);
+    double start = std::min(m_loopStart + note.start, m_time - kBlockSeconds);
     for (std::size_t layer = 0; note.instrument && layer < note.instrument->layers().size(); ++layer)
       m_sounds.push_back({&note, layer, start, Noise(std::uint32_t(m_nextNote + layer))});
     if (m_nextNote < notes.size() || !m_loop) continue;
     m_nextNote = 0;
-    m_lapStart += m_score->length;
+    m_loopStart += m_score->length;
   }
 }
 
-bool Performance::Add(Sound& sound, Block& block) const {
-  constexpr float kUnheard = 0.004f;
+bool ScorePlayer::Add(Sound& sound, Block& block) const {
+  constexpr float kInaudible = 0.004f;
   const Score::Note& note = *sound.note;
   if (!note.instrument) return false;
   const Instrument::Layer& layer = note.instrument->layers()[sound.layer];
   auto age = float(m_time - sound.start);
   float loudness = layer.Loudness(age, note.length);
-  bool last = age >= layer.attack && loudness < kUnheard;
+  bool last = age >= layer.attack && loudness < kInaudible;
   if (last && sound.loudness == 0) return false;
 
   float wave[kBlock];
@@ -58,13 +58,13 @@ bool Performance::Add(Sound& sound, Block& block) const {
     sound.noise.Tune(cyclesPerSample);
     for (float& sample : wave) sample = sound.noise.Next();
   } else {
-    constexpr int kBetweenBits = 32 - Instrument::Layer::kCycleBits;
+    constexpr int kFractionBits = 32 - Instrument::Layer::kCycleBits;
     const float* cycle = layer.cycle.data();
     // 32 bits are one period, so that the phase wraps around
     auto phase = sound.phase, step = std::uint32_t(cyclesPerSample * 0x1p32f);
     for (float& sample : wave) {
-      const float* at = cycle + (phase >> kBetweenBits);
-      sample = at[0] + (at[1] - at[0]) * float(phase % (1 << kBetweenBits)) / (1 << kBetweenBits);
+      const float* at = cycle + (phase >> kFractionBits);
+      sample = at[0] + (at[1] - at[0]) * float(phase % (1 << kFractionBits)) / (1 << kFractionBits);
       phase += step;
     }
     sound.phase = phase;
@@ -84,29 +84,29 @@ bool Performance::Add(Sound& sound, Block& block) const {
 
 // --- reverb
 
-void Performance::Echo::Put(const float* block) {
+void ScorePlayer::Echo::Put(const float* block) {
   std::copy_n(block, kBlock, std::shift_left(line.begin(), line.end(), kBlock));
 }
 
 // Reverb: three all-pass filters in a row, then four delay lines whose low-passed outputs feed back into all four.
-void Performance::AddRoom(Block& block) {
-  constexpr float kScatter = 0.6f, kKept = 0.78f, kBright = 0.55f;
+void ScorePlayer::AddReverb(Block& block) {
+  constexpr float kDiffusion = 0.6f, kFeedback = 0.78f, kLowPass = 0.55f;
   constexpr float kFloor = 1e-9f;  // keeps the numbers from becoming denormal, which is slow
   float sound[kBlock], in[4][kBlock];
   for (std::size_t i = 0; i < kBlock; ++i) sound[i] = m_score->room * (block.left[i] + block.right[i]) / 4 + kFloor;
-  for (Echo& echo : m_scatter) {
+  for (Echo& echo : m_diffusers) {
     const float* out = echo.out();
     for (std::size_t i = 0; i < kBlock; ++i) {
-      in[0][i] = sound[i] + kScatter * out[i];
-      sound[i] = out[i] - kScatter * in[0][i];
+      in[0][i] = sound[i] + kDiffusion * out[i];
+      sound[i] = out[i] - kDiffusion * in[0][i];
     }
     echo.Put(in[0]);
   }
 
   for (std::size_t w = 0; w < 4; ++w) {
-    const float* out = m_walls[w].out();
-    float& dulled = m_walls[w].dulled;
-    for (std::size_t i = 0; i < kBlock; ++i) in[w][i] = dulled += kBright * (kKept * out[i] - dulled);
+    const float* out = m_reverbDelays[w].out();
+    float& lowPassed = m_reverbDelays[w].lowPassed;
+    for (std::size_t i = 0; i < kBlock; ++i) in[w][i] = lowPassed += kLowPass * (kFeedback * out[i] - lowPassed);
   }
   for (std::size_t i = 0; i < kBlock; ++i) {
     float a = in[0][i], b = in[1][i], c = in[2][i], d = in[3][i];
@@ -117,7 +117,7 @@ void Performance::AddRoom(Block& block) {
     in[2][i] = sound[i] + (a + b - c - d) / 2;
     in[3][i] = sound[i] + (a - b - c + d) / 2;
   }
-  for (std::size_t w = 0; w < 4; ++w) m_walls[w].Put(in[w]);
+  for (std::size_t w = 0; w < 4; ++w) m_reverbDelays[w].Put(in[w]);
 }
 
 }  // namespace rt

@@ -9,12 +9,12 @@ namespace rt {
 
 // Plays a score. It synthesises the music block by block while it is heard: no piece has to be rendered in advance, or
 // kept in memory as samples. In a loop the last notes ring on into the first, so that no seam is heard.
-class Performance {
+class ScorePlayer {
  public:
   // Pairs of samples; notes begin, and get their new pitch and volume, at the start of a block.
   static constexpr std::size_t kBlock = 64;
 
-  Performance(std::shared_ptr<const Score> score, float fromSecond, bool loop);
+  ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, bool loop);
 
   // The next samples at Score::kRate: interleaved stereo, in whole blocks. Silence once it is over.
   void Play(std::span<std::int16_t> samples);
@@ -39,22 +39,22 @@ class Performance {
     const float* out() const { return line.data(); }  // the oldest block
     void Put(const float* block);
     std::vector<float> line;
-    float dulled = 0;
+    float lowPassed = 0;
   };
 
   void BeginNotes();
   bool Add(Sound& sound, Block& block) const;  // false once the sound has died away
-  void AddRoom(Block& block);
+  void AddReverb(Block& block);
 
   std::shared_ptr<const Score> m_score;
   bool m_loop;
-  double m_time;          // seconds, at the end of the current block
-  double m_lapStart = 0;  // when the score last began
+  double m_time;           // seconds, at the end of the current block
+  double m_loopStart = 0;  // when the score last began
   std::size_t m_nextNote = 0;
   std::vector<Sound> m_sounds;
-  std::array<Echo, 3> m_scatter{Echo(113), Echo(191), Echo(337)};
+  std::array<Echo, 3> m_diffusers{Echo(113), Echo(191), Echo(337)};
   // The lengths are primes, so that the echoes rarely coincide.
-  std::array<Echo, 4> m_walls{Echo(1051), Echo(1427), Echo(1823), Echo(2281)};
+  std::array<Echo, 4> m_reverbDelays{Echo(1051), Echo(1427), Echo(1823), Echo(2281)};
 };
 
 }  // namespace rt

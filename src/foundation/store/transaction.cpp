@@ -1,4 +1,4 @@
-#include "foundation/store/deal.h"
+#include "foundation/store/transaction.h"
 
 #include <algorithm>
 #include <limits>
@@ -7,49 +7,49 @@
 
 namespace vald::store {
 
-Deal::~Deal() {
+Transaction::~Transaction() {
   for (auto step = m_steps.rbegin(); step != m_steps.rend(); ++step)
     if (!step->undo()) LOG::ErrorF("Store: unable to undo the change of {0}", step->id);
 }
 
-bool Deal::AddGoods(const std::string& id, int amount) {
+bool Transaction::AddGoods(const std::string& id, int amount) {
   if (m_storage.GetGoodAmount(id) > std::numeric_limits<int>::max() - amount) return false;
   if (!m_storage.AddGoods(id, amount)) return false;
   m_steps.push_back({id, [=, this] { return m_storage.TakeGoods(id, amount); }});
   return true;
 }
 
-bool Deal::TakeGoods(const std::string& id, int amount) {
+bool Transaction::TakeGoods(const std::string& id, int amount) {
   if (!m_storage.TakeGoods(id, amount)) return false;
   m_steps.push_back({id, [=, this] { return m_storage.AddGoods(id, amount); }});
   return true;
 }
 
-bool Deal::AddGoodInstance(const std::shared_ptr<IGoodInstance>& instance) {
+bool Transaction::AddGoodInstance(const std::shared_ptr<IGoodInstance>& instance) {
   if (!m_storage.AddGoodInstance(instance)) return false;
   m_steps.push_back({instance->id(), [=, this] { return m_storage.TakeGoodInstance(instance->instanceID()); }});
   return true;
 }
 
-bool Deal::TakeGoodInstance(const std::shared_ptr<IGoodInstance>& instance) {
+bool Transaction::TakeGoodInstance(const std::shared_ptr<IGoodInstance>& instance) {
   if (!m_storage.TakeGoodInstance(instance->instanceID())) return false;
   m_steps.push_back({instance->id(), [=, this] { return m_storage.AddGoodInstance(instance); }});
   return true;
 }
 
-bool Deal::SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, const std::string& parameterID,
-                           int upgradeIndex) {
+bool Transaction::SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, const std::string& parameterID,
+                                  int upgradeIndex) {
   int before = good->GetUpgradeIndex(parameterID);
   if (!good->SetUpgradeIndex(parameterID, upgradeIndex)) return false;
   m_steps.push_back({good->id(), [=] { return good->SetUpgradeIndex(parameterID, before); }});
   return true;
 }
 
-bool Deal::HasLifetime(const std::string& id) const {
+bool Transaction::HasLifetime(const std::string& id) const {
   return std::ranges::count(m_forLife, id) > 0 || m_storage.HasLifetime(id);
 }
 
-bool Deal::Close() {
+bool Transaction::Close() {
   m_steps.clear();
   for (const std::string& id : m_forLife) m_storage.SetLifetime(id);
   return true;

@@ -6,17 +6,17 @@
 
 namespace vald::store {
 
-// A transaction: the steps of one trade, which happen all or not at all. A deal that is destroyed before it is closed
+// A transaction: the steps of one trade, which happen all or not at all. One that is destroyed before it is closed
 // undoes its steps, the last one first, so that all goods find their room again.
 //
-//   Deal deal(storage);
-//   return deal.AddGoods("item_wood", 3) && deal.TakeGoods("item_sc", 90) && deal.Close();
-class Deal {
+//   Transaction transaction(storage);
+//   return transaction.AddGoods("item_wood", 3) && transaction.TakeGoods("item_sc", 90) && transaction.Close();
+class Transaction {
  public:
-  explicit Deal(IStoreStorage& storage) : m_storage(storage) {}
-  ~Deal();
-  Deal(const Deal&) = delete;
-  Deal& operator=(const Deal&) = delete;
+  explicit Transaction(IStoreStorage& storage) : m_storage(storage) {}
+  ~Transaction();
+  Transaction(const Transaction&) = delete;
+  Transaction& operator=(const Transaction&) = delete;
 
   bool AddGoods(const std::string& id, int amount);  // false when the owner would have more than an int can hold
   bool TakeGoods(const std::string& id, int amount);
@@ -24,7 +24,7 @@ class Deal {
   bool TakeGoodInstance(const std::shared_ptr<IGoodInstance>& instance);
   bool SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, const std::string& parameterID, int upgradeIndex);
 
-  // A lifetime good can't be taken back, so the storage is notified only when the deal closes.
+  // A lifetime good can't be taken back, so the storage is notified only when the transaction closes.
   void SetLifetime(const std::string& id) { m_forLife.push_back(id); }
   bool HasLifetime(const std::string& id) const;
 

@@ -10,7 +10,7 @@ class Body;
 struct Proxy;
 
 // A contact point of a dynamic body, just before the solver sees it.
-struct Touch {
+struct BodyContact {
   Body* body;
   const Proxy *own, *other;
   btManifoldPoint* point;
@@ -20,6 +20,6 @@ struct Touch {
 // Changes the contacts of one body to suit the game where real mechanics wouldn't: nothing is pushed through scenery,
 // and bodies with `_Walks` stand on slopes, slide along walls and climb low steps. Takes all touches of that body at
 // once.
-void AdjustContacts(std::span<const Touch> touches);
+void AdjustContacts(std::span<const BodyContact> touches);
 
 }  // namespace rt::physics

@@ -5,10 +5,10 @@
 namespace rt {
 
 // The vertices and triangles of one part, before its `turn` and `at` apply.
-struct Body {
+struct PartGeometry {
   // `error`: how far the faces may deviate from the true shape. The larger it is, the fewer faces there are; 0: full
   // detail.
-  static Body Of(const Part& part, float error);
+  static PartGeometry Of(const Part& part, float error);
 
   struct Corner {
     Vec3 position, normal;

@@ -8,9 +8,9 @@ namespace rt {
 
 // The dungeon generator's own random numbers (SplitMix64). The distributions and shuffles of standard libraries differ,
 // but a saved dungeon must be the same with each of them.
-class DungeonChance {
+class DungeonRandom {
  public:
-  explicit DungeonChance(int seed) : m_state(std::uint32_t(seed)) {}
+  explicit DungeonRandom(int seed) : m_state(std::uint32_t(seed)) {}
 
   int Below(std::size_t count) {
     std::uint64_t bits = m_state += 0x9e3779b97f4a7c15;

@@ -5,6 +5,6 @@
 namespace rt::net {
 
 // This machine's IPv4 address in the local network; empty when it has none.
-std::string OwnAddress();
+std::string LocalAddress();
 
 }  // namespace rt::net
