@@ -4,7 +4,7 @@
 #include "app/app.h"
 #include "app/command_line.h"
 #include "app/data_folder.h"
-#include "app/lone_relay.h"
+#include "app/standalone_relay.h"
 #include "data/global_params.h"
 #include "engine/platform.h"
 #include "foundation/log.h"
@@ -39,7 +39,7 @@ void HandleSignals() {
 void Run(const CommandLine& line, auto step) {
   rt::World& world = rt::World::current();
   for (bool started = false; !world.quitting() && rt::Clock::current().frame != line.frames;) {
-    if (s_endRequested) App::EndUnasked();
+    if (s_endRequested) App::SaveAndQuit();
     world.Frame(step().count());
     if (App::isInMainMenu() && !std::exchange(started, true)) rt::CatchAndLog("--start", [&] { line.StartGame(); });
   }
@@ -84,14 +84,14 @@ int main(int count, char** words) {
 
   rt::Peer peer;
   rt::Peer::Scope running(peer);
-  if (line->relay) return rpg::RunLoneRelay(line->relayPort) ? 0 : 1;
+  if (line->relay) return rpg::RunStandaloneRelay(line->relayPort) ? 0 : 1;
   if (!line->server.empty()) rpg::BuildSettings::Set("server", line->server);
   if (!vald::engine::Platform::Choose(line->platform)) {
     rt::LogError("there is no platform {}", line->platform);
     return 2;
   }
   rt::SetApplicationName(std::string(GlobalParams::shortGameName));
-  rpg::DataFolder folder(line->data, line->isTrial());
+  rpg::DataFolder folder(line->data, line->usesTemporaryData());
   if (line->seed) rt::SeedRandom(std::uint32_t(*line->seed));
   rpg::game::GameEvents::SetTracing(line->traceEvents);
   *rt::tracesPresses = line->tracePresses;

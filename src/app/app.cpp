@@ -74,7 +74,7 @@ constexpr std::string_view kBrokenContent =
     "The game can't start: its tables or its parameters can't be read. No save has been touched.";
 
 // Whether the templates that every game is built of can be read.
-bool HasCore() {
+bool CanReadCoreTemplates() {
   const auto files = rt::Resources::Files("Core/");
   const auto templates = std::ranges::count_if(files, [](auto& file) { return file.ends_with(".object.json"); });
   return std::ssize(rt::Resources::List("Core", rt::TypeOf<rt::SceneObject>())) == templates;
@@ -162,7 +162,7 @@ std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
 }
 
 // Sets the callbacks through which the lower layers of the code query the running game.
-void AnswerLowerFloors() {
+void SetLowerLayerCallbacks() {
   data().carriedItem = &WareInHand;
   rt::Graphics::SetCloseHandler(&MayClose);
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
@@ -189,7 +189,7 @@ void Init() {
   vald::utils::PlatformStore::SetRequestReviewURL(Platform::desktop() ? BuildSettings::Get("TQ_STORE_URL") : "");
   data().isTouchMode = !Platform::desktop();
   InitCommon();
-  if (!HasCore()) return GiveUp(kBrokenContent);
+  if (!CanReadCoreTemplates()) return GiveUp(kBrokenContent);
   BindStates();
   STAT::Init();
   GameInput::Init();
@@ -208,7 +208,7 @@ void Init() {
   StartSound();
   ResourceHelper::Create("Core/Main");
   StartServer();
-  AnswerLowerFloors();
+  SetLowerLayerCallbacks();
   if (!data().stateMachine.hasNewState()) GameSaveSync();
 }
 

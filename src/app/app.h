@@ -37,7 +37,7 @@ void OnApplicationQuit();
 // question first.
 bool MayClose();
 // For a program that the system ends, where the player can't be asked: saves the progress, then quits.
-void EndUnasked();
+void SaveAndQuit();
 void UpdateMasterState();  // tells behaviour trees whether this peer is the master
 
 }  // namespace App

@@ -28,7 +28,7 @@ struct CommandLine {
   // Parses the arguments after the program's name. If one is wrong, logs it and returns nullopt.
   static std::optional<CommandLine> Parse(std::span<const char* const> words);
 
-  bool isTrial() const { return headless || seed; }  // the run doesn't touch the player's own saves
+  bool usesTemporaryData() const { return headless || seed; }  // the run doesn't touch the player's own saves
   void StartGame() const;  // call it in the main menu; does nothing without --start, --location and --slot
 };
 

@@ -69,8 +69,8 @@ static rt::PerPeer<bool> s_closesLater;
 bool MayClose() {
   GameParams* playing = gameParams();
   if (playing && playing->state == GameParams::State::Game) return playing->hud->MayClose();
-  if (state() == State::Map) return InScene<Level_Map>()._MapHUD->MayClose();
-  if (state() == State::MainMenu) return InScene<ui::MainMenu>().MayClose();
+  if (state() == State::Map) return FindInScene<Level_Map>()._MapHUD->MayClose();
+  if (state() == State::MainMenu) return FindInScene<ui::MainMenu>().MayClose();
   *s_closesLater = lastSaveFailed() && !SaveToFile();
   return !*s_closesLater;
 }
@@ -80,7 +80,7 @@ static void CloseLater() {
   if (canAsk && !loadingShown() && std::exchange(*s_closesLater, false) && MayClose()) rt::World::current().Quit();
 }
 
-void EndUnasked() {
+void SaveAndQuit() {
   GameParams* playing = gameParams();
   if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) Autosave();
   rt::World::current().Quit();

@@ -49,13 +49,13 @@ Provider OpenGame(int saveIndex, GameDifficulty difficulty) {
   return slot;
 }
 
-Hero Customised(Hero hero, const Customisation& customisation) {
+Hero Customise(Hero hero, const Customisation& customisation) {
   if (customisation) hero->SetCustomisation(*customisation);
   return hero;
 }
 
 // In multiplayer, a hero without a weapon gets the starting items.
-Hero Armed(Hero hero) {
+Hero EnsureWeapon(Hero hero) {
   if (!hero->weapon()) GameHelpers::GiveStartItemsToHero(*hero, false);
   return hero;
 }
@@ -72,7 +72,7 @@ void BindInput(const std::vector<CouchPlayer>& players = {}) {
   GameInput::ResetInput(inputs);
 }
 
-void PaintFaces() {
+void UpdatePortraits() {
   ui::HeroCustomisationTextures::Heroes heroes;
   for (const Hero& hero : game()->heroes()) heroes.emplace_back(hero, int(heroes.size()));
   ui::HeroCustomisationTextures::ReinitForHeroes(heroes, game()->heroHeadIndex());
@@ -97,8 +97,8 @@ bool JoinCoop(int saveIndex, const Customisation& customisation) {
   if (saveIndex != -1 && !LoadHeroFromSave(saveIndex)) return false;
   int index = OpenSlot(saveIndex);
   Provider slot = CreateSaveProvider(index);
-  Hero hero = Customised(LoadCreateHero(*slot), customisation);
-  if (saveIndex == -1) SaveHero(Armed(hero).get(), slot.get(), false);
+  Hero hero = Customise(LoadCreateHero(*slot), customisation);
+  if (saveIndex == -1) SaveHero(EnsureWeapon(hero).get(), slot.get(), false);
   data().slotHoldsGame = false;
   data().currentSaveIndex = data().hero2SaveIndex[hero->instanceID()] = index;
   BindInput();
@@ -154,9 +154,9 @@ void StartSingle(int saveIndex, GameDifficulty difficulty, Customisation customi
   data().isSingle = true;
   GoOffline();
   Provider slot = OpenGame(saveIndex, difficulty);
-  AddLocalHero(Customised(LoadCreateHero(*slot), customisation), currentSaveIndex());
+  AddLocalHero(Customise(LoadCreateHero(*slot), customisation), currentSaveIndex());
   BindInput();
-  PaintFaces();
+  UpdatePortraits();
   GoTo(newLocationID);
 }
 
@@ -171,15 +171,15 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
     // the first new hero gets it.
     int index = OpenSlot(player.saveIndex);
     Provider slot = CreateSaveProvider(index);
-    Hero hero = Armed(LoadCreateHero(*slot));
+    Hero hero = EnsureWeapon(LoadCreateHero(*slot));
     AddLocalHero(hero, index);
-    Customised(hero, player.customisation);
+    Customise(hero, player.customisation);
     // marks the slot as used: otherwise the next new hero would get it, too
     if (player.saveIndex == -1) SaveHero(hero.get(), slot.get(), false);
   }
   BindInput(players);
   GoTo(newLocationID);
-  PaintFaces();
+  UpdatePortraits();
   STAT::OnCouchGameStarted(int(players.size()));
 }
 
@@ -191,13 +191,13 @@ void StartSurvival(std::string levelName, const std::vector<CouchPlayer>& player
   data().currentSaveIndex = -1;
   game::DataProvider_Temp nowhere;
   LoadCreateGame(nowhere);
-  auto add = [](const Customisation& look) { AddLocalHero(Customised(GameHelpers::CreateHero(true, true), look), -1); };
+  auto add = [](const Customisation& look) { AddLocalHero(Customise(GameHelpers::CreateHero(true, true), look), -1); };
   if (players.empty()) add(singleCustomisation);
   for (const CouchPlayer& player : players) add(player.customisation);
   BindInput(players);
   if (isCouch()) STAT::OnCouchGameStarted(int(players.size()));
   game()->EnterLocation(levelName);
-  PaintFaces();
+  UpdatePortraits();
   LoadLevel(game()->currentLocationID(), game()->currentEnterID(), State::Game);
 }
 
@@ -210,9 +210,9 @@ bool StartCoop(int saveIndex, Customisation customisation, GameDifficulty diffic
   if (!isMaster()) return JoinCoop(saveIndex, customisation);
 
   Provider slot = OpenGame(saveIndex, difficulty);
-  AddLocalHero(Customised(Armed(LoadCreateHero(*slot)), customisation), currentSaveIndex());
+  AddLocalHero(Customise(EnsureWeapon(LoadCreateHero(*slot)), customisation), currentSaveIndex());
   BindInput();
-  PaintFaces();
+  UpdatePortraits();
   OpenCoop(game()->firstHero());
   GoTo(newLocationID);
   STAT::OnCreatedCoopGame();
@@ -249,15 +249,15 @@ bool Coop_LoadLevel(std::string locationID, std::string enterID, std::string loc
     return true;
   }
   auto states = GetLocationStateProvider(*data().coopDataProvider);
-  auto takeMasters = [&] {
+  auto storeMastersState = [&] {
     if (locationState.empty()) states->Delete(locationID);
     else states->Save(locationID, locationState);
   };
-  takeMasters();
+  storeMastersState();
   LoadLevel(locationID, enterID);
   // Stores the master's state again: if the party was in this location already, leaving it has just stored this
   // player's own state instead.
-  takeMasters();
+  storeMastersState();
   return true;
 }
 

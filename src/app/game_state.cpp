@@ -31,7 +31,7 @@ namespace {
 
 constexpr double kSettlingTime = 2;            // seconds before a new level starts to play
 constexpr double kLongestWaitForPlayers = 10;  // seconds that the master waits for the other players
-constexpr int kStepsAFrame = 3;  // steps of the model, so that a request is answered within the same frame
+constexpr int kModelStepsPerFrame = 3;  // steps of the model, so that a request is answered within the same frame
 
 // Saves the new dungeon in memory, from where the other players load it. It is written to the disk only once it has its
 // creatures: a player who quits before that finds a new dungeon, not one without creatures.
@@ -65,7 +65,7 @@ void WaitForGame(GameParams& p) {
   if (coop()) coop()->OnLocationLoaded();
   UpdateGameBeforeSave();
   p.level->UpdateNavMeshAsync();
-  if (isMaster() && (p.sceneParams.arrives || p.saved)) {
+  if (isMaster() && (p.sceneParams.isArrival || p.saved)) {
     if (GetsNewCreatures(*game())) p.level->Spawn();
     // Creates the spawned creatures before saving. Otherwise the save would mark their spawn points as used, but not
     // contain them.
@@ -79,7 +79,7 @@ void WaitForGame(GameParams& p) {
 bool OthersAreReady(GameParams& p) {
   if (!std::exchange(p.readyToPlayCalled, true)) coop()->OnReadyToPlay();
   if (isMaster()) return coop()->allPlayersReady() || p.timeElapsedFromStart() >= kLongestWaitForPlayers;
-  return coop()->masterReady() || p.sceneParams.hasWaitedForMaster() || coop()->isLedOnAndOn();
+  return coop()->masterReady() || p.sceneParams.hasWaitedForMaster() || coop()->changesSceneTooOften();
 }
 
 void WaitMinLoadingDisplay(GameParams& p) {
@@ -96,7 +96,7 @@ void WaitMinLoadingDisplay(GameParams& p) {
 
 // Saves a guest's hero from time to time. If the guest's game crashes, all that the hero has found since the last save
 // is lost, since the master doesn't keep it.
-void KeepGuestsHero() {
+void AutosaveGuestsHero() {
   constexpr double kPause = 30;  // seconds between two saves
   static rt::PerPeer<std::pair<double, std::string>> last;
   if (isMaster() || rt::Clock::current().unscaledTime < last->first + kPause) return;
@@ -104,7 +104,7 @@ void KeepGuestsHero() {
   if (std::exchange(*last, {rt::Clock::current().unscaledTime, hero}).second != hero) SaveCoop();
 }
 
-void CopySlotInCompany() {
+void BackUpSlotOnline() {
   constexpr double kPause = 600;  // seconds between two backups
   static rt::PerPeer<double> last;
   const double now = rt::Clock::current().unscaledTime;
@@ -127,11 +127,11 @@ void Play(float dt, GameParams& p) {
     vald::LOG::Exception("HUD");
   }
   if (coop()) {
-    KeepGuestsHero();
-    CopySlotInCompany();
+    AutosaveGuestsHero();
+    BackUpSlotOnline();
   }
   gameobject::EnemyPriorityManager::Update();
-  UpdateGame(dt, kStepsAFrame);
+  UpdateGame(dt, kModelStepsPerFrame);
 }
 
 }  // namespace
@@ -141,7 +141,7 @@ GameParams* gameParams() {
 }
 
 void Game(const SceneParams& sp) {
-  GameParams p{.sceneParams = sp, .level = &InScene<LevelBase>()};
+  GameParams p{.sceneParams = sp, .level = &FindInScene<LevelBase>()};
   p.level->Init();
   if (game()->currentLocationRandom()) p.dungeon = dynamic_cast<Level_Dungeon*>(p.level.get());
   p.callLoadLevel = isCoop() && game()->regenerateCurrentLocation();
@@ -150,7 +150,7 @@ void Game(const SceneParams& sp) {
 
 void Game_Update(float dt, GameParams& p) {
   switch (p.state) {
-    case GameParams::State::WaitForGame: return OrFallBack(p.sceneParams, [&] { WaitForGame(p); });
+    case GameParams::State::WaitForGame: return RunOrFallBack(p.sceneParams, [&] { WaitForGame(p); });
     case GameParams::State::WaitMinLoadingDisplay: return WaitMinLoadingDisplay(p);
     case GameParams::State::Game: return Play(dt, p);
   }
@@ -176,7 +176,7 @@ void SaveCurrentLocationState(std::string_view heroID) {
   // A guest's game can say that its hero stands below the world. Then the old save position stays.
   if (!game()->IsLocalHero(heroID) && !StandsOnGround(heroID)) heroID = {};
   // Saves everything or nothing: otherwise the quests could be ahead of the location that they have changed.
-  bool whole = zipProvider().SaveTogether([&] {
+  bool whole = zipProvider().RunTransaction([&] {
     game()->SaveCurrentLocationState(heroID);
     SaveLocationSpecific(game()->currentLocationID());
   });
@@ -190,10 +190,10 @@ bool SaveGame() {
 
 bool Autosave() {
   UpdateGameBeforeSave();
-  if (game()->questSystem()) game()->questSystem()->LeaveTalks();
+  if (game()->questSystem()) game()->questSystem()->ResetOpenDialogs();
   // A continued save resumes the current fight. But if all heroes are dead, or this player is a guest, the next fight
   // is a new try.
-  if (!isMaster() || std::ranges::none_of(game()->heroes(), &gameitem::Hero::alive)) game()->BeginNewTry();
+  if (!isMaster() || std::ranges::none_of(game()->heroes(), &gameitem::Hero::alive)) game()->BeginNewAttempt();
   // A living local hero on solid ground, whose position becomes the save position. Without one, the old position stays.
   std::string_view standing;
   for (const auto& hero : game()->localHeroes())

@@ -96,7 +96,7 @@ struct MainMenuParams {
 
 void MainMenu() {
   data().isCouch = data().isSingle = false;
-  data().stateMachine.SetState(State::MainMenu, MainMenuParams{&InScene<ui::MainMenu>()});
+  data().stateMachine.SetState(State::MainMenu, MainMenuParams{&FindInScene<ui::MainMenu>()});
 }
 
 void MainMenu_Enter(MainMenuParams&) {
@@ -120,7 +120,7 @@ struct MapParams {
 };
 
 void Map(const SceneParams& sp) {
-  MapParams p{.level = &InScene<Level_Map>(), .sceneParams = sp};
+  MapParams p{.level = &FindInScene<Level_Map>(), .sceneParams = sp};
   p.level->Init();
   p.map = ObjectCreator::CreateMap<ui::Map>();
   p.map->Init(*p.level);
@@ -185,19 +185,19 @@ rt::PerPeer<std::shared_ptr<Listener>> s_listener;
 void LoadLocation(SceneParams& sp) {
   const std::string& id = sp.sceneName;
   if (id != game()->currentLocationID()) throw std::runtime_error("the game is elsewhere");
-  sp.arrives = game()->currentLocationEntered();
+  sp.isArrival = game()->currentLocationEntered();
   if (!game()->LoadCurrentLocation()) throw std::runtime_error("it is no location");
   if (id == Levels::campLocationID) {
     bool won = gameData().IsGameEventPassed(Levels::HALLOWEEN_EVENT_NAME);
     game::TQEvents::SendM2A_Activate(Levels::HALLOWEEN_PRIZE_ID, won);
   }
   GameHelpers::LoadQuestLocalization(id, game()->questSystem());
-  if (sp.arrives) STAT::OnLocationEntered();
+  if (sp.isArrival) STAT::OnLocationEntered();
 }
 
 // Removes the tutorial's shovel if the hero has any weapon, and its shield if he has any shield. In multiplayer, always
 // removes both.
-void RemoveTutorialFinds() {
+void RemoveOwnedTutorialGear() {
   auto hero = game()->firstHero();
   auto remove = [](std::string_view loid, bool owned) {
     if ((owned || isMultiplayer()) && game()->location()->Exist(loid)) game()->location()->DeleteObject(loid);
@@ -209,7 +209,7 @@ void RemoveTutorialFinds() {
 void PrepareGame(SceneParams& sp) {
   if (!game()) throw std::runtime_error("no game is running");
   if (sp.state == State::Game) LoadLocation(sp);
-  if (game()->onLocation() && game()->currentLocationID() == Levels::tutorialLocationID) RemoveTutorialFinds();
+  if (game()->onLocation() && game()->currentLocationID() == Levels::tutorialLocationID) RemoveOwnedTutorialGear();
   *s_listener = std::make_shared<Listener>();
   GameEvents::Subscribe<&Listener::OnInteracted, &Listener::OnLoadScene>(s_listener->get());
   if (coop() && serverConfigData().boa) {
@@ -219,14 +219,14 @@ void PrepareGame(SceneParams& sp) {
 }
 
 void LoadScene_Enter(SceneParams& sp) {
-  OrFallBack(sp, [&] {
+  RunOrFallBack(sp, [&] {
     if (sp.state == State::Game || sp.state == State::Map) PrepareGame(sp);
     TQLogger::StartLoadScene(sp.sceneName);
     rt::World::current().LoadScene(sp.sceneName);
   });
 }
 
-void HandOver(const SceneParams& sp) {
+void EnterLoadedScene(const SceneParams& sp) {
   using namespace ObjectCreator;
   if (rt::World::current().activeScene().name() != sp.sceneName) throw std::runtime_error("it has not come");
   auto& machine = data().stateMachine;
@@ -244,12 +244,13 @@ void HandOver(const SceneParams& sp) {
 }
 
 void LoadScene_Update(float, SceneParams& sp) {
-  if (!rt::World::current().loading() && !data().stateMachine.hasNewState()) OrFallBack(sp, [&] { HandOver(sp); });
+  if (!rt::World::current().loading() && !data().stateMachine.hasNewState())
+    RunOrFallBack(sp, [&] { EnterLoadedScene(sp); });
 }
 
 }  // namespace
 
-void OrFallBack(const SceneParams& sp, const std::function<void()>& step) {
+void RunOrFallBack(const SceneParams& sp, const std::function<void()>& step) {
   try {
     step();
   } catch (const std::exception& error) {

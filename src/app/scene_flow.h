@@ -20,7 +20,7 @@ struct SceneParams {
   State state{};  // the state that takes over when the scene is loaded
   double startLoadingTime = vald::GameTime::realTime();
   float minLoadingTime = MIN_LOADING_DURATION;
-  bool arrives = false;  // the party comes from elsewhere; set when the location is loaded
+  bool isArrival = false;  // the party comes from elsewhere; set when the location is loaded
 
   double timeLeft() const { return startLoadingTime + minLoadingTime - vald::GameTime::realTime(); }
   bool hasWaitedForMaster() const { return vald::GameTime::realTime() > startLoadingTime + MAX_WAIT_FOR_MASTER; }
@@ -56,11 +56,11 @@ struct LoadCleanUpSceneParams {
 };
 
 void BindStates();
-void OrFallBack(const SceneParams& sp, const std::function<void()>& step);  // calls FallBack if `step` throws
+void RunOrFallBack(const SceneParams& sp, const std::function<void()>& step);  // calls FallBack if `step` throws
 
 // The first enabled component of this class in the scene. Throws if there is none.
 template <class T>
-T& InScene() {
+T& FindInScene() {
   std::vector<T*> all = rt::World::current().All<T>();
   std::erase_if(all, [](const T* found) { return !found->enabled(); });  // a disabled one would never become ready
   if (all.empty()) throw std::runtime_error("it has no " + T::StaticType().name);

@@ -91,7 +91,7 @@ void EndStory(const Ending& ending) {
 
 // The chapter's loading screen if this change of scene begins a chapter; else empty. Players who continue a saved game
 // there have seen it already.
-std::string_view ChapterAt(std::string_view pictureID, std::string_view sceneName) {
+std::string_view ChapterScreenFor(std::string_view pictureID, std::string_view sceneName) {
   if (!game() || !game()->currentLocationEntered()) return {};
   game::GameVariables& progress = *game()->gameVariables();
   if (pictureID == Levels::tutorialLocationID && !progress.IsLevelOpen(Levels::campLocationID)) return "Chapter1";
@@ -117,7 +117,7 @@ void LoadCleanUpScene(SceneParams param) {
   std::string pictureID = leavesForMap ? game()->previousLocationID() : param.sceneName;
   std::string_view kind;
   if (pictureID == GlobalParams::introSceneName || pictureID == GlobalParams::comingSoonSceneName) kind = "Forest";
-  else if (kind = ChapterAt(pictureID, param.sceneName); !kind.empty())
+  else if (kind = ChapterScreenFor(pictureID, param.sceneName); !kind.empty())
     param.minLoadingTime = SceneParams::MIN_CHAPTER_LOADING_DURATION;
   else if (Levels::IsLevel(pictureID)) kind = GameHelpers::GetLocationImage(pictureID);
 

@@ -21,8 +21,8 @@ RT_DESCRIBE(rpg::game::Game) {
       .stored("currentLocationID", &Game::m_currentLocationID)
       .stored("currentEnterID", &Game::m_currentEnterID)
       .stored("currentLocationEntered", &Game::m_currentLocationEntered)
-      .stored("newTry", &Game::m_newTry)
-      .stored("drunkAtBoss", &Game::m_drunkAtBoss, {})
+      .stored("newTry", &Game::m_isNewAttempt)
+      .stored("drunkAtBoss", &Game::m_potionsUsedAtBoss, {})
       .stored("currentLocationSavePos", &Game::m_currentLocationSavePos)
       .stored("currentLocationTorchID", &Game::m_currentLocationTorchID)
       .stored("previousLocationID", &Game::m_previousLocationID)
@@ -44,7 +44,7 @@ Game::~Game() = default;
 
 void Game::Init(InitData data) {
   m_initData = std::move(data);
-  if (!m_initData.master) m_drunkAtBoss.clear();  // otherwise the master's data could give a guest any items
+  if (!m_initData.master) m_potionsUsedAtBoss.clear();  // otherwise the master's data could give a guest any items
   m_spawnManager = std::make_unique<SpawnManager>(*m_initData.spawnData);
   if (!m_gameVariables) m_gameVariables = std::make_shared<GameVariables>();
   if (!m_dropManager) m_dropManager = std::make_shared<DropManager>();
@@ -126,7 +126,7 @@ void Game::Update(float dt) {
   if (m_currentLocation) m_currentLocation->Update(dt);
   if (dt > 0) {
     DetectFalls();
-    RemoveWallsOfTheGone();
+    RemoveWallsOfAbsentGuests();
     for (auto& data : m_heroesData)
       if (couch() && data->deathShown &&
           std::ranges::any_of(m_heroAtTorches, [this](auto& torch) { return IsAnyHeroAtTorch(torch.first); }))

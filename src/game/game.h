@@ -214,7 +214,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void EnterLocation(std::string newLocation, std::string newEnter = {});  // call it while the old scene still exists
   // Makes the next load a new attempt at the location's bosses, and gives fallen heroes back the potions that they
   // drank near them.
-  void BeginNewTry();
+  void BeginNewAttempt();
   // Call it when the new scene is loaded; false, with an error line, for an unknown location.
   bool LoadCurrentLocation();
   // A checkpoint: the position of this hero becomes the save position, and heroes who die from now on keep what they
@@ -270,7 +270,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
                      bool byInteraction = false);
   void NotePotion(Text heroID, Text itemID);        // call it when a local hero has drunk one
   // Refuses a guest's drop: it returns to his backpack, or goes into his camp chest if that is full.
-  void GiveDropBack(const ev::A2O_ItemDropped& e);
+  void ReturnDropToGuest(const ev::A2O_ItemDropped& e);
   // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
   // notified.
   location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
@@ -308,7 +308,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // --- game.cpp
   void DetectFalls();
   bool CanGoTo(Text hubID) const;
-  bool decidesOnLocation() const { return master() && onLocation(); }
+  bool hasLocationAuthority() const { return master() && onLocation(); }
   // These two log an event that isn't valid here. Events that only come too late are ignored without a log line.
   static void Refuse(const IEvent& e, Text reason);
   HeroData* LocalReceiver(const IEvent& e) const;
@@ -317,7 +317,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void AddHeroOnLocation(HeroData& data, Transformation transform);
   void RemoveHeroFromLocation(const HeroData& data);
   static HeroData::Holdings GetHeroLoot(const gameitem::Hero& hero);
-  void CountAsOwn(HeroData& data, Text entityID, int amount);
+  void ExcludeFromLoot(HeroData& data, Text entityID, int amount);
   void CountAsSold(HeroData& data, Text entityID, int amount, int coins);
   void OnS2S_UpgradeHeroSkill(const ev::S2S_UpgradeHeroSkill& e);
   void OnS2S_UseHeroPoint(const ev::S2S_UseHeroPoint& e);
@@ -326,16 +326,16 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- model/game_location.cpp
   void Arrive(std::string newLocation);
-  std::shared_ptr<Transformation> KeepOrForget(Text left, Text now, const std::shared_ptr<Transformation>& place);
+  std::shared_ptr<Transformation> KeepOrForgetDungeon(Text left, Text now, const std::shared_ptr<Transformation>& place);
   void ForgetLocation(Text locationID);
-  void StoreWhatLies(Text locationID);
+  void MoveDropsToCampChest(Text locationID);
   void ExitLocation(Text newLocation);
   void GiveBackPotions();
-  void GoOn(std::string enterID);
+  void PrepareLocation(std::string enterID);
   void RepairStoredState();
   void UnloadLocation();
   void RepairState(location::LocationState& state) const;
-  std::shared_ptr<location::LocationState> GetStateWithout(std::span<const std::string> passersBy) const;
+  std::shared_ptr<location::LocationState> GetStateWithout(std::span<const std::string> excludedHeroes) const;
   void OnM2A_OpenLocation(const ev::M2A_OpenLocation& e);
   void OnM2A_LocationCompleted(const ev::M2A_LocationCompleted& e);
 
@@ -354,9 +354,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2A_Dig(const ev::A2A_Dig&) {}  // the treasures have handlers for it
 
   // --- model/game_combat.cpp
-  void RewardFor(Text victim);
-  void LoseRecentGains(const HeroData& data);
-  void EndAreasOf(Text heroID);
+  void GrantExperienceFor(Text victim);
+  void ApplyDeathPenalty(const HeroData& data);
+  void EndPowerUpAreasOf(Text heroID);
   void OnA2A_Hit(const ev::A2A_Hit& e);
   void OnA2A_Die(const ev::A2A_Die& e);
   void OnS2S_DeathShown(const ev::S2S_DeathShown& e);
@@ -390,7 +390,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2O_ItemEquipped(const ev::A2O_ItemEquipped& e);
 
   // --- model/game_trade.cpp
-  HeroData* Customer(const IEvent& e) const;
+  HeroData* LivingReceiver(const IEvent& e) const;
   void OnS2S_BuyItem(const ev::S2S_BuyItem& e);
   void OnS2S_SellItem(const ev::S2S_SellItem& e);
   void OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e);
@@ -401,7 +401,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void TakeToHand(Carry carry);
   void Release(Carry carry);  // a trap goes back into the backpack
   bool TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
-  void RemoveWallsOfTheGone();
+  void RemoveWallsOfAbsentGuests();
   void OnA2M_TakeToHand(const ev::A2M_TakeToHand& e);
   void OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
   void OnA2M_DropFromHand(const ev::A2M_DropFromHand& e);
@@ -444,8 +444,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool m_currentLocationEntered = false;
   // Whether the next load begins a new attempt at the location's fights: true after an arrival or a defeat, false when
   // a saved game is continued.
-  bool m_newTry = false;
-  rt::OrderedMap<std::string, HeroData::Holdings> m_drunkAtBoss;  // by hero id: potions drunk near a living boss
+  bool m_isNewAttempt = false;
+  rt::OrderedMap<std::string, HeroData::Holdings> m_potionsUsedAtBoss;  // by hero id: potions drunk near a living boss
   std::shared_ptr<Transformation> m_currentLocationSavePos;
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 
@@ -463,8 +463,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::vector<AreaGrant> m_areaGrants;
 
   // Hero id -> unscaled time at which the guest was first missing.
-  std::map<std::string, double, std::less<>> m_buildersGoneAt;
-  double m_nextLookAtWalls = 0;
+  std::map<std::string, double, std::less<>> m_buildersAbsentSince;
+  double m_nextWallCheck = 0;
 };
 
 }  // namespace rpg::game

@@ -13,10 +13,10 @@ using gameitem::GameItem;
 
 constexpr float kListedShare = 0.3f, kUnlistedShare = 0.2f;
 
-struct Shelves {
+struct ShopStock {
   rt::OrderedMap<std::string, std::vector<std::string>> shopItems;
 };
-rt::PerPeer<Shelves> s_shelves;
+rt::PerPeer<ShopStock> s_stock;
 
 Price AsPrice(const std::shared_ptr<const vald::store::IPrice>& price) {
   auto* lines = dynamic_cast<const Price*>(price.get());
@@ -49,11 +49,11 @@ int GetCostInCoins(const Price& price, bool subprices) {
 }  // namespace
 
 void Shop::SetShopItems(std::string_view shopName, std::vector<std::string> shopItems) {
-  s_shelves->shopItems[shopName] = std::move(shopItems);
+  s_stock->shopItems[shopName] = std::move(shopItems);
 }
 
 std::shared_ptr<const Price> Shop::CreateSellPrice(const std::shared_ptr<GameItem>& gi, std::string_view shopName) {
-  const std::vector<std::string>* sold = s_shelves->shopItems.Get(shopName);
+  const std::vector<std::string>* sold = s_stock->shopItems.Get(shopName);
   if (!gi || shopName.empty() || !sold) return nullptr;
   float share = std::ranges::count(*sold, gi->itemID()) > 0 ? kListedShare : kUnlistedShare;
   int amount = int(float(GetCostInCoins(BasePrice(*gi), true)) * share + 0.5f);

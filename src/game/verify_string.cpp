@@ -4,7 +4,7 @@
 
 namespace rpg::GameHelpers {
 
-static bool IsShown(char16_t letter) {
+static bool IsPrintable(char16_t letter) {
   const bool control = letter < ' ' || (letter >= 0x7F && letter < 0xA0);
   const bool invisible = (letter >= 0x200B && letter < 0x2010) || (letter >= 0x2028 && letter < 0x202F) ||
                          (letter >= 0x2060 && letter < 0x2070) || letter == 0xFEFF;
@@ -13,17 +13,17 @@ static bool IsShown(char16_t letter) {
   return !control && !invisible && !accent;
 }
 
-std::string OneLine(std::string_view text, std::size_t mostLetters) {
+std::string SanitizeLine(std::string_view text, std::size_t mostLetters) {
   std::u16string line;
   for (char16_t letter : rt::ToUtf16(text.substr(0, mostLetters * 8)))
-    if (IsShown(letter) && line.size() < mostLetters) line += letter;
+    if (IsPrintable(letter) && line.size() < mostLetters) line += letter;
   if (!line.empty() && (line.back() & 0xFC00) == 0xD800) line.pop_back();  // removes half a surrogate pair
   return rt::ToUtf8(line);
 }
 
 void VerifyString(std::string_view str, std::string_view, const std::function<void(std::string_view)>& callback) {
   constexpr std::size_t kLongestName = 24;
-  if (callback) callback(OneLine(str, kLongestName));
+  if (callback) callback(SanitizeLine(str, kLongestName));
 }
 
 }  // namespace rpg::GameHelpers

@@ -75,7 +75,7 @@ void LevelBase::InitShaders(bool dungeon, bool interior, bool storyComplete, boo
 
 // --- location objects
 
-constexpr int kMostComplaints = 4;  // log lines: a damaged save may hold a thousand objects that can't be created
+constexpr int kMostErrorLines = 4;  // log lines: a damaged save may hold a thousand objects that can't be created
 
 void LevelBase::InstantiateLocationGameItems() {
   std::unordered_set<std::string> placed;
@@ -84,7 +84,7 @@ void LevelBase::InstantiateLocationGameItems() {
     if (gio->type().Is(gameobject::DropObject::StaticType())) rt::World::current().DestroyImmediate(&gio->object());
     else placed.insert(gio->loid());
   }
-  int lines = kMostComplaints;
+  int lines = kMostErrorLines;
   rt::ScopedLogLimit ration(lines);
   for (location::ILocationObject* object : App::game()->location()->GetAllLocationObjects()) {
     if (placed.contains(object->loid())) continue;
@@ -98,7 +98,7 @@ void LevelBase::InstantiateLocationGameItems() {
 }
 
 void LevelBase::InitializeLocationGameItemObjects() {
-  int lines = kMostComplaints;
+  int lines = kMostErrorLines;
   rt::ScopedLogLimit ration(lines);
   std::vector<GameItemObject*> found = EngineTools::GetAllObjects<GameItemObject>();
   for (const rt::Ref<GameItemObject>& gio : std::vector<rt::Ref<GameItemObject>>(found.begin(), found.end())) {

@@ -9,7 +9,7 @@
 
 namespace rpg {
 
-constexpr float kShore = 0.45f;  // metres that paths keep away from a swamp
+constexpr float kSwampMargin = 0.45f;  // metres that paths keep away from a swamp
 
 void LevelBase::CollectNavMeshSources() {
   m_navMeshSources.clear();
@@ -68,7 +68,7 @@ std::vector<rt::NavSource> LevelBase::PrepareForNavMeshBaking() {
   if (const TerrainAreas* areas = terrainAreas())
     for (const rt::Bounds& swamp : areas->Swamps())
       sources.push_back({.shape = rt::NavSource::Shape::ModifierBox,
-                         .size = swamp.size() + rt::Vec3{2 * kShore, 0, 2 * kShore},
+                         .size = swamp.size() + rt::Vec3{2 * kSwampMargin, 0, 2 * kSwampMargin},
                          .transform = rt::Matrix4::Compose(swamp.center, {}, rt::kOne),
                          .area = NavMeshAreas::swamp()});
   return sources;

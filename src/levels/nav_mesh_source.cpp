@@ -16,7 +16,7 @@ using Shape = rt::NavSource::Shape;
 
 // Marks hazards wider, by half a body on each side: they hurt whoever touches them, but paths are planned for the
 // middle of a body.
-constexpr rt::Vec3 kBodies{0.7f, 0, 0.7f};
+constexpr rt::Vec3 kBodyWidth{0.7f, 0, 0.7f};
 
 rt::Mesh& NavMeshSource::GetCylinderMesh() {
   return rt::Mesh::Of(rt::Part::Shape::Cylinder);
@@ -41,7 +41,7 @@ bool NavMeshSource::AddCollider(const rt::Collider& collider, List& list) const 
   if (auto* capsule = dynamic_cast<const rt::CapsuleCollider*>(&collider)) return AddCapsuleCollider(*capsule, list);
   auto* sphere = dynamic_cast<const rt::SphereCollider*>(&collider);
   if (!sphere) return false;
-  if (_Area == Area::Hazard) AddModifierBox(sphere->center(), rt::kOne * (2 * sphere->radius()) + kBodies, 0, list);
+  if (_Area == Area::Hazard) AddModifierBox(sphere->center(), rt::kOne * (2 * sphere->radius()) + kBodyWidth, 0, list);
   else if (_Area != Area::LightArea) return AddSphereCollider(*sphere, list);
   else AddLightArea(*sphere, list);
   return true;
@@ -49,7 +49,7 @@ bool NavMeshSource::AddCollider(const rt::Collider& collider, List& list) const 
 
 bool NavMeshSource::AddBoxCollider(const rt::BoxCollider& box, List& list) const {
   if (_Area == Area::Hazard) {
-    AddModifierBox(box.center(), box.size() + kBodies, 0, list);
+    AddModifierBox(box.center(), box.size() + kBodyWidth, 0, list);
     return true;
   }
   return Add({{_Area == Area::Wall ? Shape::ModifierBox : Shape::Box, box.size()}, box.center()}, list);

@@ -45,7 +45,7 @@ void Coop::Init(NetServer& server, SharedHero hero) {
     out.WriteString(CoopPass::ProofOf(secret));
     Send(Events::ComeBack, Payload(), m_masterID);
   }
-  AskToPlay();
+  RequestAdmission();
 }
 
 void Coop::Destroy() {
@@ -61,7 +61,7 @@ void Coop::InitEvents() {
   });
   if (!m_isMaster) return m_views->InitEvents();
   game::GameEvents::SubscribeForEvent(M2A_DroppedFromHand, this, [](Coop& me, const game::IEvent& e) {
-    me.OnLetGo(e.receiver(), ev::M2A_DroppedFromHand(e).data());
+    me.OnThingThrown(e.receiver(), ev::M2A_DroppedFromHand(e).data());
   });
   game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
                                        M2A_DialogAvailable, M2A_DialogNeedTalk, M2A_DialogSetGiveItem},
@@ -73,13 +73,13 @@ void Coop::ClearLocationData() {
   m_objects->Clear();
   m_tasks->Clear();
   m_dialogEvents.clear();
-  m_letGo.clear();
+  m_recentThrows.clear();
   onMapEvent = {};
   m_loadLevelData = {};
 }
 
 void Coop::ManualUpdate() {
-  if (!m_server || m_leaves) return;
+  if (!m_server || m_isLeaving) return;
   if (m_isMaster) UpdateMaster();
   else UpdateNonMaster();
   ApplySentHealth();
@@ -146,7 +146,7 @@ void Coop::RemovePlayer(int playerID) {
     if (seat->place) seat->place->position = game::Position(*m_server->gate.TruePlaceOf(*player));
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
-    OnLetGo(player->hero->instanceID(), held);
+    OnThingThrown(player->hero->instanceID(), held);
   App::game()->RemoveHero(player->hero);
   if (m_isMaster) m_views->ForgetID(player->hero->instanceID());
   App::game()->UpdateDifficulty();
@@ -178,7 +178,7 @@ void Coop::OnSceneReached() {
 }
 
 void Coop::OnReadyToPlayEvent(const NetEvent& e) {
-  Player* player = Subject(e, e.Get<int>());
+  Player* player = RequireSubject(e, e.Get<int>());
   if (!player) return;
   player->ready = true;
   player->inPreviousScene = false;
@@ -239,7 +239,7 @@ void Coop::SendPlayerPlatform(const Player& about, int playerID) {
 
 void Coop::OnPlayerPlatform(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  Player* player = Subject(e, in.ReadInt());
+  Player* player = RequireSubject(e, in.ReadInt());
   std::string platform = in.ReadString();
   int socialNetwork = in.ReadInt();
   if (!player || player == m_player) return;

@@ -53,10 +53,10 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   ~Coop() override;
   void Init(NetServer& server, SharedHero hero);
   void Destroy();
-  void InitEvents();                 // again whenever the event bus has been cleared
-  void ClearLocationData();          // keeps the players and the loading state
-  void ManualUpdate();               // after every step of the model
-  void Leave() { m_leaves = true; }  // handles no more events: the others can't call this player back
+  void InitEvents();                    // again whenever the event bus has been cleared
+  void ClearLocationData();             // keeps the players and the loading state
+  void ManualUpdate();                  // after every step of the model
+  void Leave() { m_isLeaving = true; }  // handles no more events: the others can't call this player back
   bool isMaster() const { return m_isMaster; }
 
   // --- the players, including this one, in the order in which they became known (coop.cpp)
@@ -87,7 +87,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnLocationLoaded();
   void SetReadyToLoadLevel(bool ready) { m_loadLevelData.clientReadyToLoad = ready; }
   bool NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state);
-  bool isLedOnAndOn() const { return m_ledOn.isExceeded(rt::Clock::current().unscaledTime); }
+  bool changesSceneTooOften() const { return m_sceneChanges.isExceeded(rt::Clock::current().unscaledTime); }
   void OnSceneReached();                                // call it when a scene is visible on this peer
   void SetPauseOpen(bool open) { m_pauseOpen = open; }  // the pause window, from which a player can leave the game
 
@@ -122,7 +122,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
     std::shared_ptr<game::Transformation> place;  // where he was when he left; null once the party has moved on
     int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
   };
-  struct LetGo {
+  struct RecentThrow {
     rt::Vec3 from;  // where the hero stood
     double time = 0;
   };
@@ -155,16 +155,17 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool ProcessEvent(NetEvent& e);  // false: the events after this one wait for the next update
   void PostponeIfEarly(NetEvent& e);
   void ProcessGameEvent(NetEvent& e);
-  void AnswerRefusal(const game::IEvent& request, const Player& guest);
-  Player* Subject(const NetEvent& e, int playerID) const;  // throws unless the sender may send events about that player
+  void AnswerRefusedRequest(const game::IEvent& request, const Player& guest);
+  // throws unless the sender may send events about that player
+  Player* RequireSubject(const NetEvent& e, int playerID) const;
   int& logLinesLeft();
   void OnMapEvent(const NetEvent& e);
 
   // --- coop_master.cpp
   void UpdateMaster();
   void KickSilentJoiners();
-  void TakeBackLandedThings();
-  void OnLetGo(std::string_view heroID, std::string_view loid);
+  void ReturnThingsOutOfReach();
+  void OnThingThrown(std::string_view heroID, std::string_view loid);
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
@@ -180,8 +181,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_joiner.cpp
   void UpdateNonMaster();
-  void AskToPlay();
-  bool MayBeLedOn() const;
+  void RequestAdmission();
+  bool MayFollowMaster() const;
   void OnLoadGame(const NetEvent& e);
   void OnSetGameVariables(const NetEvent& e);
   void OnDifficulty(const NetEvent& e);
@@ -199,23 +200,24 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   std::vector<std::unique_ptr<Player>> m_players;
   Player* m_player = nullptr;
   bool m_heroAdded = false;  // whether another player's hero was added since somebody was last ready
-  bool m_leaves = false;
+  bool m_isLeaving = false;
 
-  rt::OrderedMap<std::string, LetGo> m_letGo;  // on the master: what heroes have dropped or thrown lately, by loid
+  // on the master: what heroes have dropped or thrown lately, by loid
+  rt::OrderedMap<std::string, RecentThrow> m_recentThrows;
   std::vector<NetEvent> m_arrivals;  // on the master, from players who wait to be admitted: Connect, and all after it
   double m_joinersWaitSince = 0, m_lastAdmission = -1;
   // Since when a player has been in the room without sending Connect, by actor id.
   rt::OrderedMap<int, double> m_silentSince;
   std::vector<Seat> m_seats;                  // the latest is last
   bool m_hasGame = false, m_hasPass = false;  // on a guest
-  int m_newIDs = 0;                           // on a joiner: how many ids the master has refused
+  int m_refusedIDs = 0;                       // on a joiner: how many ids the master has refused
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
-  vald::RateMonitor m_ledOn{4, 30};
+  vald::RateMonitor m_sceneChanges{4, 30};
   double m_playsSince = 0, m_askedToFollowAt = 0;
   bool m_pauseOpen = false;
   std::string m_loadScene;
-  double m_sceneTime = -10;  // on a guest: when this peer last loaded a scene
+  double m_lastSceneLoadTime = -10;  // on a guest: when this peer last loaded a scene
   std::string m_lastSentGameVariables;
   game::GameDifficulty m_lastSentDifficulty{};
   double m_woundsSentAt = 0;

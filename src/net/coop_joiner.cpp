@@ -37,11 +37,11 @@ void Coop::UpdateNonMaster() {
 
   if (m_state == State::LevelLoading) return;
   if (auto& load = m_loadLevelData; m_state == State::LoadLevel && !load.locationID.empty() && load.clientReadyToLoad)
-    if (!MayBeLedOn() || NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
+    if (!MayFollowMaster() || NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
   constexpr double kPause = 3;  // at least so many seconds between two scenes, since each saves the game
   const double now = rt::Clock::current().unscaledTime;
-  if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_sceneTime + kPause) {
-    m_sceneTime = now;
+  if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_lastSceneLoadTime + kPause) {
+    m_lastSceneLoadTime = now;
     m_state = State::None;
     App::SaveCoop();  // as the master does: the main menu may come next
     App::LoadNonGameScene(m_loadScene);
@@ -66,16 +66,17 @@ void Coop::UpdateNonMaster() {
 
 // Whether to follow the master to the next place now. If the master changes the place again and again, this peer first
 // gives its player time to open the pause window and to leave the game. The master's other events wait until then.
-bool Coop::MayBeLedOn() const {
+bool Coop::MayFollowMaster() const {
   constexpr double kTimeToOpenPause = 3, kTimeToLeave = 15;  // seconds
   const double now = rt::Clock::current().unscaledTime;
-  return !isLedOnAndOn() || now > (m_pauseOpen ? m_askedToFollowAt + kTimeToLeave : m_playsSince + kTimeToOpenPause);
+  return !changesSceneTooOften() ||
+         now > (m_pauseOpen ? m_askedToFollowAt + kTimeToLeave : m_playsSince + kTimeToOpenPause);
 }
 
 bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state) {
   m_state = State::LevelLoading;
   if (App::Coop_LoadLevel(std::move(locationID), std::move(enterID), std::move(state))) {
-    m_ledOn.Note(rt::Clock::current().unscaledTime);
+    m_sceneChanges.Note(rt::Clock::current().unscaledTime);
     m_playsSince = INFINITY;
     return true;
   }
@@ -83,7 +84,7 @@ bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std:
   return false;
 }
 
-void Coop::AskToPlay() {
+void Coop::RequestAdmission() {
   m_server->SendEvent(Events::Connect, vald::ToJSON(m_player->hero), NetServer::ReceiverGroup::MasterClient);
   SendPlayerPlatform(*m_player, m_masterID);
 }
@@ -205,9 +206,9 @@ void Coop::OnPass(const NetEvent& e) {
 void Coop::OnHeroInUse(const NetEvent&) {
   constexpr int kMostIDs = 20;  // a new id is free at once, unless the master doesn't want to let this player in
   if (m_hasGame) return;
-  if (++m_newIDs > kMostIDs) return m_server->relay().LeaveRoom();
+  if (++m_refusedIDs > kMostIDs) return m_server->relay().LeaveRoom();
   App::GiveNewID(*m_player->hero);
-  AskToPlay();
+  RequestAdmission();
 }
 
 }  // namespace rpg

@@ -80,7 +80,7 @@ void Coop::UpdateMaster() {
     for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
   }
   KickSilentJoiners();
-  TakeBackLandedThings();
+  ReturnThingsOutOfReach();
   SendWounds();
 }
 
@@ -103,30 +103,31 @@ void Coop::SendWounds() {
   if (!out.empty()) Send(Events::Wounds, Payload());
 }
 
-void Coop::OnLetGo(std::string_view heroID, std::string_view loid) {
+void Coop::OnThingThrown(std::string_view heroID, std::string_view loid) {
   const Player* player = GetPlayerInt(heroID);
   const std::optional<rt::Vec3> from = player ? m_server->gate.TruePlaceOf(*player) : std::nullopt;
   if (!from) return;  // the hero has left, and RemovePlayer has called this function before
   rt::NavHit ground;
   const bool found = rt::Navigation::Sample(*from, INFINITY, NavMeshAreas::heroWalkableMask(), ground);
-  m_letGo[loid] = {found ? ground.position : *from, rt::Clock::current().unscaledTime};
+  m_recentThrows[loid] = {found ? ground.position : *from, rt::Clock::current().unscaledTime};
 }
 
 // The peer that has thrown an object simulates its flight. Five seconds later the master takes back the ownership, and
 // moves an object that heroes can't reach to where the thrower stood. A modified game could otherwise throw an object
 // that the story needs over a wall.
-void Coop::TakeBackLandedThings() {
+void Coop::ReturnThingsOutOfReach() {
   constexpr double kLongestFlight = 5;  // seconds
-  m_letGo.EraseIf([&](const auto& entry) {
-    const auto& [loid, letGo] = entry;
-    if (rt::Clock::current().unscaledTime < letGo.time + kLongestFlight || App::game()->IsInHand(loid)) return false;
+  m_recentThrows.EraseIf([&](const auto& entry) {
+    const auto& [loid, recentThrow] = entry;
+    if (rt::Clock::current().unscaledTime < recentThrow.time + kLongestFlight || App::game()->IsInHand(loid))
+      return false;
     m_views->TransferOwnership(loid, m_masterID);
     ICoopObject* object = m_views->Find(loid);
     if (!object || App::game()->GetHero(loid)) return true;
     rt::Transform& thing = object->sceneObject().transform();
-    if (IsInReach(thing.position(), letGo.from)) return true;
+    if (IsInReach(thing.position(), recentThrow.from)) return true;
     vald::LOG::LogF("Coop: {0} was out of reach, and is put back", loid);
-    thing.SetPosition(letGo.from);
+    thing.SetPosition(recentThrow.from);
     object->UpdatePosition();
     return true;
   });
@@ -134,10 +135,10 @@ void Coop::TakeBackLandedThings() {
 
 void Coop::OnSaveLocation() {
   location::Location& location = *App::game()->location();
-  for (const auto& [loid, letGo] : m_letGo)
+  for (const auto& [loid, recentThrow] : m_recentThrows)
     if (const location::ILocationObject* thing = location.GetObject(loid);
-        thing && !App::game()->GetHero(loid) && !IsInReach(thing->transform().position.asVector(), letGo.from))
-      location.SetObjectState_Transform(loid, game::Position(letGo.from), thing->transform().rotation);
+        thing && !App::game()->GetHero(loid) && !IsInReach(thing->transform().position.asVector(), recentThrow.from))
+      location.SetObjectState_Transform(loid, game::Position(recentThrow.from), thing->transform().rotation);
 }
 
 // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
@@ -321,13 +322,13 @@ void Coop::AnnounceGameVariables() {
 }
 
 // The location's live state, for a late joiner. A save holds less, and its map is as old as the save.
-static std::string StateForNewcomer(const game::Game& game) {
+static std::string StateForLateJoiner(const game::Game& game) {
   std::shared_ptr<location::LocationState> state = game.GetCurrentLocationState();
   if (!state) return {};
   auto seen = std::make_shared<game::LocationData>();
   seen->fogOfWar = game.fogOfWar();
   state->customData = seen;
-  game.location()->AddWounded(*state);
+  game.location()->AddDamagedTargets(*state);
   return ToJSON(state);
 }
 
@@ -335,7 +336,7 @@ void Coop::SendLoadLevel(std::string_view locationID, std::string_view enterID, 
   std::string state;
   if (locationID == GameLevels::mapLocationID)
     state = App::currentSave()->LoadString(GlobalParams::MAP_PARAMS_SAVE_NAME);
-  else if (onLevel) state = StateForNewcomer(*App::game());
+  else if (onLevel) state = StateForLateJoiner(*App::game());
   else state = App::LoadLocationState(locationID);
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(locationID);

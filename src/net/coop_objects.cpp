@@ -33,7 +33,7 @@ bool IsUpright(rt::Quat rotation) {
 bool IsAllowed(std::string_view message, const rt::Value& param, const CoopPlayer& sender, const Gate& gate) {
   constexpr float kBesideHero = 1;  // metres
   if (message == "setParent") return param.text() == sender.hero->instanceID();
-  if (auto* place = param.GetIf<rt::Vec3>()) return gate.MayShow(sender, *place);
+  if (auto* place = param.GetIf<rt::Vec3>()) return gate.MayShowEffect(sender, *place);
   const auto inHand = param.Shared<game::Transformation>();
   return !inHand || (inHand->position.asVector().Length() < kBesideHero &&
                      IsUpright(inHand->rotation.asQuaternion().Normalized()));
@@ -48,9 +48,9 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   rt::Vec3 position = in.ReadPosition().asVector();
   rt::Quat rotation = in.ReadRotation().asQuaternion().Normalized();
   if (sender.coopID != 0 && sender.inPreviousScene) return;
-  if (!gate.MayMake(sender, path, position) || (sender.coopID != 0 && !IsUpright(rotation))) {
+  if (!gate.MayCreateEffect(sender, path, position) || (sender.coopID != 0 && !IsUpright(rotation))) {
     // No error: the guest's hero may have been near that place before this peer had loaded.
-    if (gate.wasLoading()) return;
+    if (gate.hasJustLoaded()) return;
     throw std::runtime_error("the effect is none of a guest's, or not there");
   }
 

@@ -145,7 +145,7 @@ static bool IsAboutAPlace(const game::IEvent& e) {
 
 // Answers a guest's refused request, so that it costs him nothing. Otherwise what he has dropped or built would be
 // lost, what he has tried to pick up would stay invisible to him, and his hero would work on for nothing.
-void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
+void Coop::AnswerRefusedRequest(const game::IEvent& request, const Player& guest) {
   using enum game::TQEventType;
   namespace TQEvents = game::TQEvents;
   if (!m_isMaster) return;
@@ -157,7 +157,8 @@ void Coop::AnswerRefusal(const game::IEvent& request, const Player& guest) {
     case A2M_PlaceFromHand: return TQEvents::SendA2M_DropFromHand(heroID, App::game()->InHand(heroID));
     case A2O_ItemDropped:
       // Not if something with this id is in the location: then the same drop was accepted before.
-      if (!App::game()->GetHeroTransform(request.receiver())) App::game()->GiveDropBack(ev::A2O_ItemDropped(request));
+      if (!App::game()->GetHeroTransform(request.receiver()))
+        App::game()->ReturnDropToGuest(ev::A2O_ItemDropped(request));
       return;
     default: return;
   }
@@ -175,7 +176,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   // after them.
   const Player& speaker = sender ? *sender : *m_player;
   if (speaker.inPreviousScene && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
-    AnswerRefusal(e.gameEvent, speaker);
+    AnswerRefusedRequest(e.gameEvent, speaker);
     return;
   }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
@@ -189,7 +190,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   const double now = rt::Clock::current().unscaledTime;
   if (e.refusedAt == 0) e.refusedAt = now;
   if (now < e.refusedAt + kPatience) return m_server->Postpone(std::move(e));
-  AnswerRefusal(e.gameEvent, *sender);
+  AnswerRefusedRequest(e.gameEvent, *sender);
   rt::ScopedLogLimit ration(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);
@@ -203,7 +204,7 @@ int& Coop::logLinesLeft() {
   return m_logLines;
 }
 
-Coop::Player* Coop::Subject(const NetEvent& e, int playerID) const {
+Coop::Player* Coop::RequireSubject(const NetEvent& e, int playerID) const {
   if (playerID != e.senderID && e.senderID != m_masterID) throw std::runtime_error("it speaks of another player");
   return GetPlayerInt(playerID);
 }

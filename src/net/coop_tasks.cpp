@@ -34,8 +34,8 @@ static void Write(const std::string& id, const Standing& standing, ByteStreamBuf
 
 void CoopTasks::WriteChanges(ByteStreamBuffer& out) {
   ForeachTask([&](const std::string& id, Standing&& standing) {
-    const Standing* told = m_lastSent.Get(id);
-    if (told && *told == standing) return;
+    const Standing* lastSentStanding = m_lastSent.Get(id);
+    if (lastSentStanding && *lastSentStanding == standing) return;
     Write(id, standing, out);
     m_lastSent[id] = std::move(standing);
   });
@@ -53,7 +53,7 @@ void CoopTasks::Read(ByteStreamBuffer& in) {
     standing.progress = std::clamp(in.ReadFloat(), 0.f, 1.f);
     standing.objectPointerID = in.ReadString();
     if (auto* task = quests ? dynamic_cast<TaskNode*>(quests->GetNodeInChildren(id)) : nullptr)
-      task->told = std::move(standing);
+      task->receivedStanding = std::move(standing);
   }
 }
 

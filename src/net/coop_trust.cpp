@@ -4,7 +4,7 @@
 #include "game/events/tq_events.h"
 #include "game/game.h"
 #include "game/identifiers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 
 namespace rpg {
 

@@ -29,32 +29,32 @@ namespace TQEvents = game::TQEvents;
 namespace {
 
 // Metres that hands and attacks reach, with tolerance for lag and large objects.
-constexpr float kHands = 10, kBlow = 35;
+constexpr float kHandReach = 10, kAttackReach = 35;
 // Metres above the ground for all that a guest moves, makes or puts somewhere: higher up, it could hide the scene from
 // another player's camera. Ghosts fly up to 1.7 m high, and a hero on a crate stands 1.3 m high.
 constexpr float kHighest = 2.5f;
 
-constexpr auto kOfGame = [] {  // most per second, by the number of the event
+constexpr auto kGameEventRates = [] {  // most per second, by the number of the event
   std::array<double, 256> rates{};
-#define GATE_GAME(name, aSecond, ...) rates[std::size_t(TQEventType::name)] = aSecond;
+#define GATE_GAME(name, ratePerSecond, ...) rates[std::size_t(TQEventType::name)] = ratePerSecond;
 #include "net/gate_table.h"
   return rates;
 }();
 
-constexpr bool StaysHere(std::string_view name) {
+constexpr bool IsNeverSent(std::string_view name) {
   return name.starts_with("S2S_") || name.starts_with("M2M_");
 }
 #define TQ_EVENT(number, name, ...) \
-  static_assert(StaysHere(#name) || kOfGame[number] > 0, "gate_table.h needs a row for " #name);
+  static_assert(IsNeverSent(#name) || kGameEventRates[number] > 0, "gate_table.h needs a row for " #name);
 #include "game/events/tq_event_table.h"
 
 struct CoopRow {
-  double aSecond = 0;
+  double ratePerSecond = 0;
   std::size_t kilobytes = 0;
 };
-constexpr auto kOfCoop = [] {
+constexpr auto kCoopEventLimits = [] {
   std::array<CoopRow, 256> rows{};
-#define GATE_COOP(name, aSecond, kilobytes) rows[std::size_t(CoopEvents::name)] = {aSecond, kilobytes};
+#define GATE_COOP(name, ratePerSecond, kilobytes) rows[std::size_t(CoopEvents::name)] = {ratePerSecond, kilobytes};
 #include "net/gate_table.h"
   return rows;
 }();
@@ -67,7 +67,7 @@ std::size_t SizeOf(const NetEvent& e) {
 // Whether a reported death counts however far away its sender is. Every peer reports each death that it sees. If a
 // creature still lives on the master, the sender itself has killed it, and has to be near. A hero's own player knows
 // best, and guests act only on the master's reports.
-bool HasFallen(std::string_view loid) {
+bool IsDeathPlausible(std::string_view loid) {
   const auto* target = App::game()->location()->GetBehavior<location::ITarget>(loid);
   return !App::isMaster() || App::game()->GetHero(loid) || !target || !target->alive();
 }
@@ -84,7 +84,7 @@ bool HasRoom() {
 
 // Whether so many things lie in one place that another one would slow down the guests' physics: its work grows with the
 // square of a heap. Honest players can pile up 20 logs.
-bool IsHeap(game::Position place) {
+bool IsOvercrowded(game::Position place) {
   constexpr float kSpot = 1;  // metre
   return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(), [&](const auto* object) {
            return object->gameItem() && object->gameItem()->gameItemType() == gameitem::GameItem::Type::Interactable &&
@@ -103,7 +103,7 @@ std::optional<rt::NavPath> FindPath(rt::Vec3 from, rt::Vec3 to) {
 // Finds a path over ground that heroes can walk, also past what players have built, but not through walls and closed
 // gates. A barricade removes more of the navigation mesh than it stands on, and a hero can slip past it: so if there is
 // no path, it may begin or end a step to either side.
-std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
+std::optional<rt::NavPath> FindHeroPath(rt::Vec3 from, rt::Vec3 to) {
   constexpr float kStep = 2;  // metres
   constexpr rt::Vec3 kSides[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
   from.y = std::max(from.y, 0.0f);
@@ -120,7 +120,7 @@ std::optional<rt::NavPath> FindWay(rt::Vec3 from, rt::Vec3 to) {
   return path;
 }
 
-rt::Vec3 Along(const rt::NavPath& way, float metres) {
+rt::Vec3 PointAlongPath(const rt::NavPath& way, float metres) {
   const std::vector<rt::Vec3>& corners = way.corners();
   for (std::size_t i = 1; i < corners.size(); ++i) {
     const float leg = rt::Distance(corners[i - 1], corners[i]);
@@ -132,7 +132,7 @@ rt::Vec3 Along(const rt::NavPath& way, float metres) {
 
 // In metres per second. This peer knows which potions the hero has drunk, but not which skills he has learned since he
 // joined: it assumes the best.
-float FastestPaceOf(gameitem::Hero& hero) {
+float TopSpeedOf(gameitem::Hero& hero) {
   constexpr float kRun = 4, kBestSkill = 1.6f, kSkillAndPotion = 1.1f;
   return kRun * std::max(kBestSkill, kSkillAndPotion * hero.GetSpeedPowerUpValue());
 }
@@ -141,13 +141,13 @@ float FastestPaceOf(gameitem::Hero& hero) {
 bool Reaches(rt::Vec3 hero, rt::Vec3 thing, float reach) {
   // Ignores walls in the last metres: a thing may stand in a niche, or have walls itself, like a cage. For attacks
   // these are more metres, since lightning, bombs and ghosts pass walls.
-  const float throughWalls = reach == kBlow ? 10 : 1;
+  const float throughWalls = reach == kAttackReach ? 10 : 1;
   const rt::Vec3 straight{thing.x - hero.x, 0, thing.z - hero.z};
   if (rt::Distance(hero, thing) > reach) return false;
   if (!rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), straight, std::max(0.0f, straight.Length() - throughWalls),
                          Layers::ToMask(Layers::wall()), rt::Triggers::Ignore))
     return true;
-  const std::optional<rt::NavPath> way = FindWay(hero, thing);
+  const std::optional<rt::NavPath> way = FindHeroPath(hero, thing);
   return way && way->Length() < 2 * reach;
 }
 
@@ -177,7 +177,7 @@ Gate::Allowance& Gate::AllowanceOf(int actorID) {
 
 // While a level loads, received events wait and keep their memory. So a peer's memory limit then recovers only as fast
 // as normal play needs.
-void Gate::Renew(bool eventsWait) {
+void Gate::RefillAllowances(bool eventsWait) {
   constexpr std::size_t kMemoryOfAFrame = 128 << 10;
   const double before = std::exchange(m_renewedAt, Now()), seconds = Now() - before;
   // Not as soon as a player has left: his last events may still have to be handled.
@@ -185,9 +185,10 @@ void Gate::Renew(bool eventsWait) {
   const bool isSameSecond = std::floor(before) == std::floor(Now());
   for (auto& [actorID, allowance] : m_allowances) {
     const Allowance old = std::exchange(allowance, FullAllowance(actorID));
-    allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsASecond);
-    allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsASecond);
-    allowance.unpacked = std::min(allowance.unpacked, old.unpacked + std::size_t(seconds * allowance.unpackedASecond));
+    allowance.events = std::min(allowance.events, old.events + seconds * allowance.eventsPerSecond);
+    allowance.requests = std::min(allowance.requests, old.requests + seconds * allowance.requestsPerSecond);
+    allowance.unpacked =
+        std::min(allowance.unpacked, old.unpacked + std::size_t(seconds * allowance.unpackedPerSecond));
     // Log lines come back once a second, not in every frame: otherwise a hostile peer could flood the log.
     if (isSameSecond) allowance.logLines = old.logLines;
     if (eventsWait) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
@@ -210,21 +211,22 @@ void Gate::OnPlayerLeft(int actorID) {
 }
 
 // Events that put something new on the screen cost the most.
-int Gate::WorkOf(const NetEvent& e) const {
-  constexpr int kPage = 4096, kRecord = 30, kFace = 50;  // kPage: bytes that cost 1; kFace: painting a hero's portrait
+int Gate::HandlingCostOf(const NetEvent& e) const {
+  // kPage: bytes that cost 1; kPortraitCost: painting a hero's portrait
+  constexpr int kPage = 4096, kRecordCost = 30, kPortraitCost = 50;
   const int pages = int(SizeOf(e) / kPage);
   if (IsMaster(e.senderID)) {  // from other peers these events are refused at once
     switch (e.eventCode) {
-      case CoopEvents::AddHero: return kFace + pages;
+      case CoopEvents::AddHero: return kPortraitCost + pages;
       case CoopEvents::SetGameVariables:
       case CoopEvents::SeenMap:
-      case CoopEvents::Tasks: return kRecord + pages;
+      case CoopEvents::Tasks: return kRecordCost + pages;
       default: break;
     }
   }
   if (!e.isGameEvent()) return 1 + pages;
   switch (e.gameEvent.eventType()) {
-    case TQEventType::M2A_UpdateHeroHead: return 6 * kFace;
+    case TQEventType::M2A_UpdateHeroHead: return 6 * kPortraitCost;
     case TQEventType::M2A_GameItemAdded: return 5;
     case TQEventType::A2A_Hit:
     case TQEventType::A2A_Heal:
@@ -233,16 +235,17 @@ int Gate::WorkOf(const NetEvent& e) const {
   }
 }
 
-bool Gate::LetsIn(const NetEvent& e) {
-  auto isTooOften = [&](int number, double aSecond) {
-    return aSecond <= 0 || !m_rateLimits[e.senderID][number].Allows(1 / aSecond);
+bool Gate::IsAccepted(const NetEvent& e) {
+  auto isTooOften = [&](int number, double ratePerSecond) {
+    return ratePerSecond <= 0 || !m_rateLimits[e.senderID][number].Allows(1 / ratePerSecond);
   };
   if (!e.isGameEvent()) {
-    const CoopRow& row = kOfCoop[std::size_t(e.eventCode)];
-    return SizeOf(e) <= row.kilobytes << 10 && !isTooOften(int(e.eventCode), row.aSecond);
+    const CoopRow& row = kCoopEventLimits[std::size_t(e.eventCode)];
+    return SizeOf(e) <= row.kilobytes << 10 && !isTooOften(int(e.eventCode), row.ratePerSecond);
   }
   const auto type = std::size_t(e.gameEvent.eventType());
-  return TQEvents::FitsFromPeer(e.gameEvent) && !isTooOften(int(kOfCoop.size() + type), kOfGame[type]);
+  return TQEvents::IsValidFromPeer(e.gameEvent) &&
+         !isTooOften(int(kCoopEventLimits.size() + type), kGameEventRates[type]);
 }
 
 // --- Before an event is handled
@@ -270,13 +273,13 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
     const game::ITransformation* thing = game.GetHeroTransform(loid);
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
-  auto handsReach = [&](std::string_view loid) { return isNear(loid, kHands); };
+  auto handsReach = [&](std::string_view loid) { return isNear(loid, kHandReach); };
   auto handsReachTo = [&](game::Position place) {
-    return IsLow(sender, place.asVector()) && (wasLoading() || IsNear(sender, place.asVector(), kHands));
+    return IsLow(sender, place.asVector()) && (hasJustLoaded() || IsNear(sender, place.asVector(), kHandReach));
   };
-  auto blowReaches = [&](std::string_view loid) { return isNear(loid, kBlow); };
+  auto attackReaches = [&](std::string_view loid) { return isNear(loid, kAttackReach); };
   switch (event.eventType()) {
-#define GATE_GAME(name, aSecond, ...)         \
+#define GATE_GAME(name, ratePerSecond, ...)   \
   case TQEventType::name: {                   \
     [[maybe_unused]] const ev::name e(event); \
     __VA_OPT__(return __VA_ARGS__;)           \
@@ -287,7 +290,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   }
 }
 
-bool Gate::wasLoading() const {
+bool Gate::hasJustLoaded() const {
   return !App::isMaster() && Now() < m_arrivedAt + kStall;
 }
 
@@ -318,17 +321,17 @@ bool Gate::IsLow(const CoopPlayer& player, rt::Vec3 place) const {
 
 // Anti-cheat: whether the player may create this effect here. A guest can only create effects of its hero's hands and
 // skills. The rate limit allows four ghosts at once, and the quickest skill every six seconds.
-bool Gate::MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place) {
+bool Gate::MayCreateEffect(const CoopPlayer& player, std::string_view effect, rt::Vec3 place) {
   if (IsMaster(player.playerID)) return true;
   const bool skill = effect.starts_with("Effects/HeroSkill_");
   if (!skill && !effect.starts_with("Effects/Hero/")) return false;
   constexpr std::size_t kKinds = 100;  // more than there are: a guest can invent names without end
   auto& limits = m_effects[player.playerID];
-  if (!MayShow(player, place) || (limits.size() >= kKinds && !limits.contains(effect))) return false;
+  if (!MayShowEffect(player, place) || (limits.size() >= kKinds && !limits.contains(effect))) return false;
   return limits[std::string(effect)].Allows(skill ? 2.5 : 0.3);
 }
 
-bool Gate::MayShow(const CoopPlayer& player, rt::Vec3 place) const {
+bool Gate::MayShowEffect(const CoopPlayer& player, rt::Vec3 place) const {
   // metres; during a stalled connection the hero may have run far, and the effect may arrive before its new position
   constexpr float kReach = 50;
   if (IsMaster(player.playerID)) return true;
@@ -342,8 +345,9 @@ float Gate::Walk::Follow(const rt::NavPath& way, float pace) {
   arrival = std::max(arrival, Now() - kStall);
   const float reach = std::min(way.Length(), float(Now() - arrival) * pace);
   arrival += reach / pace;
-  for (float passed = kHands / 2; passed < reach; passed += kHands / 2) places.push_back({Along(way, passed), Now()});
-  places.push_back({Along(way, reach), Now()});
+  for (float passed = kHandReach / 2; passed < reach; passed += kHandReach / 2)
+    places.push_back({PointAlongPath(way, passed), Now()});
+  places.push_back({PointAlongPath(way, reach), Now()});
   while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
   return reach;
 }
@@ -353,14 +357,15 @@ float Gate::Walk::Follow(const rt::NavPath& way, float pace) {
 // running there. Anything else that a guest moves must be near its hero.
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
   if (IsMaster(player.playerID)) return true;
-  if (pose.held) return pose.position.Length() < kHands;  // relative to the hands that carry it
-  if (view.meantFor != player.playerID) return IsLow(player, pose.position) && IsNear(player, pose.position, kBlow);
+  if (pose.held) return pose.position.Length() < kHandReach;  // relative to the hands that carry it
+  if (view.meantFor != player.playerID)
+    return IsLow(player, pose.position) && IsNear(player, pose.position, kAttackReach);
 
   Walk& walk = m_walks[player.playerID];
   if (walk.places.empty()) walk.places.push_back({view.transform().position(), Now()});
-  const std::optional<rt::NavPath> way = FindWay(walk.places.back().at, pose.position);
+  const std::optional<rt::NavPath> way = FindHeroPath(walk.places.back().at, pose.position);
   if (!way || pose.position.y > way->corners().back().y + kHighest) return false;
-  if (walk.Follow(*way, FastestPaceOf(*player.hero)) < way->Length()) pose.position = walk.places.back().at;
+  if (walk.Follow(*way, TopSpeedOf(*player.hero)) < way->Length()) pose.position = walk.places.back().at;
   return true;
 }
 

@@ -22,9 +22,9 @@ namespace rpg {
 
 struct CoopPlayer;
 
-// Anti-cheat and rate limits: checks every event from another peer twice. LetsIn, when it arrives: its size, and how
-// often such events come. MayAct, before it is handled: whether its sender may send it, and whether the sender's hero
-// is near enough. MayMove lets a hero get only where it can have run to. An event without a row in gate_table.h is
+// Anti-cheat and rate limits: checks every event from another peer twice. IsAccepted, when it arrives: its size, and
+// how often such events come. MayAct, before it is handled: whether its sender may send it, and whether the sender's
+// hero is near enough. MayMove lets a hero get only where it can have run to. An event without a row in gate_table.h is
 // refused.
 class Gate {
  public:
@@ -34,13 +34,13 @@ class Gate {
   // its used-up limits: otherwise rejoining under a new actor id would reset them.
   struct Allowance {
     std::size_t memory = 36 << 20, unpacked = 4 << 20;
-    double events = 100;   // cost of the events that are handled at once (WorkOf); the others wait
+    double events = 100;   // cost of the events that are handled at once (HandlingCostOf); the others wait
     double requests = 40;  // for the ownership of network views; each costs a reply
     int logLines = 4;      // in this second
-    double eventsASecond = 300, requestsASecond = 10, unpackedASecond = 1 << 20;
+    double eventsPerSecond = 300, requestsPerSecond = 10, unpackedPerSecond = 1 << 20;
 
     static Allowance OfMaster() {
-      return {.unpacked = 16 << 20, .events = 300, .eventsASecond = 2000, .unpackedASecond = 4 << 20};
+      return {.unpacked = 16 << 20, .events = 300, .eventsPerSecond = 2000, .unpackedPerSecond = 4 << 20};
     }
   };
 
@@ -51,11 +51,11 @@ class Gate {
 
   // --- When an event arrives
   Allowance& AllowanceOf(int actorID);
-  void Renew(bool eventsWait);  // once a frame
+  void RefillAllowances(bool eventsWait);  // once a frame
   void OnPlayerJoined(int actorID);
   void OnPlayerLeft(int actorID);
-  int WorkOf(const NetEvent& e) const;  // how much the event takes from its sender's Allowance::events
-  bool LetsIn(const NetEvent& e);       // false if the event comes too often, is too long or makes no sense
+  int HandlingCostOf(const NetEvent& e) const;  // how much the event takes from its sender's Allowance::events
+  bool IsAccepted(const NetEvent& e);           // false if the event comes too often, is too long or makes no sense
 
   // --- Before an event is handled
   bool MayRestart() { return m_restarts.Allows(kStall); }       // rate limit for masters who restart again and again
@@ -69,11 +69,11 @@ class Gate {
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
   // Anti-cheat: whether a player may create an effect, or show one, at this place. Right in front of another player's
   // camera it would hide everything.
-  bool MayMake(const CoopPlayer& player, std::string_view effect, rt::Vec3 place);
-  bool MayShow(const CoopPlayer& player, rt::Vec3 place) const;
+  bool MayCreateEffect(const CoopPlayer& player, std::string_view effect, rt::Vec3 place);
+  bool MayShowEffect(const CoopPlayer& player, rt::Vec3 place) const;
   // True for a moment after this peer has loaded. What a player did meanwhile is then allowed even far away from him:
   // he may have moved on since.
-  bool wasLoading() const;
+  bool hasJustLoaded() const;
 
  private:
   static constexpr int kNextToJoin = 0;  // key of the limits that the next player to join takes over

@@ -14,9 +14,9 @@
 #endif
 
 // clang-format off
-GATE_GAME(A2A_Hit, 100, blowReaches(e->target))
-GATE_GAME(A2A_Die, 30, HasFallen(e.receiver()) || blowReaches(e.receiver()))
-GATE_GAME(A2A_Freeze, 30, blowReaches(e->target))
+GATE_GAME(A2A_Hit, 100, attackReaches(e->target))
+GATE_GAME(A2A_Die, 30, IsDeathPlausible(e.receiver()) || attackReaches(e.receiver()))
+GATE_GAME(A2A_Freeze, 30, attackReaches(e->target))
 GATE_GAME(A2A_Heal, 100)
 GATE_GAME(M2A_Exploded, 30)
 GATE_GAME(M2A_Resurrected, 10)
@@ -72,7 +72,7 @@ GATE_GAME(A2M_TakeToHand, 5, handsReach(e.data()))
 GATE_GAME(A2M_TakeToHandFromBackpack, 3)
 GATE_GAME(A2M_DropFromHand, 10)
 GATE_GAME(A2M_PlaceFromHand, 3, handsReachTo(e->pos))
-GATE_GAME(M2A_GameItemAdded, 30, HasRoom() && !IsHeap(e->position))
+GATE_GAME(M2A_GameItemAdded, 30, HasRoom() && !IsOvercrowded(e->position))
 GATE_GAME(M2A_GameItemDeleted, 100)
 GATE_GAME(M2A_Transform, 30)
 GATE_GAME(M2A_OnInteraction, 10)

@@ -28,7 +28,7 @@ NetServer::Game::Game(NetServer& server, std::shared_ptr<const rt::net::RoomInfo
   blockCrossplay = Read<bool>(properties, "bcplay").value_or(false);
   for (auto levels = unsigned(Read<int>(properties, "hl").value_or(0)); levels; levels >>= 8)
     if (levels & 0xFF) heroLevels.push_back(int(levels & 0xFF));
-  if (auto version = Read<std::string>(properties, "gv")) gameVersion.emplace(GameHelpers::OneLine(*version, 12));
+  if (auto version = Read<std::string>(properties, "gv")) gameVersion.emplace(GameHelpers::SanitizeLine(*version, 12));
   m_netCompatible = GameVersion(server.m_gameVersion).IsNetCompatible(gameVersion);
 }
 

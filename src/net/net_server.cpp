@@ -46,7 +46,7 @@ void NetServer::Service() {
   m_receivedEvents.insert(m_receivedEvents.begin(), std::move_iterator(m_postponedEvents.begin()),
                           std::move_iterator(m_postponedEvents.end()));
   m_postponedEvents.clear();
-  gate.Renew(!m_receivedEvents.empty());
+  gate.RefillAllowances(!m_receivedEvents.empty());
   m_relay.Service();
 }
 

@@ -20,7 +20,7 @@ using game::IEvent, game::Route, game::TQEventType;
 namespace TQEvents = game::TQEvents;
 using vald::LOG;
 
-constexpr std::size_t kWorthPacking = 150;  // bytes
+constexpr std::size_t kMinBytesToCompress = 150;  // bytes
 
 // --- Queueing --------------------------------------------------------------------------------------------------------
 
@@ -185,7 +185,7 @@ void NetServer::RaiseArray(const Options& options) {
   if (m_array.empty()) return;
   Events code = Events::EventArray;
   vald::ByteView content = m_array;
-  if (m_array.size() >= kWorthPacking) {
+  if (m_array.size() >= kMinBytesToCompress) {
     int size = 0;
     if (!vald::Zip::CompressInplace(m_array, zipBuffer(), size)) {
       LOG::ErrorF("NetServer.RaiseEvent: unable to compress event {0}", code);
@@ -249,7 +249,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
   constexpr int kMostOfMaster = 5000;
   int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
   for (const Event& waiting : m_receivedEvents)
-    if (waiting.senderID == senderID) left -= gate.WorkOf(waiting);
+    if (waiting.senderID == senderID) left -= gate.HandlingCostOf(waiting);
   try {
     while (!buffer.end()) {
       if (--left < 0) throw std::runtime_error("too many events are waiting");
@@ -268,7 +268,7 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
       // line.
       const bool comesLate = m_masterDisconnected;
       if (MayReceive(e)) {
-        left -= gate.WorkOf(e) - 1;
+        left -= gate.HandlingCostOf(e) - 1;
         m_receivedEvents.push_back(std::move(e));
       } else if (!comesLate && !std::exchange(hasRefused, true)) {  // logs only one refusal for each array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}",
@@ -297,7 +297,7 @@ bool NetServer::MayReceive(const Event& e) {
     if (sender == game::Sender::MasterOnly && (e.senderID != masterID() || m_masterDisconnected)) return false;
     if (route == Route::A2M && !m_isMaster) return false;
   }
-  return gate.LetsIn(e);
+  return gate.IsAccepted(e);
 }
 
 int NetServer::LastMissed(int newcomerID, int speakerID) const {
@@ -321,7 +321,7 @@ std::optional<NetServer::Event> NetServer::PopDueEvent() {
   while (std::optional<Event> e = PopEvent()) {
     if (e->senderID == 0) return e;
     double& left = gate.AllowanceOf(e->senderID).events;
-    if (left >= 1) return left -= gate.WorkOf(*e), e;
+    if (left >= 1) return left -= gate.HandlingCostOf(*e), e;
     m_postponedEvents.push_back(*std::move(e));
   }
   return {};

@@ -24,7 +24,7 @@ static std::string NewRoomName(std::string_view playerID) {
   return fmt::format("{}|{:06x}{:06x}", playerID, chance() & 0xFFFFFF, chance() & 0xFFFFFF);
 }
 
-static std::int32_t Packed(std::span<const int> heroLevels) {
+static std::int32_t PackHeroLevels(std::span<const int> heroLevels) {
   std::uint32_t packed = 0;
   for (std::size_t i = 0; i < heroLevels.size() && i < 4; ++i) packed |= std::uint32_t(heroLevels[i]) << 8 * i;
   return std::int32_t(packed);
@@ -71,7 +71,7 @@ bool NetServer::CreateGame(std::string_view gameName, std::string_view password,
                                               {"re", std::uint8_t(region())},
                                               {"pi", ping()},
                                               {"gd", std::uint8_t(difficulty)},
-                                              {"hl", Packed(m_heroLevels)},
+                                              {"hl", PackHeroLevels(m_heroLevels)},
                                               {"gv", m_gameVersion},
                                               {"platform", std::string(Platform::name())},
                                               {"snet", std::uint8_t(Platform::socialNetwork())},
@@ -212,7 +212,8 @@ void NetServer::ManualUpdate() {
   double now = vald::GameTime::realTime();
   if (!m_isMaster || !m_relay.room() || now < m_lastRoomPingTime + ROOM_PROPERTIES_UPDATE_INTERVAL) return;
   m_lastRoomPingTime = now;
-  m_relay.SetRoomProperties({{"pi", ping()}, {"gd", std::uint8_t(m_gameDifficulty)}, {"hl", Packed(m_heroLevels)}});
+  m_relay.SetRoomProperties(
+      {{"pi", ping()}, {"gd", std::uint8_t(m_gameDifficulty)}, {"hl", PackHeroLevels(m_heroLevels)}});
 }
 
 void NetServer::SetFriendlyKick(bool value) {

@@ -28,7 +28,7 @@ void NodeProcessor::Update(float dt) {
   for (int i = int(m_currentNodes.size()) - 1; i >= 0; --i) {
     Node& node = *m_currentNodes[i];
     m_enteredNodes.clear();
-    if (ProcessNode(node, i, dt)) CloseDeadEnd(node, i);
+    if (ProcessNode(node, i, dt)) EndDialogWithoutNextNode(node, i);
   }
 }
 
@@ -51,7 +51,7 @@ bool NodeProcessor::ProcessNode(Node& node, int& i, float dt) {
 
 bool NodeProcessor::AddCurrentNode(Node* node, int& i) {
   if (!node || Contains(node) || !node->Enter()) return false;
-  if (DialogNode::IsDialogStartNode(node)) ReportCutOff(static_cast<DialogNode&>(*node));
+  if (DialogNode::IsDialogStartNode(node)) LogInterruptedThread(static_cast<DialogNode&>(*node));
   if (DialogNode::IsDialogStartNode(node) || dynamic_cast<DialogBranchNode*>(node))
     RemoveDialogNodes(static_cast<DialogNode*>(node)->npc(), i);
   m_currentNodes.push_back(node);
@@ -66,7 +66,7 @@ bool NodeProcessor::AddCurrentNode(Node* node) {
 
 // Logs which lines of an NPC are replaced by a new one: their threads end for good. A script may mean that, but if it
 // doesn't, nothing else shows it. Threads don't wait for a line that is repeated.
-void NodeProcessor::ReportCutOff(const DialogNode& start) const {
+void NodeProcessor::LogInterruptedThread(const DialogNode& start) const {
   for (const Node* node : m_currentNodes)
     if (DialogNode::IsOf(node, start.npc()) && !dynamic_cast<const DialogOneSpeechLoopedNode*>(node))
       vald::LOG::LogF("quest line {0} and its thread end: {1} has line {2} to say instead", node->nodeID, start.npc(),
@@ -84,7 +84,7 @@ void NodeProcessor::RemoveDialogNodes(std::string_view forNPC, int& i) {
 
 // Ends a dialogue that has moved on to neither its end nor anything that the player could answer: its box would stay
 // open for good.
-void NodeProcessor::CloseDeadEnd(const Node& left, int& i) {
+void NodeProcessor::EndDialogWithoutNextNode(const Node& left, int& i) {
   auto* dialog = dynamic_cast<const DialogNode*>(&left);
   if (!dialog || DialogNode::IsDialogEndNode(dialog) || dialog->npc().empty()) return;
   const std::string& npc = dialog->npc();

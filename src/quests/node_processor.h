@@ -34,8 +34,8 @@ class NodeProcessor {
 
  private:
   bool ProcessNode(Node& node, int& i, float dt);  // true when it was done
-  void ReportCutOff(const DialogNode& start) const;
-  void CloseDeadEnd(const Node& left, int& i);
+  void LogInterruptedThread(const DialogNode& start) const;
+  void EndDialogWithoutNextNode(const Node& left, int& i);
 
   std::vector<Node*> m_currentNodes;
   std::vector<const Node*> m_seenNodes;     // updated in this step

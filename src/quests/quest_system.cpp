@@ -57,7 +57,7 @@ struct FindStartNodeOfDialogParams {
 // can be chosen again: there may be no other path to what follows them.
 void Rewind(Node& node, bool isCurrent) {
   auto* reward = dynamic_cast<DialogRewardNode*>(&node);
-  if (reward && (reward->passed || isCurrent)) reward->KeepGiven();
+  if (reward && (reward->passed || isCurrent)) reward->MarkAsGiven();
   else if (!DialogNode::IsDialogStartNode(&node)) node.passed = false;
 }
 
@@ -145,9 +145,9 @@ void QuestSystem::OnDialogEnd(const ev::M2A_DialogEnd& e) {
   if (e.data().empty()) m_abandonedNPC = e.receiver();
 }
 
-void QuestSystem::LeaveTalks() {
+void QuestSystem::ResetOpenDialogs() {
   for (Node* node : std::vector(m_currentNodes.currentNodes()))
-    if (QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->LeaveTalks();
+    if (QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->ResetOpenDialogs();
     else if (IsInsideDialog(*node) && m_currentNodes.Contains(node))
       RewindDialog(static_cast<const DialogNode*>(node)->npc());
 }
@@ -188,7 +188,7 @@ Node* QuestSystem::GetNodeInChildren(std::string_view id) const {
 }
 
 bool QuestSystem::IsUnderway(const TaskNode& task) const {
-  return task.told ? task.told->underway : IsCurrentNode(task.quest());
+  return task.receivedStanding ? task.receivedStanding->underway : IsCurrentNode(task.quest());
 }
 
 bool QuestSystem::IsOnDialog() const {

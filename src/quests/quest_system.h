@@ -40,7 +40,7 @@ class QuestSystem : public rt::Object, public std::enable_shared_from_this<Quest
   // unfinished dialogue goes back to its start.
   void Init(const QuestSystemState* state, std::shared_ptr<const Callbacks> callbacks, std::string_view path = {});
   void Update(float dt);
-  void LeaveTalks();  // Resets open dialogues to their starts: for a save that can't wait until they end.
+  void ResetOpenDialogs();  // Resets open dialogues to their starts: for a save that can't wait until they end.
   std::shared_ptr<QuestSystemState> GetState() const;
 
   // These see only this graph, not its subquests.

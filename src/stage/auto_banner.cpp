@@ -62,7 +62,7 @@ void AutoBanner::OnDestroy() {
   vald::engine::ObjectHelper::Destroy(_UI);
 }
 
-void AutoBanner::OnReaders() {
+void AutoBanner::OnReadersChanged() {
   ShowUI(!m_heroes.empty());
   auto* note = _UI && m_uiShown ? _UI->Get<MarginNote>() : nullptr;
   if (note) note->ShowKeysOf(m_heroes);
@@ -72,20 +72,20 @@ void AutoBanner::OnTriggerEnter(rt::Collider& other) {
   GameItemObject* hero = HeroOf(other);
   if (!hero) return;
   if (std::ranges::count(m_heroes, hero, &rt::Ref<GameItemObject>::get) == 0) m_heroes.emplace_back(hero);
-  OnReaders();
+  OnReadersChanged();
 }
 
 void AutoBanner::OnTriggerExit(rt::Collider& other) {
   GameItemObject* hero = HeroOf(other);
   if (!hero) return;
   std::erase(m_heroes, hero);
-  OnReaders();
+  OnReadersChanged();
 }
 
 // Drops heroes who were destroyed or deactivated inside the trigger: they cause no OnTriggerExit.
 void AutoBanner::OnUpdate() {
   auto gone = [](const rt::Ref<GameItemObject>& hero) { return !hero || !hero->object().activeInHierarchy(); };
-  if (std::erase_if(m_heroes, gone) > 0) OnReaders();
+  if (std::erase_if(m_heroes, gone) > 0) OnReadersChanged();
 }
 
 }  // namespace rpg

@@ -31,7 +31,7 @@ class AutoBanner : public rt::Component {
 
  private:
   void InitWorldUI(rt::Rect& ui);
-  void OnReaders();  // call it when a hero has come or gone
+  void OnReadersChanged();  // call it when a hero has come or gone
 
   bool m_uiShown = false;
   std::vector<rt::Ref<gameobject::GameItemObject>> m_heroes;

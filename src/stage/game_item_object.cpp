@@ -96,11 +96,11 @@ void GameItemObject::Initialize() {
   m_isMaster = App::isMaster();
   m_sceneTarget.Reset(m_locationObject, this);
   GameEvents::SubscribeForReceiver<&GameItemObject::OnGameEvent>(m_loid, this);
-  TakePlace();
+  ApplyModelTransform();
   object().SetActive(m_locationObject->active());
 }
 
-void GameItemObject::TakePlace() {
+void GameItemObject::ApplyModelTransform() {
   game::Transformation place = m_locationObject->transform();
   auto* agent = Get<rt::NavAgent>();
   if (agent && agent->running()) agent->Warp(place.position.asVector());

@@ -97,7 +97,7 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
 
  private:
   void Initialize();
-  void TakePlace();
+  void ApplyModelTransform();
   void InitOnce();
   void OnTransform(const ev::M2A_Transform& e);
   void OnActivate(const ev::M2A_Activate& e);

@@ -72,8 +72,8 @@ void GameplayBase::RemoveUpdatable(IUpdatable* updatable) {
 }
 
 void GameplayBase::ProcessUpdatables(float dt) {
-  m_walked.assign(m_updatables.rbegin(), m_updatables.rend());  // a copy, since they may add and remove each other
-  for (auto& updatable : m_walked)
+  m_updating.assign(m_updatables.rbegin(), m_updatables.rend());  // a copy, since they may add and remove each other
+  for (auto& updatable : m_updating)
     if (updatable) updatable->OnUpdate(dt);
 }
 

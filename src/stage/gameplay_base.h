@@ -47,7 +47,7 @@ class GameplayBase : public rt::Component {
  private:
   SimpleLightManager m_lightManager;
   rt::Ref<rt::Canvas> m_worldCanvas;
-  std::vector<rt::Ref<IUpdatable>> m_updatables, m_walked;
+  std::vector<rt::Ref<IUpdatable>> m_updatables, m_updating;
 };
 
 }  // namespace rpg

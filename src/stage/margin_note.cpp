@@ -44,7 +44,7 @@ MarginNote* MarginNote::shown() {
   return note && note->object().activeInHierarchy() ? note.get() : nullptr;
 }
 
-void MarginNote::MakeWay() {
+void MarginNote::HideUnlessRead() {
   constexpr float kBeforeIt = 2.5f;  // metres
   MarginNote* note = shown();
   if (!note) return;

@@ -19,7 +19,8 @@ class MarginNote : public rt::Component {
   std::vector<rt::Ref<rt::SceneObject>> _Keys;  // two rows with the same keys: couch players may use different devices
 
   static MarginNote* shown();
-  static void MakeWay();  // Hides the note for something more urgent, unless a reader stands right in front of it.
+  // Hides the note for something more urgent, unless a reader stands right in front of it.
+  static void HideUnlessRead();
   void ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers);
 
   void OnCreate() override;

@@ -45,7 +45,7 @@ void ActionSign::OnEnable() {
 
 // How much higher a sign must hang so that it hides none of this device's heroes. On the screen, a hero who stands
 // behind a thing appears above it.
-static float RiseOverHeroes(rt::Vec3 sign) {
+static float HeightAboveHeroes(rt::Vec3 sign) {
   constexpr float kHead = 1.9f, kAside = 0.9f, kFar = 2.2f;  // metres
   constexpr float kSteepness = 1.1f;  // how much higher a hero appears for each metre that he stands behind the sign
   float rise = 0;
@@ -63,7 +63,7 @@ void ActionSign::OnUpdate() {
   auto* owner = dynamic_cast<gameobject::GameItemObject*>(m_hio.get());
   if (!owner || !owner->initialized() || !App::game()) return;
   const rt::Vec3 point = m_hio->promptPoint();
-  transform().SetPosition(point + rt::kUp * RiseOverHeroes(point));
+  transform().SetPosition(point + rt::kUp * HeightAboveHeroes(point));
   if (!m_hio->onInteraction()) return;
   Show(_OnActionObject, true);
   if (_ActionTimer) _ActionTimer->_Amount = m_hio->interactionProgress();

@@ -70,8 +70,8 @@ TEST(CommandLine, TakesItsOptionsAndRefusesAllElse) {
   auto line = parse({"--frames", "600", "--picture", "last.png", "--platform", "android"});
   ASSERT_TRUE(line);
   EXPECT_TRUE(line->headless && line->frames == 600 && line->picture == "last.png" && line->platform == "android");
-  EXPECT_FALSE(parse({})->frames || parse({})->isTrial());
-  EXPECT_TRUE(parse({"--seed", "0"})->isTrial());
+  EXPECT_FALSE(parse({})->frames || parse({})->usesTemporaryData());
+  EXPECT_TRUE(parse({"--seed", "0"})->usesTemporaryData());
   line = parse({"--relay", "--server", "attic:99"});
   EXPECT_TRUE(line && line->relay && !line->relayPort && line->server == "attic:99");
   EXPECT_EQ(parse({"--relay", "99"})->relayPort, 99);

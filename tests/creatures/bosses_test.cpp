@@ -52,7 +52,7 @@ class Boss : public CreatureTest {
     machine().Picture(clip);
   }
   void WoundToBelowHalf() {
-    for (; Health() >= Host()->numbers().fullHealth / 2; Frames(2)) Wound("foe", 100);
+    for (; Health() >= Host()->stats().fullHealth / 2; Frames(2)) Wound("foe", 100);
   }
   void Win() {
     player().fightsOnTheWay = true;
@@ -77,7 +77,7 @@ TEST_F(Boss, ItsRingComesUpUnderTheHeroAndAStepBackLeadsOut) {
     Meet(Yard(id));
     const rt::SceneObject* ring = Host()->object().Find("Slam");
     ASSERT_TRUE(ring);
-    player().WalkTo("foe", Host()->numbers().radius + 0.6f);
+    player().WalkTo("foe", Host()->stats().radius + 0.6f);
     for (bool shown : {false, true})
       Until(
           "the ring", [&] { return ring->activeSelf() == shown; }, 20);
@@ -112,7 +112,7 @@ TEST_F(Boss, ItsRingStaysRedWhileItIsHit) {
 
 TEST_F(Boss, ItsBarShrinksWithEachBlowAndIsEmptyOnlyAtItsEnd) {
   Meet(Yard("enemy_sexton"));
-  const float whole = Host()->numbers().fullHealth;
+  const float whole = Host()->stats().fullHealth;
   float shown = 1;
   for (const float left : {0.5f, 0.04f, 0.02f, 0.01f}) {
     Wound("foe", int(Health() - left * whole));
@@ -128,7 +128,7 @@ TEST_F(Boss, ItsBarShrinksWithEachBlowAndIsEmptyOnlyAtItsEnd) {
 TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {
   Meet(Yard("enemy_press"));
   App::settings().game.SetAutoAttack(false);
-  player().WalkTo("foe", Host()->numbers().radius + 0.6f);
+  player().WalkTo("foe", Host()->stats().radius + 0.6f);
   auto strike = [&] {
     player().Tap(ControlType::Action);
     Until(
@@ -202,7 +202,7 @@ TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
   Meet(Yard("enemy_sexton"));
   const rt::SceneObject* ring = Host()->object().Find("Slam");
   for (int blows = 0; blows < 3; ++blows) {
-    player().WalkTo("foe", Host()->numbers().radius + 0.6f);
+    player().WalkTo("foe", Host()->stats().radius + 0.6f);
     Until(
         "his ring", [&] { return ring->activeSelf(); }, 10);
     const rt::Vec3 back = player().position() - player().PlaceOf("foe");
@@ -267,7 +267,7 @@ TEST_F(Boss, TheSextonDoesNotForgetWhoStandsBackWhileHeGropesAbout) {
 TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   Meet(Yard("enemy_sexton"));
   auto opening = [&](float byItself, float byBlows) {
-    const float health = Host()->numbers().fullHealth;
+    const float health = Host()->stats().fullHealth;
     Wait(2);
     Wound("foe", 1 + byItself * health, "foe");
     Until("the stars", &Reels, 2);
@@ -286,7 +286,7 @@ TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   // He has said so before he reels: his second half doesn't wait for what that takes.
   Meet(Yard("enemy_sexton"));
   Wait(2);
-  Wound("foe", 0.51f * Host()->numbers().fullHealth, "foe");
+  Wound("foe", 0.51f * Host()->stats().fullHealth, "foe");
   const auto turned = Host()->behaviorTree()->Find<rt::tree::SharedBool>("turned");
   Until("the stars", &Reels, 3);
   EXPECT_TRUE(*turned);
@@ -343,7 +343,7 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesASkeleton) {
   UntilStruckIn("rangedAttack2", 6);
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_skeleton"), 0);
-  Wound("foe", 0.2f * Host()->numbers().fullHealth);
+  Wound("foe", 0.2f * Host()->stats().fullHealth);
   Until(
       "a skeleton", [] { return Count("enemy_skeleton") == 1; }, 28);
   Wait(28);

@@ -116,7 +116,7 @@ TEST_F(CreatureTest, TheSkeletonLosesItsArmourFirst) {
   Wait(0.6f);
   const std::vector armour = Host()->_ProtectionObjects;
   ASSERT_FALSE(armour.empty());
-  Wound("foe", Host()->numbers().protectionHealth - 1);
+  Wound("foe", Host()->stats().protectionHealth - 1);
   Frames(2);
   EXPECT_TRUE(armour.front());
   Wound("foe", 2);

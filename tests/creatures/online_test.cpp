@@ -59,7 +59,7 @@ TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
   line(1).delay = 0.1;
   Until("the guest", [&] { return Wound("foe", 0.25f), guest.playing(); });
   Wait(1);
-  EXPECT_LT(Health(), Host()->numbers().fullHealth);
+  EXPECT_LT(Health(), Host()->stats().fullHealth);
   EXPECT_EQ(Healths(guest), Healths(master));
 
   App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("enemy_nest"), game::Position(Vec3{28, 0, 4}),
@@ -69,7 +69,7 @@ TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
       if (std::string nest = guest.Nearest("enemy_nest"); !nest.empty()) Wound(nest, 1, guest.heroID());
     });
   Wait(1);
-  EXPECT_LT(Health(master.Nearest("enemy_nest")), Host(master.Nearest("enemy_nest"))->numbers().fullHealth);
+  EXPECT_LT(Health(master.Nearest("enemy_nest")), Host(master.Nearest("enemy_nest"))->stats().fullHealth);
   EXPECT_EQ(Healths(guest), Healths(master));
 }
 
@@ -123,7 +123,7 @@ TEST_F(CreaturesOnline, ALateGuestFindsTheWardUpAndSeesTheFlameGoOnAndOff) {
   Until(
       "its end", [&] { return !burns(); }, 4);
   EXPECT_EQ(Healths(guest), Healths(master));
-  EXPECT_EQ(Health(), Host()->numbers().fullHealth);
+  EXPECT_EQ(Health(), Host()->stats().fullHealth);
 }
 
 TEST_F(CreaturesOnline, OneWithNobodyToFightIsHeardNowAndThen) {

@@ -59,7 +59,7 @@ TEST_F(Windows, AHiddenWindowIsCreatedBeforeItsFirstUseAndOnlyOnce) {
     {"name": "Outer", "active": false, "template": "UI/Kit/dialog", "framework_test.NotingWindow": {}, "children": [
       {"name": "Inner", "template": "UI/Kit/dialog", "framework_test.NotingWindow": {}}]}]})");
   auto &outer = The<NotingWindow>("Outer"), &inner = The<NotingWindow>("Inner");
-  windows.Hook(outer);
+  windows.AddWindow(outer);
   EXPECT_EQ(inner.notes, Strings{"create"});
   outer.OpenWindow();
   EXPECT_TRUE(inner.object().activeInHierarchy());

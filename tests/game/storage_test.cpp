@@ -192,7 +192,7 @@ TEST_F(StorageTest, AFullSaveGoesInWholeOrNotAtAll) {
   slot->Save("hero", Chest(1));
   slot->Save("old", Chest(1));
   auto saveAll = [&](std::function<void()> inTheMiddle) {
-    return zip->SaveTogether([&] {
+    return zip->RunTransaction([&] {
       slot->Save("hero", Chest(2));
       slot->Delete("old");
       inTheMiddle();
@@ -207,7 +207,7 @@ TEST_F(StorageTest, AFullSaveGoesInWholeOrNotAtAll) {
 
   EXPECT_FALSE(saveAll([&] { slot->Save("info", Unstorable()); }));
   expectOld();
-  EXPECT_FALSE(saveAll([&] { zip->SaveTogether([&] { slot->Save("info", Unstorable()); }); }));
+  EXPECT_FALSE(saveAll([&] { zip->RunTransaction([&] { slot->Save("info", Unstorable()); }); }));
   expectOld();
   EXPECT_THROW(saveAll([] { throw std::out_of_range("no such hero"); }), std::out_of_range);
   expectOld();

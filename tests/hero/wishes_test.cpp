@@ -335,7 +335,7 @@ TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});
   player.Approach("c");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().press.fights(); }, 12);
+      "the skeleton", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
   Frames(2);
   EXPECT_EQ(HeroOf(player).parts().interactions.current(), nullptr);
   while (GameItemObject::GetByLOID("s") && player.Alive("s")) player.Tap(ControlType::Action), Wait(0.1f);
@@ -350,7 +350,7 @@ TEST_F(Wishes, WhoStrikesOnInTheRhythmOfHisBlowsPullsNoLeverWhenAllHaveFallen) {
                              R"(, "objects": [{"id": "thing", "item": "inter_lever", "position": [7, 0, 4]}])");
   App::settings().game.SetAutoAttack(false);
   Until(
-      "the skeleton", [&] { return bool(HeroOf(player).parts().press.Foe()); }, 12);
+      "the skeleton", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
   auto strike = [&] { player.Tap(ControlType::Action), Wait(0.6f); };
   while (player.Alive("s")) strike();
   for (int blows = 0; blows < 6; ++blows) strike();
@@ -383,7 +383,7 @@ TEST_P(Bitten, HeIsOfferedOnlyWhatHelpsInAFight) {
   player.Approach("thing");
   if (offer.used) player.Use("thing");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().press.fights(); }, 12);
+      "the skeleton", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
   Wait(0.6f);
   const GameItemObject* offered = HeroOf(player).parts().interactions.current();
   EXPECT_EQ(offered ? offered->loid() : "", offer.waits ? "" : "thing");
@@ -396,7 +396,7 @@ TEST_F(Wishes, ABrazierThatIsLitInAFightOffersNothingMore) {
   App::settings().game.SetAutoAttack(false);
   player.Approach("h");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().press.fights(); }, 12);
+      "the skeleton", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
   player.Tap(ControlType::Action);
   Until(
       "light", [&] { return machine().Heard(TQEventType::M2A_Interacted, "h") > 0; }, 3);
@@ -410,7 +410,7 @@ class AtASkeleton : public HeroTest {
     Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
     App::settings().game.SetAutoAttack(false);
     Until(
-        "the skeleton", [&] { return bool(HeroOf(player).parts().press.Foe()); }, 12);
+        "the skeleton", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
     player.Tap(ControlType::Action);
     return player;
   }
@@ -438,7 +438,7 @@ TEST_F(AtASkeleton, WhoTurnsFromAFoeToAKegTakesItAtOnce) {
   App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_powder_keg"),
                              game::Position(player.position() + Vec3{1.3f, 0, 0}), {});
   player.Run({1, 0}, 0.3f);
-  ASSERT_TRUE(parts.press.Foe()) << "it is still at his heels";
+  ASSERT_TRUE(parts.actionButton.Foe()) << "it is still at his heels";
   player.Tap(ControlType::Action);
   Wait(0.5f);
   EXPECT_TRUE(HeroOf(player).carrying());

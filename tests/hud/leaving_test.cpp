@@ -275,7 +275,7 @@ TEST_F(Leaving, WhoComesToABurningBrazierAgainGetsUpThere) {
 TEST_F(Leaving, WhoseProgramIsEndedFromOutsideLosesNothing) {
   Player& player = Play(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"));
   auto endAndContinue = [&] {
-    App::EndUnasked();
+    App::SaveAndQuit();
     Restart(machine());
     player.Press("_Single/Slot0");
     UntilShown();
@@ -320,7 +320,7 @@ TEST_F(Leaving, AFightWithABossGoesOnAsItWasAndAfterAFallItBeginsAnew) {
     Wait(1);
     ASSERT_LT(bossHealth(), 1);
     if (falls) Kill(player);
-    App::EndUnasked();
+    App::SaveAndQuit();
     Restart(machine());
     player.Press("_Single/Slot0");
     UntilShown();

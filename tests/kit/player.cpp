@@ -16,7 +16,7 @@
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/controls/toggle.h"
 #include "runtime/ui/focus.h"
-#include "stage/companions.h"
+#include "stage/game_item_components.h"
 #include "stage/game_item_object.h"
 #include "ui/framework/window.h"
 #include "world/interaction/hero_interaction_object.h"

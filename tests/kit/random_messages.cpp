@@ -155,10 +155,10 @@ RandomMessages::Message RandomMessages::GameEvent() {
         type = Any(kTypes);
       while (!maySend(type));
     std::string receiver = Dice(2) ? heroID : AnyText();
-    if (type == TQEventType::A2O_ItemDropped && !isMaster) receiver = heroID + '+' + AnyWord(ids);  // newcomers.h
+    if (type == TQEventType::A2O_ItemDropped && !isMaster) receiver = heroID + '+' + AnyWord(ids);  // object_makers.h
     game::IEvent e(std::move(receiver), type, AnyData(type));
     e.SetSenderID(actorID);
-    if (!TQEvents::FitsFromPeer(e) || (spares && spares(e))) continue;
+    if (!TQEvents::IsValidFromPeer(e) || (spares && spares(e))) continue;
     if (Dice(20) && !MaySend(e, App::server().masterID(), App::server().actorOfHero)) continue;
     ByteStreamBuffer item(1 << 16);
     NetServer::SerializeGameEvent(e, item);

@@ -9,7 +9,7 @@
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "kit/play_test.h"
 #include "net/coop.h"

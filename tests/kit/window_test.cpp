@@ -35,7 +35,7 @@ SceneObject& WindowTest::MakeObject(const std::string& pathOrJson) {
   if (!original) throw std::runtime_error(path + " can't be loaded");
   SceneObject& copy = *World::current().Copy(*original, &screen.transform());
   rpg::Localization::LocalizeUI(&copy);
-  if (auto* window = copy.Get<rpg::ui::Window>()) windows.Hook(*window);
+  if (auto* window = copy.Get<rpg::ui::Window>()) windows.AddWindow(*window);
   return copy;
 }
 

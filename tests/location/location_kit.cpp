@@ -73,8 +73,8 @@ void LocationTest::Load(std::string objects, std::string state) {
   location->Init("level_test", vald::FromJSON<LocationState>(Json(state)).get());
 }
 
-std::string LocationTest::Saved(std::span<const std::string> passersBy) const {
-  return vald::ToJSON(*location->GetState(Record().get(), passersBy));
+std::string LocationTest::Saved(std::span<const std::string> excludedHeroes) const {
+  return vald::ToJSON(*location->GetState(Record().get(), excludedHeroes));
 }
 
 void LocationTest::Reload() {

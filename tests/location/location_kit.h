@@ -30,7 +30,7 @@ class LocationTest : public kit::PeerTest {
   // A location of these objects, with a saved state or without.
   void Load(std::string objects, std::string state = "");
   std::shared_ptr<Location> Record() const { return vald::FromJSON<Location>(m_record); }
-  std::string Saved(std::span<const std::string> passersBy = {}) const;
+  std::string Saved(std::span<const std::string> excludedHeroes = {}) const;
   void Reload();  // through the text of its state
 
   // An object at (1, 0, 2), added in play.

@@ -1,7 +1,7 @@
 #include "game/location/location_repairs.h"
 
 #include "game/location/interactable.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "kit/scripted_random.h"
 #include "location_kit.h"
@@ -67,12 +67,12 @@ TEST_F(RepairTest, ANewTryFindsTheBossAtHomeWholeAndAlone) {
       "true},'shrine':{'iid':'inter_heal'}");
   const std::string moved = "'t':{'p':{'x':9.0}}", hurt = "'be':{'eh':0.5,'eph':0.2}",
                     dead = "'be':{'eh':0.0,'eph':0.0}";
-  const std::string called = NameNewcomer("lord"), hatched = NameNewcomer(called), passerBy = NameNewcomer("rat");
+  const std::string called = NewLoidMadeBy("lord"), hatched = NewLoidMadeBy(called), passerBy = NewLoidMadeBy("rat");
   const std::string stranger = "'" + passerBy + "':{'iid':'enemy_rat','rt':true}";
   const std::string helpers =
       "'" + called + "':{'iid':'enemy_rat','rt':true},'" + hatched + "':{'iid':'hp_barrel','rt':true},";
   auto after = [&](const std::string& lord) {
-    return Repaired([](auto& initial, auto& state) { EndFights(initial, state, true, false); },
+    return Repaired([](auto& initial, auto& state) { ResetUnbeatenEnemies(initial, state, true, false); },
                     "'deletedObjects':[],'objects':{'shrine':{'b':{<Interactable_Heal>,'interacted':true}}," + lord +
                         "'rat':{" + moved + "}," + helpers + stranger + "}");
   };
@@ -88,7 +88,7 @@ TEST_F(RepairTest, WhoGoesOnFindsTheBossAtHomeWithHisWounds) {
   auto state = vald::FromJSON<LocationState>(
       Json("{'objects':{'lord':{'t':{'p':{'x':9}},'be':{'eh':0.5}},'rat':{'be':{'eh':0.5}},"
            "'shrine':{'b':{<Interactable_Heal>,'interacted':true}}}}"));
-  EndFights(*Record(), *state, false, true);
+  ResetUnbeatenEnemies(*Record(), *state, false, true);
   location = Record();
   location->Init("level_test", state.get());
   EXPECT_EQ(location->GetObject("lord")->transform().position.x, 0);
@@ -106,7 +106,7 @@ TEST_F(RepairTest, AZoneKeepsOnlyWhatStillLiesInIt) {
     return "'deletedObjects':['tree'],'objects':{'zone':{'b':{<Interactable_Trigger>,'triggerObjects':{" + visitors +
            "}}},'coin':{'iid':'hp_barrel','rt':true},'late':{'iid':'enemy_rat','rt':true}}";
   };
-  EXPECT_EQ(Repaired(EmptyZones, zone("'rat':'r','box':'b','late':'r','tree':'t','burnt':'b','coin':'c'")),
+  EXPECT_EQ(Repaired(EmptyTriggerZones, zone("'rat':'r','box':'b','late':'r','tree':'t','burnt':'b','coin':'c'")),
             Json("{" + zone("'box':'b','coin':'c'") + "}"));
 }
 

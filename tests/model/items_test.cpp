@@ -7,7 +7,7 @@
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "model_kit.h"
 
 namespace model_test {
@@ -334,7 +334,7 @@ TEST_F(CoopTest, AFloodOfMisfitsCostsAFewLines) {
   On(1);
   for (int i = 0; i < 500; ++i) {
     TQEvents::SendA2M_TakeToHand("bob", "bob");
-    TQEvents::SendA2O_ItemDropped(rpg::location::NameNewcomer("bob"), {.itemID = "item_unicorn", .amount = 1});
+    TQEvents::SendA2O_ItemDropped(rpg::location::NewLoidMadeBy("bob"), {.itemID = "item_unicorn", .amount = 1});
   }
   EXPECT_LE(TakeLog().size(), 12u);
 }

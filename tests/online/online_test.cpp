@@ -2,7 +2,7 @@
 
 #include "data/game_item_manager.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 
 namespace online_test {
 
@@ -133,7 +133,7 @@ int OnlineTest::Drops() {
 }
 
 std::string OnlineTest::NewDropOf(Player& player) {
-  return location::NameNewcomer(player.heroID());
+  return location::NewLoidMadeBy(player.heroID());
 }
 
 int OnlineTest::ActorOf(Player& player) {

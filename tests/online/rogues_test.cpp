@@ -11,7 +11,7 @@
 #include "game/identifiers.h"
 #include "game/location/interactable.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "kit/event_samples.h"
 #include "levels/actions/actions.h"
@@ -1278,7 +1278,7 @@ TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
 TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
-  const std::string ofAFriend = location::NameNewcomer(game::UniqueIDGenerator::GenerateID());  // from another evening
+  const std::string ofAFriend = location::NewLoidMadeBy(game::UniqueIDGenerator::GenerateID());  // from another evening
   App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1,
                             game::Position(party[0]->PlaceOf("box") + rt::Vec3{0, 0, -3}),
                             P::DropItemParams::DropType::Other, false, 0, ofAFriend);
@@ -1320,7 +1320,7 @@ TEST_F(Rogues, WhoComesUnderFalseNamesPushesOutNothingOfAFriend) {
     for (int name = 0; name < names; ++name) {
       const std::string heroID = name == 0 ? bob.heroID() : game::UniqueIDGenerator::GenerateID();
       for (int i = 0; i < 200 / names; ++i) {
-        lying.push_back(location::NameNewcomer(heroID));
+        lying.push_back(location::NewLoidMadeBy(heroID));
         App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_apple"), 1, beside,
                                   P::DropItemParams::DropType::Other, false, 0, lying.back());
       }

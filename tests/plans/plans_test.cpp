@@ -19,7 +19,7 @@
 #include "runtime/physics/shape.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
-#include "stage/companions.h"
+#include "stage/game_item_components.h"
 #include "stage/game_item_object.h"
 #include "stage/scene_uid.h"
 
@@ -324,8 +324,8 @@ TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
   for (float z = 0.2f; z < bounds.max().z; z += 0.5f)
     for (float x = 0.2f; x < bounds.max().x; x += 0.5f) {
       rt::NavHit hit;
-      bool walked = land.GroundOf(Cell::At({x, 0, z})).walked();
-      ASSERT_TRUE(walked
+      bool isWalkable = land.GroundOf(Cell::At({x, 0, z})).isWalkable();
+      ASSERT_TRUE(isWalkable
                       ? land.HeightAt({x, 0, z}) <= 0
                       : !rt::Navigation::Sample({x, 0, z}, 0.1f, ~0u, hit) || land.DistanceToWalkable({x, 0, z}) < 0.4f)
           << x << "," << z;

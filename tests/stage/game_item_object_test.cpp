@@ -1,7 +1,7 @@
 #include "game/events/things.h"
 #include "runtime/ui/canvas.h"
 #include "runtime/ui/rect.h"
-#include "stage/companions.h"
+#include "stage/game_item_components.h"
 #include "stage_kit.h"
 
 namespace stage_test {

@@ -158,7 +158,7 @@ TEST_P(Clicks, LeadBackFromWhereverOneCanStand) {
   constexpr std::size_t kCracks = 10;  // so few steps are none to stand on
   const Player& player = Arrive(*GetParam());
   const Vec3 start = player.position();
-  const rt::Shape trunk = GameItemObject::GetByLOID<Hero>(player.heroID())->parts().body.Trunk();
+  const rt::Shape trunk = GameItemObject::GetByLOID<Hero>(player.heroID())->parts().body.ObstacleCapsule();
   using namespace rpg;
   const rt::LayerMask solid = Layers::CalculateLayerCollisionMask(Layers::hero()) &
                               ~Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy(), Layers::drop()});

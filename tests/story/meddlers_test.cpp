@@ -269,7 +269,7 @@ class Meddling : public Careless {
     if (rpg::GameHelpers::isGFCitadelDisableSavesOn()) return;  // nothing is saved during a siege
     m_referee.ExpectASaveToKeepAll(players, [&] {
       afterFrame = {};
-      std::array<std::function<void()>, 3>{&App::Autosave, &App::SaveGame, &App::EndUnasked}[number % 3]();
+      std::array<std::function<void()>, 3>{&App::Autosave, &App::SaveGame, &App::SaveAndQuit}[number % 3]();
       Restart(machine());
       Resume();
     });

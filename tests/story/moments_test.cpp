@@ -175,7 +175,7 @@ class Moments : public WholeStory {
     leader().Rest();
     const Gains before = Gains::Of(leader()), carried = Gains::Of(leader(), false);
     if (way == LoggedOut) {
-      App::EndUnasked();
+      App::SaveAndQuit();
       Restart(machine());
       leader().Press("_Single/Slot0");
       UntilShown();

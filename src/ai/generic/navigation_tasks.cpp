@@ -9,7 +9,7 @@ namespace vald::behaviortree::tasks::engine {
 
 namespace navmeshagent {
 
-static Status NoAgent() {
+static Status FailWithoutAgent() {
   rt::LogWarning("NavMeshAgent is null");
   return Status::Failure;
 }
@@ -25,7 +25,7 @@ class HasPath : public Conditional {
     m_walker = &walker;
     m_agent = walker.Get<rt::NavAgent>();
   }
-  Status OnUpdate() override { return m_agent ? SuccessIf(m_agent->hasPath()) : NoAgent(); }
+  Status OnUpdate() override { return m_agent ? SuccessIf(m_agent->hasPath()) : FailWithoutAgent(); }
 
  private:
   rt::Ref<rt::SceneObject> m_walker;
@@ -45,7 +45,7 @@ class GetRemainingDistance : public Calculation {
 
   void OnLoad() override { m_agent = ObjectOrOwn(_GameObject).Get<rt::NavAgent>(); }
   Status OnUpdate() override {
-    if (!m_agent) return NoAgent();
+    if (!m_agent) return FailWithoutAgent();
     _RemainingDistance = m_agent->hasPath() ? m_agent->remainingDistance()
                                             : rt::Distance(*_DestinationPoint, m_agent->transform().position());
     return Status::Success;

@@ -83,7 +83,7 @@ class EnemyAttack : public CreatureAction {
   Status OnUpdate() override {
     const SceneTarget& target = TargetOf(_SceneTarget);
     if (!target) return Status::Failure;
-    if (!Lasts(target)) {
+    if (!IsStateUnfinished(target)) {
       if (m_state == State::Attack && *_DontRepeat) return Status::Success;
       if (!Enter(MustFace(target) ? State::FaceTarget : due() ? State::Attack : State::Idle, target))
         return Status::Failure;
@@ -101,8 +101,8 @@ class EnemyAttack : public CreatureAction {
   bool due() const { return GameTime::gameTime() >= *_LastAttackTime + m_reach.attackInterval; }
   bool MustFace(const SceneTarget& target) const { return *_MaxAttackAngle > 0 && AngleTo(target) > *_MaxAttackAngle; }
 
-  bool Lasts(const SceneTarget& target) {
-    if (m_state == State::Attack) return Plays(m_clip);
+  bool IsStateUnfinished(const SceneTarget& target) {
+    if (m_state == State::Attack) return IsPlayingState(m_clip);
     return m_state == State::Idle ? !due() : m_state == State::FaceTarget && MustFace(target);
   }
 
@@ -148,7 +148,7 @@ class IsBlowTempted : public CreatureConditional {
  public:
   Status OnUpdate() override {
     return SuccessIf(std::ranges::any_of(host()._DamagePoints,
-                                         [](const auto& point) { return point && point->temptation().has_value(); }));
+                                         [](const auto& point) { return point && point->baitPosition().has_value(); }));
   }
 };
 RT_DESCRIBE(rpg::bt::IsBlowTempted) {}
@@ -184,7 +184,7 @@ class EnemyAttackDash : public CreatureAction {
 
   Status OnUpdate() override {
     if (!m_dashing) {
-      m_dashing = !Plays(StateHash(*_AttackAnimation));
+      m_dashing = !IsPlayingState(StateHash(*_AttackAnimation));
       if (m_dashing) host().PlayAndSendSound(*_AttackSound);
       return Status::Running;
     }
@@ -213,7 +213,7 @@ class EnemyAttackDash : public CreatureAction {
   // body only grazes doesn't stop it.
   void Advance(float way) {
     const rt::Vec3 from = here(), ahead = transform().forward();
-    const float radius = host().numbers().radius;
+    const float radius = host().stats().radius;
     const auto hit =
         rt::Physics::Cast(rt::Shape::Sphere(from + rt::kUp * radius, 0.8f * radius), ahead, way,
                           things() | Layers::ToMask({Layers::wall(), Layers::mapRender()}), rt::Triggers::Ignore);
@@ -226,7 +226,7 @@ class EnemyAttackDash : public CreatureAction {
   void Hit(rt::Collider& other) {
     const auto* touched = other.Get<GameItemObject>();
     if (!touched || !touched->sceneTarget() || std::ranges::count(m_hit, touched->sceneTarget())) return;
-    const CreatureHost::Numbers own = host().numbers();
+    const CreatureHost::Stats own = host().stats();
     const rt::Vec3 aside = rt::Quat::Euler(0, 30, 0) * Helpers::GetDir3(here(), touched->transform().position());
     SendHit(host().loid(), touched->loid(), own.damage, DamageType::Hit, aside * own.pushBack * *_PushBackMultiplier);
     m_hit.push_back(touched->sceneTarget());
@@ -296,7 +296,7 @@ class EnemyAttackTraps : public CreatureConditional {
       Cast();
       Halt();
     }
-    if (Plays(StateHash(*_AttackAnimation))) return Status::Running;
+    if (IsPlayingState(StateHash(*_AttackAnimation))) return Status::Running;
     _StoreCaught = std::ranges::any_of(m_chosen, [](const auto& trap) { return trap && HoldsAHero(*trap); });
     for (const auto& trap : m_chosen) {
       if (!trap) continue;
@@ -363,7 +363,7 @@ class EnemySuicidal : public CreatureConditional {
   Status OnUpdate() override {
     if (m_done) return Status::Success;
     const SceneTarget& target = TargetOf(_SceneTarget);
-    const CreatureHost::Numbers own = host().numbers();
+    const CreatureHost::Stats own = host().stats();
     m_done =
         alive() && target && game::GameUtils::IsAtMeleeDistance(here(), own.radius, target, own.meleeAttackDistance);
     if (m_done) SendHit(host().loid(), host().loid(), own.fullHealth, DamageType::HitNotBlockable);
@@ -385,7 +385,7 @@ class EnemyExplosion : public CreatureAction {
   SharedTransform _ExplosionPoint;
 
   Status OnUpdate() override {
-    const CreatureHost::Numbers own = host().numbers();
+    const CreatureHost::Stats own = host().stats();
     if (auto* blast =
             gameobject::Explosion::Create(*_Explosion, *_ExplosionPoint ? (*_ExplosionPoint)->position() : here(), {}))
       blast->Explode(own.damage, own.rangedAttackDistance, host().loid());

@@ -14,7 +14,7 @@ using rt::Vec3;
 AttackerParams GetAttackerParams(const rt::SceneObject& object, bool ranged) {
   const auto* host = object.Get<CreatureHost>();
   if (!host || !host->gameItem()) return {};
-  const CreatureHost::Numbers own = host->numbers();
+  const CreatureHost::Stats own = host->stats();
   if (!ranged) return {own.radius, 0, own.meleeAttackDistance, own.attackInterval};
   const float share = host->gameItem()->asEnemy() ? 0.9f : 1;
   return {own.radius, own.meleeAttackDistance * share, own.rangedAttackDistance, own.attackInterval};

@@ -29,8 +29,8 @@ namespace Names = EnemyAnimationNames;
 template <class Kind>
 class CreatureTask : public Kind {
  protected:
-  CreatureHost& host() { return Need(m_host); }
-  rt::NavAgent& agent() { return Need(m_agent); }
+  CreatureHost& host() { return FindRequired(m_host); }
+  rt::NavAgent& agent() { return FindRequired(m_agent); }
   bool alive() { return host().sceneTarget().alive(); }
   rt::Vec3 here() const { return this->transform().position(); }
   rt::Vec3 Towards(const SceneTarget& target) const { return Helpers::GetDir3(here(), target.GetPosition()); }
@@ -41,12 +41,12 @@ class CreatureTask : public Kind {
   }
 
   void Play(rt::NameHash state) { AnimatorState::SetState(Find(m_animator), state, true); }  // on all peers
-  bool Plays(rt::NameHash state) { return AnimatorState::GetStateHash(Find(m_animator)) == state; }
+  bool IsPlayingState(rt::NameHash state) { return AnimatorState::GetStateHash(Find(m_animator)) == state; }
   void Halt() {
     if (Find(m_agent)) m_agent->ResetPath();
   }
-  void Turn(const SceneTarget& target, float degreesASecond) {
-    float radians = degreesASecond * rt::kToRadians * GameTime::gameDeltaTime();
+  void Turn(const SceneTarget& target, float degreesPerSecond) {
+    float radians = degreesPerSecond * rt::kToRadians * GameTime::gameDeltaTime();
     this->transform().SetForward(RotateTowards(this->transform().forward(), Towards(target), radians, 0));
   }
   // Calls `handler` at each animation event of that name, for as long as the tree runs.
@@ -63,7 +63,7 @@ class CreatureTask : public Kind {
     return part.get();
   }
   template <class T>
-  T& Need(rt::Ref<T>& part) {
+  T& FindRequired(rt::Ref<T>& part) {
     if (!Find(part)) throw std::runtime_error(this->object().name() + " has no " + T::StaticType().name);
     return *part;
   }

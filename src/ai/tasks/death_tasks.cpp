@@ -57,7 +57,7 @@ class EnemyDeath : public DeathTask {
 
   Status OnUpdate() override {
     if (m_height > 0) Drop(GameTime::gameDeltaTime());
-    if (m_falling) m_falling = !Plays(Names::DeadHash);
+    if (m_falling) m_falling = !IsPlayingState(Names::DeadHash);
     else if ((m_time += GameTime::gameDeltaTime()) >= *_DeadBodyDelay) return Vanish(*_DestroyDelay);
     return Status::Running;
   }
@@ -72,15 +72,15 @@ class EnemyDeath : public DeathTask {
   }
   void Drop(float seconds) {
     constexpr float kGravity = 10;  // metres per second, each second
-    m_dropSpeed += kGravity * seconds;
-    const float drop = std::min(m_dropSpeed * seconds, m_height);
+    m_fallSpeed += kGravity * seconds;
+    const float drop = std::min(m_fallSpeed * seconds, m_height);
     m_height -= drop;
     transform().SetPosition(here() - rt::kUp * drop);
   }
 
   bool m_falling = false;  // the death clip is still playing
   float m_time = 0;
-  float m_height = 0, m_dropSpeed = 0;  // height above the ground, and speed of the fall
+  float m_height = 0, m_fallSpeed = 0;  // height above the ground, and speed of the fall
 };
 RT_DESCRIBE(rpg::bt::EnemyDeath) {
   type.editor("_DeathByExplosion", &EnemyDeath::_DeathByExplosion)
@@ -100,16 +100,16 @@ class EnemySlugDeath : public DeathTask {
   Status OnUpdate() override {
     if (host().frozen()) return Status::Failure;
     if (App::isMaster()) {
-      if (!AddHalf()) return Status::Failure;
-      AddHalf();
+      if (!SpawnSlug()) return Status::Failure;
+      SpawnSlug();
     }
     if (host().sounds()) Sound::PlaySoundAtPoint(host().sounds()->GetSound(SoundType::Death), here());
     return Vanish(0);
   }
 
  private:
-  bool AddHalf() {
-    const float radius = host().numbers().radius;
+  bool SpawnSlug() {
+    const float radius = host().stats().radius;
     const rt::Vec3 shift{Random::Default.NextSym(radius), 0, Random::Default.NextSym(radius)};
     const location::LocationObject* half =
         gameobject::AddCreature(*_SpawnSlugID, {here() + shift, {}}, {}, host().loid());

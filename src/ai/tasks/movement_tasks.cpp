@@ -63,7 +63,7 @@ class EnemyStepBack : public CreatureAction {
 
   void OnStart() override {
     Halt();
-    m_way = 0;
+    m_movedDistance = 0;
     Play(Names::RunHash);
   }
 
@@ -72,12 +72,12 @@ class EnemyStepBack : public CreatureAction {
     Vec3 away = here() - TargetOf(_SceneTarget).GetPosition();
     away.y = 0;
     agent().Move(away.Normalized() * step);
-    m_way += step;
-    return m_way < *_Distance ? Status::Running : Status::Success;
+    m_movedDistance += step;
+    return m_movedDistance < *_Distance ? Status::Running : Status::Success;
   }
 
  private:
-  float m_way = 0;
+  float m_movedDistance = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyStepBack) {
   type.editor("_SceneTarget", &EnemyStepBack::_SceneTarget)

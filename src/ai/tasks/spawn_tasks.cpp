@@ -1,7 +1,7 @@
 // Tasks that spawn creatures. They have an effect only on the master.
 
-#include "ai/tasks/brood.h"
 #include "ai/tasks/creature_task.h"
+#include "ai/tasks/summoned_creatures.h"
 #include "characters/creatures/new_creatures.h"
 #include "engine/space/nav_mesh_helpers.h"
 #include "shell/app.h"
@@ -15,11 +15,11 @@ namespace rpg::bt {
 
 using rt::Vec3;
 
-static std::string_view AnyOf(const std::vector<std::string>& ids) {
+static std::string_view PickRandom(const std::vector<std::string>& ids) {
   return ids[std::size_t(Random::Default.Next(int(ids.size())))];
 }
 
-static std::vector<std::string> Named(std::vector<std::string> ids) {
+static std::vector<std::string> WithoutEmpty(std::vector<std::string> ids) {
   std::erase(ids, "");
   return ids;
 }
@@ -51,16 +51,16 @@ class Spawn : public Action {
 
   void OnFirstStart() override {
     m_lastWave = *_SpawnImmediately ? -*_SpawnIntervalMax : GameTime::gameTime();
-    m_ids = Named(*_SpawnEnemyIDs);
+    m_ids = WithoutEmpty(*_SpawnEnemyIDs);
     m_points = *_SpawnPoints;
     std::erase_if(m_points, [](const auto& point) { return !point; });
-    m_brood.Begin(LoidOf(object()));
+    m_summoned.Begin(LoidOf(object()));
   }
 
   Status OnUpdate() override {
     if (m_ids.empty() || m_points.empty()) return Status::Failure;
     if (GameTime::gameTime() - m_lastWave < *_SpawnIntervalMin) return Status::Running;
-    const int room = *_SpawnMaxAlive - m_brood.aliveCount();
+    const int room = *_SpawnMaxAlive - m_summoned.aliveCount();
     if (room <= 0 || (*_MaxTotalAlive > 0 && GameHelpers::GetTotalEnemies() >= *_MaxTotalAlive)) return Status::Running;
     if (*_MaxPathLength > 0 && !HasPathToAnyTarget()) return Status::Running;
 
@@ -70,8 +70,8 @@ class Spawn : public Action {
       if (*_BaseSpawnEffect) rt::World::current().Copy(**_BaseSpawnEffect, transform().position(), {});
     };
     const int count = std::min(Random::Default.Next(*_SpawnMinAmount, *_SpawnMaxAmount), room);
-    if (m_brood.Summon(
-            count, m_points, *_SpawnedEnemyGroupID, [&] { return AnyOf(m_ids); }, showEffects) &&
+    if (m_summoned.Summon(
+            count, m_points, *_SpawnedEnemyGroupID, [&] { return PickRandom(m_ids); }, showEffects) &&
         *_Self)
       AnimatorState::SetState((*_Self)->object().GetInChildren<rt::Animator>(), Names::SpawnHash, true);
     return Status::Running;
@@ -93,7 +93,7 @@ class Spawn : public Action {
   double m_lastWave = 0;
   std::vector<std::string> m_ids;
   Objects m_points;
-  Brood m_brood;
+  SummonedCreatures m_summoned;
   rt::NavPath m_path;
 };
 RT_DESCRIBE(rpg::bt::Spawn) {
@@ -124,7 +124,7 @@ class EnemySpawnAround : public Action {
   SharedText _SpawnedEnemyGroupID;
   SharedText _SpawnEffect;  // a template, which all peers show
 
-  void OnFirstStart() override { m_ids = Named(*_SpawnEnemyIDs); }
+  void OnFirstStart() override { m_ids = WithoutEmpty(*_SpawnEnemyIDs); }
 
   Status OnUpdate() override {
     if (m_ids.empty()) return Status::Failure;
@@ -135,7 +135,8 @@ class EnemySpawnAround : public Action {
       rt::NavHit hit;
       if (!rt::Navigation::Sample(*_SpawnPosition + spoke, 0.1f, NavMeshAreas::enemyWalkableMaskNoLight(), hit))
         continue;
-      if (!gameobject::AddCreature(AnyOf(m_ids), {hit.position, {}}, *_SpawnedEnemyGroupID, LoidOf(object()))) break;
+      if (!gameobject::AddCreature(PickRandom(m_ids), {hit.position, {}}, *_SpawnedEnemyGroupID, LoidOf(object())))
+        break;
       gameobject::NetObject::Create<rt::SceneObject>(*_SpawnEffect, hit.position, {});
     }
     return Status::Success;

@@ -1,8 +1,8 @@
 // Special attacks of bosses. Each is a Conditional: it fails until its time has come, and then runs for the length of
 // its clip. So trees put it above the boss's ordinary attacks.
 
-#include "ai/tasks/brood.h"
 #include "ai/tasks/creature_task.h"
+#include "ai/tasks/summoned_creatures.h"
 #include "characters/creatures/auto_behavior_tree.h"
 #include "characters/creatures/enemy_bt.h"
 #include "characters/creatures/new_creatures.h"
@@ -35,7 +35,7 @@ class CastingTask : public CreatureConditional {
     m_signalled = false;
     return Status::Running;
   }
-  Status GoOnCasting() { return Plays(m_clip) ? Status::Running : Status::Success; }
+  Status ContinueCasting() { return IsPlayingState(m_clip) ? Status::Running : Status::Success; }
 
   // Waits for an event of the animation clip "cast". After each, TakeSignal returns true once.
   void ListenFor(std::string_view signal) {
@@ -48,7 +48,7 @@ class CastingTask : public CreatureConditional {
   bool TakeSignal() { return std::exchange(m_signalled, false); }
 
   float healthLost() { return m_stepHealth - host().record()->health(); }  // since the last step
-  void TakeHealthStep(int step) {
+  void StartNextHealthStep(int step) {
     const float health = host().record()->health();
     m_stepHealth = health - std::fmod(health, float(step));
   }
@@ -68,26 +68,26 @@ class SummoningTask : public CastingTask {
 
   void OnFirstStart() override {
     ListenFor("onSummon");
-    m_brood.Begin(host().loid());
+    m_summoned.Begin(host().loid());
   }
 
   Status OnUpdate() override {
     if (!alive()) return Status::Failure;
-    const int room = *_SummonMaxAlive - m_brood.aliveCount();
-    if (!casting()) return room > 0 && TakeTurn() ? BeginCast(Names::CastHash) : Status::Failure;
+    const int room = *_SummonMaxAlive - m_summoned.aliveCount();
+    if (!casting()) return room > 0 && TakeDueAttack() ? BeginCast(Names::CastHash) : Status::Failure;
     if (const auto* boss = object().Get<Enemy_BT>(); TakeSignal() && boss)
-      m_brood.Summon(
+      m_summoned.Summon(
           std::min(*_SummonAmount, room), *_SummonPoints, boss->enemyGroupID(),
           [&]() -> std::string_view { return *_SummonEnemyID; }, [&](Vec3 place) { OnArrived(place); });
-    return GoOnCasting();
+    return ContinueCasting();
   }
 
  protected:
-  virtual bool TakeTurn() = 0;  // whether it is time for the attack
+  virtual bool TakeDueAttack() = 0;  // whether it is time for the attack
   virtual void OnArrived(Vec3) {}
 
  private:
-  Brood m_brood;
+  SummonedCreatures m_summoned;
 };
 
 template <class Summoner>
@@ -105,9 +105,9 @@ class EnemyBanditBossSummon : public SummoningTask {
   SharedInt _SummonEveryHealth;
 
  private:
-  bool TakeTurn() override {
+  bool TakeDueAttack() override {
     if (*_SummonEveryHealth <= 0 || healthLost() < float(*_SummonEveryHealth)) return false;
-    TakeHealthStep(*_SummonEveryHealth);
+    StartNextHealthStep(*_SummonEveryHealth);
     return true;
   }
 };
@@ -129,7 +129,7 @@ class EnemyUndertakerBossSummon : public SummoningTask {
   void OnLoad() override { m_lastSummon = GameTime::gameTime(); }
 
  private:
-  bool TakeTurn() override {
+  bool TakeDueAttack() override {
     const double elapsed = GameTime::gameTime() - m_lastSummon;
     if ((*_State != EnemyState::None && *_State != EnemyState::Idle) || elapsed < *_SummonIntervalMin) return false;
     const SceneTarget& target = TargetOf(_SceneTarget);
@@ -174,12 +174,12 @@ class EnemyNoseMotherPoison : public CastingTask {
     if (!alive()) return Status::Failure;
     if (casting()) {
       if (TakeSignal()) Poison();
-      return GoOnCasting();
+      return ContinueCasting();
     }
     if (*_State != EnemyState::None && *_State != EnemyState::Idle && *_State != EnemyState::Melee)
       return Status::Failure;
     if (*_PoisonEveryHealth > 0 && healthLost() > float(*_PoisonEveryHealth)) {
-      TakeHealthStep(*_PoisonEveryHealth);
+      StartNextHealthStep(*_PoisonEveryHealth);
       BeginCast(Names::CastHash);
       Signal();  // the first cloud comes at once
       return Status::Running;
@@ -245,18 +245,18 @@ class EnemyGFStoneBoss : public CreatureConditional {
   Status OnUpdate() override {
     if (!alive()) return Status::Failure;
     const SceneTarget& target = TargetOf(_Target);
-    std::erase_if(m_pending, [&](const std::string& loid) { return Instruct(loid, target); });
-    std::erase_if(m_raised, [](const rt::Ref<Enemy_BT>& one) { return !one || !one->sceneTarget(); });
+    std::erase_if(m_pending, [&](const std::string& loid) { return SetUpSpawned(loid, target); });
+    std::erase_if(m_spawned, [](const rt::Ref<Enemy_BT>& one) { return !one || !one->sceneTarget(); });
     if (m_casting) {
-      m_casting = Plays(Names::CastHash);
+      m_casting = IsPlayingState(Names::CastHash);
       return Status::Running;
     }
     const float distance = Distance(here(), target.GetPosition());
     if (!target || distance < *_MinSpawnDistance || distance > *_MaxSpawnDistance ||
-        std::ssize(m_raised) >= *_SpawnMaxAlive)
+        std::ssize(m_spawned) >= *_SpawnMaxAlive)
       return Status::Failure;
 
-    if (!Plays(Names::IdleHash)) Play(Names::IdleHash);
+    if (!IsPlayingState(Names::IdleHash)) Play(Names::IdleHash);
     Halt();
     Turn(target, *_FaceToTargetRotationSpeed);
     m_casting = GameTime::gameTime() - m_lastSpawn > *_SpawnInterval &&
@@ -282,26 +282,26 @@ class EnemyGFStoneBoss : public CreatureConditional {
   }
 
   // Gives a new creature its target and its patrol. False while the creature has no behaviour tree yet.
-  bool Instruct(std::string_view loid, const SceneTarget& target) {
+  bool SetUpSpawned(std::string_view loid, const SceneTarget& target) {
     auto* one = gameobject::GameItemObject::GetByLOID<Enemy_BT>(loid);
-    rt::BehaviorTree* mind = one ? one->behaviorTree() : nullptr;
-    if (!mind) return false;
+    rt::BehaviorTree* enemyTree = one ? one->behaviorTree() : nullptr;
+    if (!enemyTree) return false;
     if (target) one->SetTarget(target);
-    mind->SetVariable("patrolPoints", rt::Value::Box(*_SpawnPatrolPoints));
-    mind->SetVariable("patrolMode", *_SpawnPatrolMode);
-    mind->SetVariable("patrolMinIdleTime", *_SpawnPatrolMinIdleTime);
-    mind->SetVariable("patrolMaxIdleTime", *_SpawnPatrolMaxIdleTime);
+    enemyTree->SetVariable("patrolPoints", rt::Value::Box(*_SpawnPatrolPoints));
+    enemyTree->SetVariable("patrolMode", *_SpawnPatrolMode);
+    enemyTree->SetVariable("patrolMinIdleTime", *_SpawnPatrolMinIdleTime);
+    enemyTree->SetVariable("patrolMaxIdleTime", *_SpawnPatrolMaxIdleTime);
     one->forceUpdate = true;
     one->runner()->UpdateBehaviorExecution();
-    m_raised.emplace_back(one);
+    m_spawned.emplace_back(one);
     return true;
   }
 
   bool m_casting = false;
   double m_lastSpawn = 0;
   Vec3 m_spawnPoint;
-  std::vector<std::string> m_pending;  // loids of new creatures that Instruct hasn't reached yet
-  std::vector<rt::Ref<Enemy_BT>> m_raised;
+  std::vector<std::string> m_pending;  // loids of new creatures that SetUpSpawned hasn't reached yet
+  std::vector<rt::Ref<Enemy_BT>> m_spawned;
 };
 RT_DESCRIBE(rpg::bt::EnemyGFStoneBoss) {
   type.editor("_State", &EnemyGFStoneBoss::_State)

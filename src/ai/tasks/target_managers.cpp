@@ -30,7 +30,7 @@ class AttackerListener : public CreatureAction {
  protected:
   SceneTarget TakeAttacker() { return std::exchange(m_attacker, {}); }
   bool IsAtMeleeDistance(const SceneTarget& target) {
-    const CreatureHost::Numbers own = host().numbers();
+    const CreatureHost::Stats own = host().stats();
     return game::GameUtils::IsAtMeleeDistance(here(), own.radius, target, own.meleeAttackDistance);
   }
 
@@ -79,7 +79,7 @@ class TargetManager : public AttackerListener {
   virtual bool huntsInGroup() const { return false; }
 
   bool CanShoot(const SceneTarget& target) {
-    return *_Ranged && Distance(here(), target.GetPosition()) < host().numbers().rangedAttackDistance &&
+    return *_Ranged && Distance(here(), target.GetPosition()) < host().stats().rangedAttackDistance &&
            (m_sightHeight <= 0 || IsInLineOfSight(target, here() + rt::kUp * m_sightHeight));
   }
   bool MayLookForPath() {

@@ -3,7 +3,7 @@
 #include "ai/tasks/creature_task.h"
 #include "game/game.h"
 #include "game/location/location.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 #include "runtime/scene/world.h"
@@ -61,7 +61,7 @@ class FindMaker : public Conditional {
     if (known && known->sceneTarget().alive()) return Status::Success;
     const auto* own = object().Get<gameobject::GameItemObject>();
     for (CreatureHost* other : rt::World::current().All<CreatureHost>())
-      if (own && other->sceneTarget().alive() && location::IsNewcomerOf(other->loid(), own->loid())) {
+      if (own && other->sceneTarget().alive() && location::IsMadeBy(other->loid(), own->loid())) {
         _Maker = &other->object();
         return Status::Success;
       }
@@ -84,7 +84,7 @@ class FindWhoKeepsAway : public CreatureConditional {
     for (float gap = *_Distance; const auto& hero : App::game()->heroes()) {
       const auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID());
       if (!figure || !figure->sceneTarget()) continue;
-      const float own = GapTo(figure->sceneTarget(), host().numbers().radius);
+      const float own = GapTo(figure->sceneTarget(), host().stats().radius);
       if (own > gap) gap = own, furthest = figure->sceneTarget();
     }
     if (furthest) _Found = std::make_shared<SceneTargetWrapper>(furthest);
@@ -245,7 +245,7 @@ class IsTargetAtAttackDistance : public CreatureConditional {
 
   Status OnUpdate() override {
     AttackerParams reach = m_reach;
-    if (!m_ranged && Plays(Names::RunHash)) reach.maxDistance /= 2;
+    if (!m_ranged && IsPlayingState(Names::RunHash)) reach.maxDistance /= 2;
     return SuccessIf(TargetOf(_Target) && reach.Reaches(GapTo(TargetOf(_Target), reach.radius)));
   }
 

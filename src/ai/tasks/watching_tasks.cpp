@@ -121,7 +121,7 @@ class EnemyRobot : public CreatureAction {
     }
     if (m_trigger) {
       // Only the master's flame deals damage: otherwise the creature's target would be hit once for each peer.
-      if (App::isMaster()) m_trigger->Init(host().loid(), host().numbers().damage, game::DamageType::Fire, 0, 0);
+      if (App::isMaster()) m_trigger->Init(host().loid(), host().stats().damage, game::DamageType::Fire, 0, 0);
       m_trigger->SetEnabled(false);
     }
     if (!m_light && *_Light && (m_light = (*_Light)->Get<SimpleLight>()))

@@ -23,7 +23,7 @@ namespace rpg::gameobject {
 
 static rt::PerPeer<rt::Ref<BossFight>> s_lastFight;
 
-CreatureHost* BossFight::foughtBoss() {
+CreatureHost* BossFight::currentBoss() {
   const BossFight* fight = s_lastFight->get();
   const bool goesOn = fight && fight->m_isFought && fight->m_boss && fight->m_boss->record()->alive();
   return goesOn && fight->object().activeInHierarchy() ? fight->m_boss.get() : nullptr;
@@ -89,7 +89,7 @@ void BossFight::ShowHealthBar() {
   if (bar.object().activeSelf() != shown) m_boss->ShowUI(shown);
   // Moves a note in the margin of the screen out of the way, but only when the boss has noticed somebody: until then it
   // can be read.
-  if (shown && (m_boss->target() || isWounded())) MarginNote::MakeWay();
+  if (shown && (m_boss->target() || isWounded())) MarginNote::HideUnlessRead();
   const rt::Canvas* canvas = m_boss->ui() ? m_boss->ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;
   bar.transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));

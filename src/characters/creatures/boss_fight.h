@@ -16,7 +16,7 @@ class CreatureHost;
 class BossFight : public rt::Component {
   RT_CLASS(BossFight, rt::Component)
  public:
-  static CreatureHost* foughtBoss();  // the boss whose fight began last; null when that fight is over
+  static CreatureHost* currentBoss();  // the boss whose fight began last; null when that fight is over
 
   // Called by the boss's CreatureHost
   void Init(CreatureHost& boss);

@@ -122,8 +122,8 @@ void CreatureHost::Init() {
   m_agent = Get<rt::NavAgent>();
   if (m_agent) {
     if (_OverrideAgentPriority != -1) m_agent->_Priority = _OverrideAgentPriority;
-    m_agent->_Speed = numbers().speed;
-    m_agent->_Radius = numbers().radius;
+    m_agent->_Speed = stats().speed;
+    m_agent->_Radius = stats().radius;
     m_agent->_AreaMask = areaMask();
     m_agent->SetEnabled(true);
   }
@@ -145,14 +145,14 @@ void CreatureHost::Init() {
   }
 
   if (hasHealthBar()) InitHealthBar();
-  DropBrokenProtection();
+  DestroyBrokenProtection();
   m_initBehaviour = true;
 }
 
 void CreatureHost::InitHealthBar() {
   m_healthBar = ObjectCreator::CreateHealthBar<ui::ProgressBar>();
   if (!m_healthBar) return;
-  m_healthBar->transform().SetLocalScale(rt::kOne * (numbers().radius * GlobalParams::TARGET_SCALE));
+  m_healthBar->transform().SetLocalScale(rt::kOne * (stats().radius * GlobalParams::TARGET_SCALE));
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
   ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // so that late joiners see it, too
@@ -161,11 +161,11 @@ void CreatureHost::InitHealthBar() {
 void CreatureHost::UpdateHealthBar() const {
   // The least part of the bar that a living creature shows: an empty bar would look like a defeat.
   constexpr float kSliver = 0.03f;
-  const float share = m_record->health() / numbers().fullHealth;
+  const float share = m_record->health() / stats().fullHealth;
   m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
 }
 
-bool CreatureHost::DropBrokenProtection() {
+bool CreatureHost::DestroyBrokenProtection() {
   if (_ProtectionObjects.empty() || m_record->protectionHealth() > 0) return false;
   for (const auto& piece : std::exchange(_ProtectionObjects, {})) rt::Destroy(piece.get());
   return true;
@@ -199,14 +199,14 @@ void CreatureHost::ApplyStartVariables() {
   if (_TargetDetector) tree.SetVariable("targetDetector", rt::Ref<rt::SceneObject>(&_TargetDetector->object()));
   tree.SetVariable("deadBody", _DeadBody);
   tree.SetVariable("frozenDeadBody", _FrozenDeadBody);
-  tree.SetVariable("canMove", numbers().speed > 0);
+  tree.SetVariable("canMove", stats().speed > 0);
   SetStartVariables(tree);
   if (auto* params = Get<BehaviorTreeParams>()) params->SetParameters(tree);
   BehaviorTreeParams::SetParameters(tree, std::exchange(m_additionalBTParams, {}));
   m_targetVariable = tree.Find<bt::SharedSceneTarget>("sceneTarget");
   m_enemyState = tree.Find<bt::SharedEnemyState>("enemyState");
   m_damage = tree.Find<rt::tree::SharedFloat>("damage");
-  m_damage = numbers().damage;
+  m_damage = stats().damage;
   // If the creature died before its tree started, or was loaded dead, the tree hasn't got "onDie" yet.
   if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent(TreeEvents::onDie, false); });
 }
@@ -230,7 +230,7 @@ void CreatureHost::OnUpdate() {
   BeforeUpdate();
   if (!m_autoBehaviorTree->behaviorEnabled()) return;
 
-  m_damage = numbers().damage;  // the difficulty may change in the middle of a fight
+  m_damage = stats().damage;  // the difficulty may change in the middle of a fight
   if (!isMaster() && !m_transformView) m_transformView = Get<rt::net::TransformSync>();
   if (enemyState() != bt::EnemyState::RangedAttack && enemyState() != bt::EnemyState::InstantRangedAttack)
     m_hasRangedAttackPos = false;
@@ -241,14 +241,14 @@ void CreatureHost::OnUpdate() {
     if (!isMaster() && m_animator) m_animator->_Speed = m_thawedSpeed;
   }
   m_highlighter.Update();
-  FollowClipBelow();
+  DisableBodyUnderground();
   UpdatePushBack(vald::GameTime::gameDeltaTime());
   UpdatePosition();
   if (m_bossFight) m_bossFight->Update();
 }
 
 // A clip that hides the child "Solid" has taken the creature below ground: nobody can touch it there.
-void CreatureHost::FollowClipBelow() {
+void CreatureHost::DisableBodyUnderground() {
   if (m_body && m_solid && m_record->alive()) m_body->SetEnabled(m_solid->activeSelf());
 }
 

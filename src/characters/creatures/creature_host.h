@@ -55,12 +55,12 @@ class CreatureHost : public GameItemObject {
   static constexpr char PLAY_PARTICLES_EVENT[] = "playParticles";
 
   // The creature's row of the data tables, after difficulty.
-  struct Numbers {
+  struct Stats {
     float radius = 0, speed = 0, pushBack = 0, damage = 0;
     float meleeAttackDistance = 0, rangedAttackDistance = 0, attackInterval = 0;
     float fullHealth = 0, protectionHealth = 0;
 
-    static Numbers Of(const auto& d) {
+    static Stats Of(const auto& d) {
       return {d.radius(),
               d.speed(),
               d.pushBack(),
@@ -89,7 +89,7 @@ class CreatureHost : public GameItemObject {
   rt::Ref<rt::SceneObject> _DeadBody, _FrozenDeadBody;       // templates of corpses; null: plays the death clip instead
 
   // --- state, valid from Init on; the components may be null
-  virtual Numbers numbers() const = 0;
+  virtual Stats stats() const = 0;
   location::Creature* record() const { return m_record; }
   rt::BehaviorTree* behaviorTree() const;  // null until the frame after Init
   AutoBehaviorTree* runner() const;
@@ -147,9 +147,9 @@ class CreatureHost : public GameItemObject {
   friend class BossFight;
   void InitHealthBar();
   void UpdateHealthBar() const;
-  bool DropBrokenProtection();
+  bool DestroyBrokenProtection();
   void ApplyStartVariables();
-  void FollowClipBelow();
+  void DisableBodyUnderground();
   void UpdatePushBack(float dt);
   void OnPlayParticles(const ev::PlayParticles& e);
   void OnPlaySound(const ev::M2O_EnemyPlaySound& e);
@@ -158,7 +158,7 @@ class CreatureHost : public GameItemObject {
   void OnDamage(const ev::S2S_Damaged& e);
   TargetPoint* GetTargetPoint(std::string_view pointID) const;
   void ShowDeathEffect(const rt::Value& where) const;
-  bool deciding() const;
+  bool hasAuthority() const;
   void OnAnimationAim(std::string_view type);
   void OnAnimationDamage(std::string_view type);
   void OnAnimationDistanceAttack();

@@ -50,7 +50,7 @@ void CreatureHost::OnDamage(const ev::S2S_Damaged& e) {
   if (point) AutoEffect::Create(point->damageEffect(), &point->damageEffectPoint());
   Highlight(point && point->useHighlightColor() ? point->highlightColor() : tuning.damageHighlightColor,
             tuning.damageHighlightDuration);
-  if (DropBrokenProtection()) AutoEffect::Create(_ProtectionDestroyEffect, &transform());
+  if (DestroyBrokenProtection()) AutoEffect::Create(_ProtectionDestroyEffect, &transform());
   if (m_sounds && !m_sounds->Play(point ? point->damageSound() : nullptr)) m_sounds->Play(SoundType::Damage);
   AutoEffect::Create(damageEffect(e->receivedDamage), &transform());
 }
@@ -105,7 +105,7 @@ void CreatureHost::ShowDeathEffect(const rt::Value& where) const {
 
 // --- called by animation clips
 
-bool CreatureHost::deciding() const {
+bool CreatureHost::hasAuthority() const {
   return isMaster() && behaviorTree() && m_record->alive();
 }
 
@@ -119,7 +119,7 @@ void CreatureHost::OnAnimationEvent(std::string_view eventName) {
 }
 
 void CreatureHost::OnAnimationDistanceAttack() {
-  if (deciding()) behaviorTree()->SendEvent(TreeEvents::onDistanceAttack);
+  if (hasAuthority()) behaviorTree()->SendEvent(TreeEvents::onDistanceAttack);
 }
 
 void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
@@ -142,11 +142,11 @@ void CreatureHost::OnAnimationAim(std::string_view type) {
           nearest = distance, place = figure->transform().position();
   }
   for (const auto& point : _DamagePoints)
-    if (point && point->pointID() == type) point->AimAt(point->temptation() ? point->temptation() : place);
+    if (point && point->pointID() == type) point->AimAt(point->baitPosition() ? point->baitPosition() : place);
 }
 
 void CreatureHost::OnAnimationDamage(std::string_view type) {
-  if (!deciding()) return;
+  if (!hasAuthority()) return;
   behaviorTree()->SendEvent(TreeEvents::onAnimationDamage);
   const SceneTarget victim = target();
   if (!victim.target()) return;
@@ -157,7 +157,7 @@ void CreatureHost::OnAnimationDamage(std::string_view type) {
   else if (enemyState() == bt::EnemyState::RangedAttack) Shoot(victim);
   else if (enemyState() == bt::EnemyState::InstantRangedAttack)
     if (auto* blast = AutoDamageTrigger::Create(_InstantRangeAttackPrefab, m_rangedAttackPos, {}))
-      blast->Init(loid(), numbers().damage, DamageType::Hit, numbers().pushBack);
+      blast->Init(loid(), stats().damage, DamageType::Hit, stats().pushBack);
 }
 
 // Hits the target and everything else in the area, except things that are being carried: a keg explodes only where it
@@ -174,7 +174,7 @@ void CreatureHost::DamageAllAt(const DamagePoint& point, const SceneTarget& targ
 
 void CreatureHost::DamageTarget(const DamagePoint& point, const SceneTarget& target) const {
   const Vec3 away = Helpers::GetDir3(point.transform().position(), target.GetPosition());
-  const Numbers own = numbers();
+  const Stats own = stats();
   SendHit(loid(), target.loid(), own.damage * point._DamageMultiplier, point.damageType(),
           away * own.pushBack * point._PushBackMultiplier);
   point.ShowEffect();
@@ -182,7 +182,7 @@ void CreatureHost::DamageTarget(const DamagePoint& point, const SceneTarget& tar
 
 // A plain melee hit. It misses a target that has stepped out of reach since the attack began.
 void CreatureHost::Strike(const SceneTarget& target) {
-  const Numbers own = numbers();
+  const Stats own = stats();
   const Vec3 here = transform().position();
   if (!game::GameUtils::IsAtMeleeDistance(here, own.radius, target, own.meleeAttackDistance)) return;
   SendHit(loid(), target.loid(), own.damage, DamageType::Hit,

@@ -34,7 +34,7 @@ bool DamagePoint::HasTarget(std::string_view loid) const {
   });
 }
 
-std::optional<rt::Vec3> DamagePoint::temptation() const {
+std::optional<rt::Vec3> DamagePoint::baitPosition() const {
   if (!_Tempted) return {};
   rt::Collider* found[16];
   for (const rt::Collider* inside : rt::Physics::Overlap(_Tempted->shape(), found, Layers::gameItemMask()))
@@ -46,8 +46,8 @@ std::optional<rt::Vec3> DamagePoint::temptation() const {
 void DamagePoint::AimAt(std::optional<rt::Vec3> place) {
   auto* sphere = _TargetDetector ? _TargetDetector->Get<rt::SphereCollider>() : nullptr;
   if (!_Mark || !sphere) return;
-  if (!m_ownPlace) m_ownPlace = _Mark->localPosition();
-  _Mark->SetLocalPosition(*m_ownPlace);
+  if (!m_originalPlace) m_originalPlace = _Mark->localPosition();
+  _Mark->SetLocalPosition(*m_originalPlace);
   if (place) _Mark->SetPosition({place->x, _Mark->position().y, place->z});
   const rt::Vec3 center = sphere->transform().ToLocal(_Mark->position());
   sphere->SetCenter({center.x, sphere->center().y, center.z});

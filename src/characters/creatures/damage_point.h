@@ -28,12 +28,12 @@ class DamagePoint : public rt::Component {
   const std::string& pointID() const { return _PointID; }
   game::DamageType damageType() const { return _DamageType; }
   std::span<const rt::Ref<rt::SceneObject>> triggedGameObjects() const;
-  bool HasTarget(std::string_view loid) const;  // only by a collider on the target's root object
-  std::optional<rt::Vec3> temptation() const;   // position of the first thing that was put down in _Tempted
+  bool HasTarget(std::string_view loid) const;   // only by a collider on the target's root object
+  std::optional<rt::Vec3> baitPosition() const;  // position of the first thing that was put down in _Tempted
   void ShowEffect() const;
 
  private:
-  std::optional<rt::Vec3> m_ownPlace;  // the ring's original position, once it has been moved
+  std::optional<rt::Vec3> m_originalPlace;  // the ring's original position, once it has been moved
 };
 
 }  // namespace rpg::gameobject

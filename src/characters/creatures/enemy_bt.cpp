@@ -39,12 +39,12 @@ gameitem::Enemy* Enemy_BT::enemy() const {
   return gameItem() ? gameItem()->asEnemy() : nullptr;
 }
 
-CreatureHost::Numbers Enemy_BT::numbers() const {
-  return enemy() ? Numbers::Of(*enemy()) : Numbers{};
+CreatureHost::Stats Enemy_BT::stats() const {
+  return enemy() ? Stats::Of(*enemy()) : Stats{};
 }
 
 bool Enemy_BT::hasHealthBar() const {
-  return numbers().fullHealth >= GlobalParams::PERMANENT_TARGET_HEALTH;
+  return stats().fullHealth >= GlobalParams::PERMANENT_TARGET_HEALTH;
 }
 
 std::uint32_t Enemy_BT::areaMask() const {
@@ -169,9 +169,9 @@ void Enemy_BT::Shoot(const SceneTarget& target) {
   else if (_FireballType == FireballType::Beam) {
     const Vec3 aim = (m_hasRangedAttackPos ? m_rangedAttackPos : target.GetTargetPosition()) + rt::kUp * 0.2f;
     if (auto* beam = Beam::Create(what, from, rt::Quat::Look(aim - from)))
-      beam->Init(loid(), numbers().damage, game::DamageType::Hit, 0);
+      beam->Init(loid(), stats().damage, game::DamageType::Hit, 0);
   } else if (auto* shot = NetObject::Create<FireballBase>(what, from, rt::Quat::Look(fireballPoint().forward())))
-    shot->Init(loid(), target.loid(), target.GetPosition() + rt::kUp * 0.5f, numbers().damage, game::DamageType::Hit);
+    shot->Init(loid(), target.loid(), target.GetPosition() + rt::kUp * 0.5f, stats().damage, game::DamageType::Hit);
 }
 
 void Enemy_BT::ThrowThing(std::string_view itemID, const SceneTarget& target) const {

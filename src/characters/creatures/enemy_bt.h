@@ -38,7 +38,7 @@ class Enemy_BT : public CreatureHost {
   bool forceUpdate = false;  // runs its tree off-screen, too; call runner()->UpdateBehaviorExecution() after a change
 
   gameitem::Enemy* enemy() const;
-  Numbers numbers() const override;
+  Stats stats() const override;
   const std::string& enemyGroupID() const { return _EnemyGroup; }
   void SetEnemyGroupID(std::string id) { _EnemyGroup = std::move(id); }
 

@@ -4,7 +4,7 @@
 #include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "shell/app.h"
 
@@ -15,7 +15,7 @@ const location::LocationObject* AddToLocation(std::string_view itemID, gameitem:
   if (!App::isMaster() || !App::game() || !App::game()->onLocation()) return nullptr;
   auto item = gameitem::GameItemManager::CreateGameItem(itemID);
   if (!item || item->gameItemType() != type) return nullptr;
-  const std::string loid = maker.empty() ? "" : location::NameNewcomer(maker);
+  const std::string loid = maker.empty() ? "" : location::NewLoidMadeBy(maker);
   const location::LocationObject* added = App::game()->location()->AddRuntimeObject(item, place, nullptr, loid);
   if (added)
     game::TQEvents::SendM2A_GameItemAdded(

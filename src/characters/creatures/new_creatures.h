@@ -8,7 +8,7 @@ class LocationObject;
 
 // Spawns things and creatures in the location, for all peers. Only the master can: other peers get null, as does an
 // item id that is unknown or of another type. `maker` is the loid of the object that spawns it; the new loid then
-// contains it (newcomers.h).
+// contains it (object_makers.h).
 namespace rpg::gameobject {
 
 const location::LocationObject* AddToLocation(std::string_view itemID, gameitem::GameItem::Type type,

@@ -23,8 +23,8 @@ gameitem::Pet* Pet_BT::pet() const {
   return gameItem() ? gameItem()->asPet() : nullptr;
 }
 
-CreatureHost::Numbers Pet_BT::numbers() const {
-  return pet() ? Numbers::Of(*pet()) : Numbers{};
+CreatureHost::Stats Pet_BT::stats() const {
+  return pet() ? Stats::Of(*pet()) : Stats{};
 }
 
 bool Pet_BT::skillPet() const {
@@ -74,7 +74,7 @@ void Pet_BT::Shoot(const SceneTarget& target) {
   rt::Vec3 direction = aim - from;
   if (from.y < 1) direction.y = 0;
   if (auto* shot = NetObject::Create<FireballBase>(_FireballPrefab, from, rt::Quat::Look(direction)))
-    shot->Init(loid(), target.loid(), aim, numbers().damage, game::DamageType::Hit);
+    shot->Init(loid(), target.loid(), aim, stats().damage, game::DamageType::Hit);
 }
 
 }  // namespace rpg::gameobject

@@ -13,7 +13,7 @@ class Pet_BT : public CreatureHost {
   RT_CLASS(Pet_BT, CreatureHost)
  public:
   gameitem::Pet* pet() const;
-  Numbers numbers() const override;
+  Stats stats() const override;
   bool skillPet() const;  // summoned by a skill
   GameItemObject* petOwner() const { return m_petOwner.get(); }
 

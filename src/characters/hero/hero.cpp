@@ -55,7 +55,7 @@ void AllowTransitions(vald::StateMachine<Hero::State>& states) {
 }
 
 // Handles events that are addressed to other objects, but may concern this hero.
-void Overhear(Hero& hero, const game::IEvent& e) {
+void HandleEventOfOthers(Hero& hero, const game::IEvent& e) {
   HeroParts& parts = hero.parts();
   GameEvents::Dispatch<&HeroInteractions::OnInteraction, &HeroInteractions::OnInteracted,
                        &HeroInteractions::OnInteractionStopped>(e, &parts.interactions);
@@ -73,7 +73,7 @@ void UpdateStuff(HeroParts& parts, float dt) {
   parts.hands.Update();
 }
 
-rt::Vec3 OnGround(rt::Vec2 direction) {
+rt::Vec3 ToGroundDirection(rt::Vec2 direction) {
   return {direction.x, 0, direction.y};
 }
 
@@ -92,14 +92,16 @@ void Hero::Init() {
 
   AllowTransitions(parts.states);
   auto init = [](auto&... part) { (part.Init(), ...); };
-  init(parts.animation, parts.sounds, parts.look, parts.body, parts.targets, parts.picks, parts.movement, parts.combat,
-       parts.interactions, parts.hands, parts.labour, parts.skills, parts.social, parts.life, parts.rest);
+  init(parts.animation, parts.sounds, parts.look, parts.body, parts.targets, parts.pickups, parts.movement,
+       parts.combat, parts.interactions, parts.hands, parts.digAndPush, parts.skills, parts.social, parts.life,
+       parts.idling);
 
   using enum TQEventType;
   GameEvents::SubscribeForEvent({M2A_OnInteraction, M2A_Interacted, M2A_InteractionStopped, M2M_Explode}, this,
-                                &Overhear);
+                                &HandleEventOfOthers);
   if (App::game()->currentLocationGF())
-    GameEvents::SubscribeForEvent({M2A_OnTriggerEnter, M2A_OnTriggerExit, M2A_DecorationEvent}, this, &Overhear);
+    GameEvents::SubscribeForEvent({M2A_OnTriggerEnter, M2A_OnTriggerExit, M2A_DecorationEvent}, this,
+                                  &HandleEventOfOthers);
 }
 
 void Hero::FinishInit() {
@@ -112,9 +114,9 @@ void Hero::SetCamera(HeroCamera* camera) {
 
 void Hero::OnDestruction() {
   m_parts->hands.GiveBack();
-  m_parts->labour.LetGo();
+  m_parts->digAndPush.LetGo();
   GameItemObject::OnDestruction();
-  m_parts->interactions.LeaveViews();
+  m_parts->interactions.LeaveCameraZones();
   m_parts->life.DestroyEffects();
   m_parts->social.DestroySigns();
 }
@@ -129,7 +131,8 @@ void Hero::OnGameEvent(const game::IEvent& e) {
                        &HeroLife::OnResurrected, &HeroLife::OnAddedToLocation>(e, &parts.life);
   GameEvents::Dispatch<&HeroHands::OnTakenToHand, &HeroHands::OnDroppedFromHand, &HeroHands::OnInHand,
                        &HeroHands::OnFreed>(e, &parts.hands);
-  GameEvents::Dispatch<&HeroPicks::OnPickGranted, &HeroPicks::OnPickFailed, &HeroPicks::OnItemPicked>(e, &parts.picks);
+  GameEvents::Dispatch<&HeroPickups::OnPickGranted, &HeroPickups::OnPickFailed, &HeroPickups::OnItemPicked>(
+      e, &parts.pickups);
   GameEvents::Dispatch<&HeroSkills::OnUseItem, &HeroSkills::OnUsePotion, &HeroSkills::OnHeroSkillUsed,
                        &HeroSkills::OnPotionUsed>(e, &parts.skills);
   GameEvents::Dispatch<&HeroLook::OnItemEquipped, &HeroLook::OnItemUpgraded>(e, &parts.look);
@@ -145,7 +148,7 @@ void Hero::OnGameEvent(const game::IEvent& e) {
 void Hero::ManualUpdate(float dt) {
   HeroParts& parts = *m_parts;
   if (!parts.item) return;
-  parts.targets.ForgetTheDead();
+  parts.targets.ForgetDeadTargets();
   parts.states.ManualUpdate(dt);
   parts.inputBuffer.RunBufferedCommand();
   parts.movement.CheckFall();
@@ -162,7 +165,7 @@ void Hero::OnUpdate() {
   float dt = vald::GameTime::gameDeltaTime();
   UpdatePosition();
   m_parts->states.ManualUpdate(dt);
-  m_parts->combat.FollowFigure();
+  m_parts->combat.MatchShieldToAnimation();
   UpdateStuff(*m_parts, dt);
 }
 
@@ -231,7 +234,7 @@ SceneTarget Hero::GetMeleeTarget(bool includeAutotarget) const {
 // --- Commands
 
 // Whether the hero may start to walk now. If so, drops its target and the buffered command.
-static bool SetsOut(HeroParts& parts) {
+static bool TryStartWalking(HeroParts& parts) {
   if (!parts.takesCommands() || parts.inputBuffer.busy() || parts.combat.onBlock()) return false;
   parts.inputBuffer.Forget();
   parts.targets.autoTarget = {};
@@ -240,22 +243,23 @@ static bool SetsOut(HeroParts& parts) {
 
 void Hero::MoveTo(rt::Vec2 direction) {
   m_parts->inputBuffer.OnStick(direction);
-  if (state() == State::PushPull) m_parts->labour.Steer(OnGround(direction));
-  else if (state() == State::Block) m_parts->combat.Block_MoveAlong(OnGround(direction));
-  else if (m_parts->interactions.reaching()) return;
+  if (state() == State::PushPull) m_parts->digAndPush.Steer(ToGroundDirection(direction));
+  else if (state() == State::Block) m_parts->combat.Block_MoveAlong(ToGroundDirection(direction));
+  else if (m_parts->interactions.ignoresStick()) return;
   // Once the stick moves the hero, it can also turn and stop him, even while the block button is held.
-  else if (SetsOut(*m_parts) || m_parts->movement.steered()) m_parts->movement.MoveAlong(OnGround(direction));
+  else if (TryStartWalking(*m_parts) || m_parts->movement.steered())
+    m_parts->movement.MoveAlong(ToGroundDirection(direction));
 }
 
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
   if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.Keep([=, this] { MoveTo(point, direct); });
-  else if (state() == State::PushPull) m_parts->labour.SteerTo(point);
+  else if (state() == State::PushPull) m_parts->digAndPush.SteerTo(point);
   else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
-  else if (SetsOut(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
+  else if (TryStartWalking(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
 }
 
 void Hero::FaceTo(rt::Vec2 direction) {
-  m_parts->combat.Block_FaceTo(OnGround(direction));
+  m_parts->combat.Block_FaceTo(ToGroundDirection(direction));
 }
 
 void Hero::Stop() {
@@ -266,7 +270,7 @@ void Hero::Stop() {
 }
 
 void Hero::Idle() {
-  m_parts->rest.Idle();
+  m_parts->idling.Idle();
 }
 
 void Hero::GetUp() {
@@ -294,7 +298,7 @@ void Hero::MoveToAction(GameItemObject& gio) {
 }
 
 void Hero::Dig() {
-  m_parts->labour.Dig();
+  m_parts->digAndPush.Dig();
 }
 
 void Hero::AttakTarget(const SceneTarget& target) {
@@ -344,7 +348,7 @@ void Hero::Animation_AttackMove(float length) {
 }
 
 void Hero::Animation_DigParticles() {
-  m_parts->labour.ThrowDirt();
+  m_parts->digAndPush.ThrowDirt();
 }
 
 void Hero::Animation_Effect(std::string_view effectName) {

@@ -168,7 +168,7 @@ static bool IsText(Type tag) {
 }
 
 // Whether a value with this tag is accepted where another tag is expected.
-static bool StandsFor(Type tag, Type asked) {
+static bool IsAcceptedAs(Type tag, Type asked) {
   if (tag == asked || asked == Type::Unknown || (IsText(tag) && IsText(asked))) return true;
   return tag == Type::Null && (IsText(asked) || asked == Type::StringArray || asked == Type::ByteArray ||
                                asked == Type::IntArray || asked == Type::FloatArray || asked == Type::Transformation);
@@ -179,7 +179,7 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
   if (tag == Type::Unknown) tag = own;
   if (tag == Type::Invalid || tag == Type::AsciiString8 || tag > Type::Transformation)
     Fail("ByteStream.GetBytes: unknown type={0} object type={1}", tag, ByteStream::TypeName(value));
-  if (!StandsFor(own, tag)) Fail("ByteStream.GetBytes: {0} is no {1}", ByteStream::TypeName(value), tag);
+  if (!IsAcceptedAs(own, tag)) Fail("ByteStream.GetBytes: {0} is no {1}", ByteStream::TypeName(value), tag);
 
   switch (own) {
     case Type::Null: return WriteTagged(own, [] {});
@@ -213,7 +213,7 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
 // --- Reading ---------------------------------------------------------------------------------------------------------
 
 // What a value costs in memory, in bytes: also its share of the list, record or event that holds it.
-constexpr std::size_t kCostOfAValue = 128;
+constexpr std::size_t kMemoryPerValue = 128;
 
 void ByteStreamBuffer::Spend(std::size_t bytes) {
   if (!m_memoryLeft) return;
@@ -250,7 +250,7 @@ std::vector<T> ByteStreamBuffer::TakeNumbers(std::size_t atLeast, const char* er
 }
 
 rt::Value ByteStreamBuffer::Decode(Type tag) {
-  Spend(kCostOfAValue);
+  Spend(kMemoryPerValue);
   auto text = [&](std::int32_t length, const char* error) {
     vald::ByteView bytes = Take(length, error);
     Spend(2 * bytes.size());  // a text can grow when it is converted to UTF-8
@@ -308,7 +308,7 @@ rt::Value ByteStreamBuffer::Decode(Type tag) {
 
 rt::Value ByteStreamBuffer::Read(Type expected) {
   Type tag = Type(TakeByte());
-  if (!StandsFor(tag, expected)) Fail("ByteStreamBuffer.Read: mismatch type. expected={0} read={1}", expected, tag);
+  if (!IsAcceptedAs(tag, expected)) Fail("ByteStreamBuffer.Read: mismatch type. expected={0} read={1}", expected, tag);
   return Decode(tag);
 }
 

@@ -16,33 +16,33 @@ namespace {
 // How many of the latest unused records aren't reused yet. With the address sanitizer they are poisoned, which finds
 // code that has kept a pointer to one.
 #ifdef __SANITIZE_ADDRESS__
-constexpr std::size_t kRestingRecords = 32;
+constexpr std::size_t kQuarantinedRecords = 32;
 #else
-constexpr std::size_t kRestingRecords = 0;
+constexpr std::size_t kQuarantinedRecords = 0;
 #define ASAN_POISON_MEMORY_REGION(place, size)
 #define ASAN_UNPOISON_MEMORY_REGION(place, size)
 #endif
 
 // Memory of delivered events, for reuse: so a running game sends events without allocating.
-struct Spares {
+struct RecycledMemory {
   std::vector<std::string> receivers;
   std::vector<std::shared_ptr<PackedRecord>> records;
 };
-rt::PerPeer<Spares> s_spares;
+rt::PerPeer<RecycledMemory> s_recycled;
 
 template <class T>
-T TakeSpare(std::vector<T>& spares, std::size_t resting = 0) {
-  if (spares.size() <= resting) return T();
-  auto taken = spares.end() - 1 - resting;
+T TakeRecycled(std::vector<T>& recycled, std::size_t quarantined = 0) {
+  if (recycled.size() <= quarantined) return T();
+  auto taken = recycled.end() - 1 - quarantined;
   T spare = std::move(*taken);
-  spares.erase(taken);
+  recycled.erase(taken);
   return spare;
 }
 
 }  // namespace
 
 std::shared_ptr<PackedRecord> PackedRecord::Make(const rt::Type& recordType) {
-  std::shared_ptr<PackedRecord> packed = TakeSpare(s_spares->records, kRestingRecords);
+  std::shared_ptr<PackedRecord> packed = TakeRecycled(s_recycled->records, kQuarantinedRecords);
   if (!packed) packed = std::make_shared<PackedRecord>();
   ASAN_UNPOISON_MEMORY_REGION(packed->m_fields, sizeof m_fields);
   recordType.construct(packed->m_fields);
@@ -63,7 +63,7 @@ void PackedRecord::Empty() {
 }
 
 IEvent::IEvent(std::string_view receiver, TQEventType eventType, rt::Value&& data)
-    : m_receiver(TakeSpare(s_spares->receivers)), m_data(std::move(data)), m_eventType(eventType) {
+    : m_receiver(TakeRecycled(s_recycled->receivers)), m_data(std::move(data)), m_eventType(eventType) {
   m_receiver = receiver;
 }
 
@@ -91,13 +91,13 @@ void IEvent::ThrowWrongKind() const {
 }
 
 void IEvent::Recycle() {
-  Spares& spares = *s_spares;
-  spares.receivers.push_back(std::move(m_receiver));
+  RecycledMemory& recycled = *s_recycled;
+  recycled.receivers.push_back(std::move(m_receiver));
   if (!PackedRecord::In(m_data)) return;
   auto& record = *m_data.GetIf<std::shared_ptr<rt::Record>>();
   if (record.use_count() > 1) return;  // somebody has kept a copy of the event
-  spares.records.push_back(std::static_pointer_cast<PackedRecord>(record));
-  spares.records.back()->Empty();
+  recycled.records.push_back(std::static_pointer_cast<PackedRecord>(record));
+  recycled.records.back()->Empty();
 }
 
 }  // namespace rpg::game

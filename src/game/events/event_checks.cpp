@@ -26,20 +26,20 @@ const CustomEvent* FindCustomEvent(std::string_view eventName) {
 }
 
 // Tests a value, or each field of it if it is a record, position or rotation.
-bool AllFields(const rt::Type& type, const void* value, auto isSound) {
-  if (type.kind != rt::Kind::Struct) return isSound(type, value);
+bool AllFieldsAre(const rt::Type& type, const void* value, auto isValidField) {
+  if (type.kind != rt::Kind::Struct) return isValidField(type, value);
   return std::ranges::all_of(type.members, [&](const rt::Member& member) {
-    return AllFields(*member.type, static_cast<const char*>(value) + member.offset, isSound);
+    return AllFieldsAre(*member.type, static_cast<const char*>(value) + member.offset, isValidField);
   });
 }
 
-bool AllFields(const rt::Value& data, auto isSound) {
-  if (auto* packed = PackedRecord::In(data)) return AllFields(packed->recordType(), packed->fields(), isSound);
-  if (auto* number = data.GetIf<float>()) return isSound(rt::TypeOf<float>(), number);
-  if (auto* position = data.GetIf<rt::Vec3>()) return AllFields(rt::TypeOf<rt::Vec3>(), position, isSound);
+bool AllFieldsAre(const rt::Value& data, auto isValidField) {
+  if (auto* packed = PackedRecord::In(data)) return AllFieldsAre(packed->recordType(), packed->fields(), isValidField);
+  if (auto* number = data.GetIf<float>()) return isValidField(rt::TypeOf<float>(), number);
+  if (auto* position = data.GetIf<rt::Vec3>()) return AllFieldsAre(rt::TypeOf<rt::Vec3>(), position, isValidField);
   auto pose = data.Shared<Transformation>();
-  return !pose || (AllFields(rt::TypeOf<Position>(), &pose->position, isSound) &&
-                   AllFields(rt::TypeOf<Rotation>(), &pose->rotation, isSound));
+  return !pose || (AllFieldsAre(rt::TypeOf<Position>(), &pose->position, isValidField) &&
+                   AllFieldsAre(rt::TypeOf<Rotation>(), &pose->rotation, isValidField));
 }
 
 bool IsFinite(const rt::Type& type, const void* value) {
@@ -63,7 +63,7 @@ bool IsNameIfText(const rt::Type& type, const void* value) {
 
 // Heroes aren't items: they have events of their own. An item instance needs a generated id: no object that the story
 // uses has such an id, and it is short.
-bool IsThingToGive(const rt::Type& type, const void* value) {
+bool IsTransferableItem(const rt::Type& type, const void* value) {
   if (&type != &rt::TypeOf<TQEvents::SharedItem>()) return true;
   auto& item = *static_cast<const TQEvents::SharedItem*>(value);
   return !item || (item->gameItemType() != gameitem::GameItem::Type::Hero &&
@@ -81,7 +81,7 @@ bool CanBeOwned(const auto& record) {
 
 // Whether the data have the type that the event's send function takes, with valid values.
 template <class Data>
-bool Fits(const rt::Value& data) {
+bool HasValidData(const rt::Value& data) {
   if constexpr (std::is_null_pointer_v<Data>) {
     return data.empty();
   } else if constexpr (std::is_same_v<Data, std::string_view>) {
@@ -102,7 +102,8 @@ bool Fits(const rt::Value& data) {
       if (record.itemID.starts_with("hero_")) return false;
     if constexpr (requires { record.gameItem, record.itemID, record.amount; })
       if (!CanBeOwned(record)) return false;
-    return AllFields(data, IsKnownEnumerator) && AllFields(data, IsThingToGive) && AllFields(data, IsNameIfText);
+    return AllFieldsAre(data, IsKnownEnumerator) && AllFieldsAre(data, IsTransferableItem) &&
+           AllFieldsAre(data, IsNameIfText);
   } else {
     Data value;
     return data.To(value) && IsFinite(rt::TypeOf<Data>(), &value);
@@ -117,7 +118,7 @@ std::string_view CustomEventName(const IEvent& e) {
 }
 
 const char* TQEvents::FaultOf(const rt::Value& data) {
-  if (!AllFields(data, IsFinite)) return "a number is not finite";
+  if (!AllFieldsAre(data, IsFinite)) return "a number is not finite";
   const PackedRecord* packed = PackedRecord::In(data);
   if (!packed || !packed->recordType().Is(CustomEventParams::StaticType())) return nullptr;
   const CustomEvent* known = FindCustomEvent(static_cast<const CustomEventParams*>(packed->fields())->eventName);
@@ -125,15 +126,15 @@ const char* TQEvents::FaultOf(const rt::Value& data) {
   return &known->record() != &packed->recordType() ? "this name needs another record" : nullptr;
 }
 
-bool TQEvents::FitsFromPeer(const IEvent& e) {
-  static constexpr auto kFits = [] {
-    std::array<bool (*)(const rt::Value&), 256> fits{};
-#define TQ_EVENT(number, name, ...) fits[number] = Fits<ev::name::Data>;
+bool TQEvents::IsValidFromPeer(const IEvent& e) {
+  static constexpr auto kValidators = [] {
+    std::array<bool (*)(const rt::Value&), 256> validate{};
+#define TQ_EVENT(number, name, ...) validate[number] = HasValidData<ev::name::Data>;
 #include "game/events/tq_event_table.h"
-    return fits;
+    return validate;
   }();
-  auto fits = kFits[std::size_t(e.eventType())];
-  if (!fits || !IsName(e.receiver()) || !fits(e.data()) || FaultOf(e.data())) return false;
+  auto validate = kValidators[std::size_t(e.eventType())];
+  if (!validate || !IsName(e.receiver()) || !validate(e.data()) || FaultOf(e.data())) return false;
   const CustomEvent* custom = FindCustomEvent(CustomEventName(e));
   return !custom || std::ranges::count(custom->fromPeers, RouteOf(e.eventType())) > 0;
 }

@@ -79,11 +79,11 @@ struct GameEvents::State {
   }
 
   void Deliver(const Event& e, List& list) {
-    bool metDead = false;
+    bool foundExpired = false;
     for (std::size_t i = 0; i < list.size(); ++i) {  // by index: a handler may Clear
       const WeakHandler& entry = list[i];
       if (!entry.target()) {
-        metDead = true;
+        foundExpired = true;
         continue;
       }
       if (tracing) Trace("heard by " + ClassName(entry.target()), e);
@@ -94,7 +94,7 @@ struct GameEvents::State {
         LOG::ExceptionF(std::current_exception(), "GameEvents.SendEvent: eventName={0}", e.eventType());
       }
     }
-    if (metDead) Remove(list, nullptr);
+    if (foundExpired) Remove(list, nullptr);
   }
 
   void CountStep() {

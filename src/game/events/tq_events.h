@@ -53,7 +53,7 @@ rt::Value DeserializeParameter(ByteStreamBuffer& buf);  // throws std::runtime_e
 const char* FaultOf(const rt::Value& data);
 // Validates an event that another peer has sent. The data must have the type that the send function takes, with
 // enumerators that exist, amounts of at least 1, and no hero in place of an item. Handlers rely on it.
-bool FitsFromPeer(const IEvent& e);
+bool IsValidFromPeer(const IEvent& e);
 
 // Deduces the type of an event's data from a function that is only declared (typed_table.h).
 template <class Data, class... Parameters>

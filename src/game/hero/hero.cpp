@@ -10,7 +10,7 @@ namespace rpg::gameitem {
 namespace TQEvents = game::TQEvents;
 
 // Counts stop at the largest int.
-static int Capped(double count) {
+static int ClampToInt(double count) {
   return int(std::min<double>(count, INT_MAX));
 }
 
@@ -27,7 +27,7 @@ int Hero::GetNextLevelExperience() const {
 
 void Hero::AddExperience(int experience) {
   if (experience < 1) return;
-  m_levelExperience = Capped(double(m_levelExperience) + experience);
+  m_levelExperience = ClampToInt(double(m_levelExperience) + experience);
   TQEvents::SendS2S_ExperienceAdded(instanceID(), experience);
 
   while (GetNextLevelExperience() > 0 && m_levelExperience >= GetNextLevelExperience()) {
@@ -42,7 +42,7 @@ void Hero::AddExperience(int experience) {
 // Points
 
 void Hero::AddHeroPoints(int points) {
-  if (points > 0) m_unusedPoints = Capped(double(m_unusedPoints) + points);
+  if (points > 0) m_unusedPoints = ClampToInt(double(m_unusedPoints) + points);
 }
 
 bool Hero::UsePoint(PointType type) {
@@ -62,13 +62,13 @@ bool Hero::UsePoint(PointType type) {
 int Hero::UsePoint(int points) {
   if (m_unusedPoints < 1) return points;
   --m_unusedPoints;
-  return Capped(points + 1.0);
+  return ClampToInt(points + 1.0);
 }
 
 // Values from level, points and equipment
 
 int Hero::maxHealth() const {
-  return Capped(heroParams().health() + double(m_healthPoints) * HEALTH_POINT_COST);
+  return ClampToInt(heroParams().health() + double(m_healthPoints) * HEALTH_POINT_COST);
 }
 
 float Hero::damage() const {
@@ -98,7 +98,7 @@ float Hero::fullBlock() const {
 // Health
 
 int Hero::uiHealth() const {
-  return alive() ? Capped(std::ceil(m_health)) : 0;
+  return alive() ? ClampToInt(std::ceil(m_health)) : 0;
 }
 
 void Hero::ChangeHealth(float delta, game::DamageType) {

@@ -59,13 +59,13 @@ void Hero::Init() {
   Parameter backpackUpgrades = GameParamManager::GetHerobackpack(BACKPACK_UPGRADE_PARAMETER_NAME);
   SetParameters({m_heroUpgrades, campChestUpgrades, backpackUpgrades});
 
-  auto asGood = [this](std::string_view name, Parameter upgrades) {
+  auto makeUpgradable = [this](std::string_view name, Parameter upgrades) {
     auto good = std::make_shared<CustomUpgradableGameItem>(name, instanceID(), std::move(upgrades), Type::Hero);
     good->SetUpgradeIndex(name, GetUpgradeIndex(name));
     return good;
   };
-  m_campChestGameItem = asGood(CAMPCHEST_UPGRADE_PARAMETER_NAME, campChestUpgrades);
-  m_backpackGameItem = asGood(BACKPACK_UPGRADE_PARAMETER_NAME, backpackUpgrades);
+  m_campChestGameItem = makeUpgradable(CAMPCHEST_UPGRADE_PARAMETER_NAME, campChestUpgrades);
+  m_backpackGameItem = makeUpgradable(BACKPACK_UPGRADE_PARAMETER_NAME, backpackUpgrades);
 
   if (m_backpack.slotCount() == 0) m_backpack.IncreaseSlotCount(GetFirstSlotCount(BackpackType::Backpack));
   m_backpacks.EraseIf(

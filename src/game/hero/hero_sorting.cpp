@@ -25,21 +25,21 @@ constexpr std::string_view kItemOrder[] = {
 };
 // clang-format on
 
-int PlaceIn(const auto& order, const auto& value) {
+int IndexIn(const auto& order, const auto& value) {
   return int(std::ranges::find(order, value) - std::begin(order));
 }
 
-enum class Group { Wholesome, Explosive, Other };
+enum class Group { Beneficial, Explosive, Other };
 
 Group GroupOf(const Item* item) {
   if (!item) return Group::Other;
   if (item->itemType() == Item::ItemType::Explosion) return Group::Explosive;
-  if (item->use() == Item::Use::Eat) return item->itemValue() < 0 ? Group::Other : Group::Wholesome;
-  return Item::KindOf(item->itemType()).powerUp != game::PowerUpType::None ? Group::Wholesome : Group::Other;
+  if (item->use() == Item::Use::Eat) return item->itemValue() < 0 ? Group::Other : Group::Beneficial;
+  return Item::KindOf(item->itemType()).powerUp != game::PowerUpType::None ? Group::Beneficial : Group::Other;
 }
 
 // An id that compares as in a dictionary: "_" before digits before letters, whatever their case.
-std::string Spelling(std::string id) {
+std::string AlphabeticKey(std::string id) {
   for (char& c : id) c = c == '_' ? ' ' : char(std::tolower(static_cast<unsigned char>(c)));
   return id;
 }
@@ -47,8 +47,8 @@ std::string Spelling(std::string id) {
 // The sort key of a filled slot. The first element that differs decides.
 auto SortKey(game::IBackpackSlot& slot, const SortOrder& sortOrder) {
   const GameItem& gi = *slot.item();
-  return std::tuple(PlaceIn(sortOrder, gi.gameItemType()), GroupOf(gi.asItem()), PlaceIn(kItemOrder, gi.itemID()),
-                    Spelling(gi.itemID()), slot.amount());
+  return std::tuple(IndexIn(sortOrder, gi.gameItemType()), GroupOf(gi.asItem()), IndexIn(kItemOrder, gi.itemID()),
+                    AlphabeticKey(gi.itemID()), slot.amount());
 }
 
 void Sort(game::Backpack& backpack, const SortOrder& sortOrder) {

@@ -10,13 +10,13 @@ using vald::GameTime;
 
 constexpr double kLongest = 2;  // seconds until a request expires: a master on another peer doesn't send refusals
 
-struct Asked {
+struct HandRequest {
   int times = 0;
   double until = 0;
 };
 struct Promises {  // by entity id
   rt::OrderedMap<std::string, int> offered;
-  rt::OrderedMap<std::string, Asked> asked;
+  rt::OrderedMap<std::string, HandRequest> asked;
 };
 static rt::PerPeer<rt::OrderedMap<std::string, Promises>> s_promises;  // by hero
 
@@ -27,7 +27,7 @@ void PromisedItem::Offer(std::string_view heroID, std::string_view entityID, int
 
 bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int amount) {
   Promises& promises = (*s_promises)[heroID];
-  const Asked* asked = promises.asked.Get(entityID);
+  const HandRequest* asked = promises.asked.Get(entityID);
   const bool askedAgain = asked && asked->times > 1;
   promises.asked.erase(entityID);  // a hero can carry only one thing: its other requests will usually be refused
   const int* offered = promises.offered.Get(entityID);
@@ -42,7 +42,7 @@ bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int 
 void PromisedItem::Set(std::string_view heroID, std::string_view entityID) {
   Offer(heroID, entityID, 1);
   const bool again = MustStay(heroID, entityID);
-  Asked& asked = (*s_promises)[heroID].asked[entityID];
+  HandRequest& asked = (*s_promises)[heroID].asked[entityID];
   asked = {again ? asked.times + 1 : 1, GameTime::gameTime() + kLongest};
 }
 
@@ -52,7 +52,7 @@ void PromisedItem::Refused(std::string_view heroID, std::string_view entityID) {
 
 bool PromisedItem::MustStay(std::string_view heroID, std::string_view entityID) {
   const Promises* promises = s_promises->Get(heroID);
-  const Asked* asked = promises ? promises->asked.Get(entityID) : nullptr;
+  const HandRequest* asked = promises ? promises->asked.Get(entityID) : nullptr;
   return asked && asked->times > 0 && GameTime::gameTime() < asked->until;
 }
 

@@ -25,13 +25,14 @@ void Interactable::Interact(std::string_view actorLOID, rt::Value param) {
   if (std::ranges::count(m_interactions, actorLOID, &Interaction::actorID)) return;
   const bool inUse = onInteraction() && !allowMultipleInteractions();
   // A hero who keeps starting and cancelling this interaction while others want it is refused for a while.
-  const auto letGo = m_letGo.find(actorLOID);
-  if (inUse || (letGo != m_letGo.end() && letGo->second.isExceeded(rt::Clock::current().unscaledTime))) {
-    m_wanted |= inUse;
+  const auto cancellation = m_cancellations.find(actorLOID);
+  if (inUse ||
+      (cancellation != m_cancellations.end() && cancellation->second.isExceeded(rt::Clock::current().unscaledTime))) {
+    m_othersWaiting |= inUse;
     return TQEvents::SendM2A_InteractionFailed(actorLOID, loid());
   }
 
-  m_wanted = false;
+  m_othersWaiting = false;
   TQEvents::SendM2A_OnInteraction(loid(), actorLOID);
   m_interactions.push_back({std::string(actorLOID), m_interactable->duration(), std::move(param)});
   StartInteraction(m_interactions.back());
@@ -42,8 +43,8 @@ void Interactable::StopInteraction(std::string_view actorLOID) {
   if (running == m_interactions.end()) return;
   TQEvents::SendM2A_InteractionStopped(loid(), actorLOID);
   m_interactions.erase(running);
-  if (m_wanted)
-    m_letGo.try_emplace(std::string(actorLOID), 3, 15).first->second.Note(rt::Clock::current().unscaledTime);
+  if (m_othersWaiting)
+    m_cancellations.try_emplace(std::string(actorLOID), 3, 15).first->second.Note(rt::Clock::current().unscaledTime);
 }
 
 void Interactable::Update(float dt) {

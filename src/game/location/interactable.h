@@ -60,9 +60,9 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
  private:
   std::shared_ptr<gameitem::Interactable> m_interactable;
   std::vector<Interaction> m_interactions;  // in the order of their start
-  bool m_wanted = false;                    // another hero has been refused since the present interaction began
+  bool m_othersWaiting = false;             // another hero has been refused since the present interaction began
   // By hero id: when the hero has cancelled an interaction that others were waiting for.
-  std::map<std::string, vald::RateMonitor, std::less<>> m_letGo;
+  std::map<std::string, vald::RateMonitor, std::less<>> m_cancellations;
 };
 
 // Base of the kinds whose state isn't saved.

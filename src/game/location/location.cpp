@@ -4,7 +4,7 @@
 #include "foundation/log.h"
 #include "game/identifiers.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 
@@ -34,7 +34,7 @@ namespace rpg::location {
 namespace {
 
 // Removes null records, and records without a loid: a file may contain them.
-void RemoveBlanks(LocationObjects& objects) {
+void RemoveInvalidObjects(LocationObjects& objects) {
   objects.EraseIf([](const auto& entry) { return entry.first.empty() || !entry.second; });
 }
 
@@ -46,8 +46,8 @@ void LocationState::AfterRead() {
   // The number of objects in one square metre: the physics' work grows with the square of a heap. Honest players can
   // pile up 20 logs.
   constexpr int kMostOnOneSpot = 20;
-  RemoveBlanks(objects);
-  NameOldPresents();
+  RemoveInvalidObjects(objects);
+  MigrateGuestDrops();
   int things = 1200, moving = 150;
   std::map<std::pair<float, float>, int> heaps;
   // If there are too many objects, removes items that guests have dropped before all others.
@@ -71,11 +71,11 @@ void LocationState::AfterRead() {
 
 // In earlier versions a guest could give what he dropped any loid, even that of a friend's hero, who could then not
 // enter the location.
-void LocationState::NameOldPresents() {
+void LocationState::MigrateGuestDrops() {
   for (auto& [loid, object] : std::exchange(objects, {})) {
     auto* drop = object->behaviorAs<Drop>();
     const std::string guest = drop ? std::exchange(drop->formerGuest, {}) : "";
-    objects[guest.empty() ? loid : NameNewcomer(guest)] = object;
+    objects[guest.empty() ? loid : NewLoidMadeBy(guest)] = object;
   }
 }
 
@@ -86,7 +86,7 @@ std::string LocationInfo::GetLocationInfoPath(std::string_view locationID) {
 Location::Location() = default;
 
 void Location::AfterRead() {
-  RemoveBlanks(objects);
+  RemoveInvalidObjects(objects);
 }
 
 void Location::Init(std::string_view locationID, const LocationState* state) {
@@ -125,14 +125,14 @@ void Location::Update(float dt) {
 }
 
 std::shared_ptr<LocationState> Location::GetState(const Location* initialState,
-                                                  std::span<const std::string> passersBy) const {
+                                                  std::span<const std::string> excludedHeroes) const {
   if (!initialState) return nullptr;
   auto state = std::make_shared<LocationState>();
   state->deletedObjects = m_deleted;
   for (auto [loid, object] : objects) {
     if (object->behaviorAs<Interactable_Trigger>()) {
       object = object->Clone();
-      for (const std::string& id : passersBy) object->behavior()->asTrigger()->RemoveFromTrigger(id);
+      for (const std::string& id : excludedHeroes) object->behavior()->asTrigger()->RemoveFromTrigger(id);
     }
     if (auto changes = object->GetChanges(initialState->Find(loid))) state->objects[loid] = std::move(changes);
   }
@@ -143,7 +143,7 @@ std::shared_ptr<LocationState> Location::GetState(const Location* initialState,
   return state;
 }
 
-void Location::AddWounded(LocationState& state) const {
+void Location::AddDamagedTargets(LocationState& state) const {
   for (const auto& [loid, object] : objects) {
     auto* target = object->behaviorAs<ITarget>();
     if (target && target->health() < target->maxHealth() && !object->behaviorAs<Hero>())

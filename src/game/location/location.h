@@ -21,7 +21,7 @@ class LocationState : public rt::Record {
 
  private:
   void AfterRead();
-  void NameOldPresents();
+  void MigrateGuestDrops();
 };
 
 // "Locations/<id>.info": data about a location that can be read without loading it.
@@ -50,10 +50,10 @@ class Location : public rt::Object {
   void Update(float dt);
 
   // The difference from `initialState`, a fresh copy of the location's record; null without one. Its triggers leave out
-  // the `passersBy`.
+  // the `excludedHeroes`.
   std::shared_ptr<LocationState> GetState(const Location* initialState,
-                                          std::span<const std::string> passersBy = {}) const;
-  void AddWounded(LocationState& state) const;
+                                          std::span<const std::string> excludedHeroes = {}) const;
+  void AddDamagedTargets(LocationState& state) const;
 
   // --- by loid; null or false for an object that doesn't exist
   ILocationObject* GetObject(std::string_view loid) const { return Find(loid); }

@@ -6,7 +6,7 @@
 #include "game/identifiers.h"
 #include "game/location/bosses.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "game/location/triggers.h"
 
@@ -14,7 +14,7 @@ namespace rpg::location {
 
 namespace {
 
-LocationObject* Saved(const LocationState& state, std::string_view loid) {
+LocationObject* FindSaved(const LocationState& state, std::string_view loid) {
   const auto* record = state.objects.Get(loid);
   return record ? record->get() : nullptr;
 }
@@ -28,7 +28,7 @@ bool RestsOnAPlatform(const Location& initial, const LocationState& state, std::
 
 bool IsBeaten(const Location& initial, const LocationState& state, std::string_view loid) {
   if (std::ranges::count(state.deletedObjects, loid)) return true;
-  const LocationObject* saved = Saved(state, loid);
+  const LocationObject* saved = FindSaved(state, loid);
   if (!saved || !saved->behavior()) return false;
   const Enemy* enemy = saved->behaviorAs<Enemy>();
   if (!enemy) return true;
@@ -55,7 +55,7 @@ void ResetTransportableObjects(const Location& initial, LocationState& state, bo
     const BehaviorType type = object->behaviorType();
     const bool goesBack = type == BehaviorType::iTransportable || (type == BehaviorType::iMovable && entered);
     if (!goesBack || !object->hasTransform()) continue;
-    LocationObject* record = Saved(state, loid);
+    LocationObject* record = FindSaved(state, loid);
     if (!record || RestsOnAPlatform(initial, state, loid)) continue;
 
     record->ClearTransform();
@@ -74,7 +74,7 @@ void FixGFStoneBossSphere(const Location& initial, LocationState& state) {
   record->SetTransform(restorePoint->transform());
 }
 
-void SendCalledPetsAway(LocationState& state, bool entered) {
+void RemoveSummonedPets(LocationState& state, bool entered) {
   state.objects.EraseIf([&](const auto& entry) {
     const Pet* pet = entry.second->template behaviorAs<Pet>();
     const auto item = entry.second->gameItem();
@@ -82,34 +82,34 @@ void SendCalledPetsAway(LocationState& state, bool entered) {
   });
 }
 
-void EndFights(const Location& initial, LocationState& state, bool newTry, bool woundsStay) {
+void ResetUnbeatenEnemies(const Location& initial, LocationState& state, bool isNewAttempt, bool bossKeepsDamage) {
   auto startAnew = [&](const std::string& loid) {
-    LocationObject* record = Saved(state, loid);
+    LocationObject* record = FindSaved(state, loid);
     if (!record) return;
     // Resets everything but whether the object is active: a script may have changed that.
     auto atHome = std::make_shared<LocationObject>();
     atHome->SetActive(record->active());
     state.objects[loid] = std::move(atHome);
   };
-  bool bossAwaits = false;
+  bool hasUnbeatenBoss = false;
   for (const auto& [loid, object] : initial.objects) {
     if (object->behaviorType() != BehaviorType::Enemy || IsBeaten(initial, state, loid)) continue;
     const bool boss = IsBoss(object->gameItem().get());
-    LocationObject* record = Saved(state, loid);
-    if (boss && woundsStay && record) record->ClearTransform();
+    LocationObject* record = FindSaved(state, loid);
+    if (boss && bossKeepsDamage && record) record->ClearTransform();
     else startAnew(loid);
     if (!boss) continue;
-    bossAwaits = true;
-    state.objects.EraseIf([&](const auto& entry) { return IsNewcomerOf(loid, entry.first); });
+    hasUnbeatenBoss = true;
+    state.objects.EraseIf([&](const auto& entry) { return IsMadeBy(loid, entry.first); });
   }
-  if (!newTry || !bossAwaits) return;
+  if (!isNewAttempt || !hasUnbeatenBoss) return;
   for (const auto& [loid, object] : initial.objects)  // the healing stone can be used again
     if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
 }
 
-void EmptyZones(const Location& initial, LocationState& state) {
+void EmptyTriggerZones(const Location& initial, LocationState& state) {
   auto lies = [&](const std::string& loid) {
-    const LocationObject* added = Saved(state, loid);
+    const LocationObject* added = FindSaved(state, loid);
     ILocationObject* object = added && added->runtime() ? added : initial.GetObject(loid);
     return object && !object->behaviorAs<Creature>() && !std::ranges::count(state.deletedObjects, loid);
   };

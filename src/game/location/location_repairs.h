@@ -13,16 +13,16 @@ void ResetTransportableObjects(const Location& initial, LocationState& state, bo
 // Once the stone boss is beaten, the sphere that opens its gate must be within reach.
 void FixGFStoneBossSphere(const Location& initial, LocationState& state);
 // Puts every enemy that wasn't beaten back to its first place, with full health. A boss loses the creatures and things
-// that he has spawned, and with `woundsStay` keeps his wounds. With `newTry`, the location's healing objects can be
-// used again while a boss is unbeaten.
-void EndFights(const Location& initial, LocationState& state, bool newTry, bool woundsStay);
+// that he has spawned, and with `bossKeepsDamage` keeps his wounds. With `isNewAttempt`, the location's healing objects
+// can be used again while a boss is unbeaten.
+void ResetUnbeatenEnemies(const Location& initial, LocationState& state, bool isNewAttempt, bool bossKeepsDamage);
 // Empties the trigger zones, except of things that lie there. Creatures and heroes trigger them anew.
-void EmptyZones(const Location& initial, LocationState& state);
+void EmptyTriggerZones(const Location& initial, LocationState& state);
 // Lets the share `proportion` of the felled trees and broken rocks grow back, rounded up.
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
 // Removes pets that skills have summoned, when heroes enter the location. When a save is loaded, pets with a known
 // owner stay.
-void SendCalledPetsAway(LocationState& state, bool entered);
+void RemoveSummonedPets(LocationState& state, bool entered);
 
 // --- After Init
 

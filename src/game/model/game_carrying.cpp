@@ -10,7 +10,7 @@
 #include "game/location/explosives.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "runtime/core/clock.h"
 
 namespace rpg::game {
@@ -59,7 +59,7 @@ void Game::TakeToHand(Carry carry) {
 
 void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
   const std::string &heroID = e.receiver(), &loid = e.data();
-  if (!decidesOnLocation()) return;
+  if (!hasLocationAuthority()) return;
   if (loid == heroID) return Refuse(e, "a hero can't carry itself");
   if (IsCarriable(m_currentLocation->GetObject(loid)) && CanInteract(heroID, loid)) TakeToHand({heroID, loid});
 }
@@ -67,7 +67,7 @@ void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
 // After a refusal, the hero may use the item for something else again: a hero of this device at once, others after a
 // timeout.
 void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
-  if (decidesOnLocation() && !TakeToHandFromBackpack(e) && IsLocalHero(e.receiver()))
+  if (hasLocationAuthority() && !TakeToHandFromBackpack(e) && IsLocalHero(e.receiver()))
     gameitem::PromisedItem::Refused(e.receiver(), e->entityID);
 }
 
@@ -131,7 +131,7 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
   const Carry* held = FindCarry(e.receiver());
   if (!held || held->trapItemID.empty()) return;
   Carry carry = *held;
-  const std::string loid = IsLocalHero(carry.carrier) ? "" : location::NameNewcomer(carry.carrier);
+  const std::string loid = IsLocalHero(carry.carrier) ? "" : location::NewLoidMadeBy(carry.carrier);
   // Only the angle is sent on. If it were no number, the wall would be saved, but nobody could see it.
   const float angle = e->rot.asQuaternion().EulerAngles().y * rt::kToRadians;
   const Rotation upright = Rotation::FromEuler(0, std::isfinite(angle) ? angle : 0, 0);
@@ -147,23 +147,23 @@ bool Game::CanBuild(Text heroID) const {
   constexpr std::ptrdiff_t kMost = 12;  // enough for a siege with three gaps: two walls and two towers at each
   if (!onLocation() || !multiplayer() || (master() && IsLocalHero(heroID))) return true;
   auto isHis = [&](ILocationObject* object) {
-    return location::IsNewcomerOf(heroID, object->loid()) && !object->behaviorAs<location::Drop>();
+    return location::IsMadeBy(heroID, object->loid()) && !object->behaviorAs<location::Drop>();
   };
   return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isHis) < kMost;
 }
 
 // Removes the walls and towers of guests who have left, but only after a few minutes: the guest may just have lost the
 // connection.
-void Game::RemoveWallsOfTheGone() {
+void Game::RemoveWallsOfAbsentGuests() {
   constexpr double kLookEvery = 1, kStay = 300;  // seconds
   const double now = rt::Clock::current().unscaledTime;
-  if (!decidesOnLocation() || now < m_nextLookAtWalls) return;
-  m_nextLookAtWalls = now + kLookEvery;
-  std::erase_if(m_buildersGoneAt, [this](const auto& gone) { return GetHero(gone.first) != nullptr; });
+  if (!hasLocationAuthority() || now < m_nextWallCheck) return;
+  m_nextWallCheck = now + kLookEvery;
+  std::erase_if(m_buildersAbsentSince, [this](const auto& gone) { return GetHero(gone.first) != nullptr; });
   for (ILocationObject* object : m_currentLocation->GetAllLocationObjects()) {
     const std::string builder(location::MakerOf(object->loid()));
     if (builder.empty() || !object->gameItem() || !object->gameItem()->isDefense() || GetHero(builder)) continue;
-    if (now > m_buildersGoneAt.emplace(builder, now).first->second + kStay) RemoveFromLocation(object->loid());
+    if (now > m_buildersAbsentSince.emplace(builder, now).first->second + kStay) RemoveFromLocation(object->loid());
   }
 }
 

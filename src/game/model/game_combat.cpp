@@ -45,7 +45,7 @@ ITarget* TargetOf(const IEvent& e, std::string_view loid, const location::ILocat
 
 // Whether another guest has hit or killed a target, so that it only dies here when the master says so: nobody can kill
 // anything for one player alone.
-bool IsForTheMasterToSay(const IEvent& e, const Game::InitData& game) {
+bool IsDecidedByMaster(const IEvent& e, const Game::InitData& game) {
   return !game.master && IsFromJoiner(e, game);
 }
 
@@ -76,7 +76,7 @@ float ClampNonLethal(float damage, float health) {
 
 // Scales the damage that things of the location, such as kegs, do to a boss. A boss's health depends on the difficulty
 // and the size of the party, but a keg always takes the same share of it.
-float TrickScale(const ITarget& target, std::string_view attacker, const Game& game) {
+float HazardDamageScale(const ITarget& target, std::string_view attacker, const Game& game) {
   const auto* enemy = dynamic_cast<const location::Enemy*>(&target);
   if (!enemy || !enemy->enemy().isBoss() || game.GetHero(attacker) ||
       game.location()->GetBehavior<location::Pet>(attacker))
@@ -88,7 +88,7 @@ float TrickScale(const ITarget& target, std::string_view attacker, const Game& g
 // (GameHelpers::SendHit). A creature can always kill itself.
 float ReceivedDamage(const ev::A2A_Hit& e, ITarget& target, const Game& game, float& blocked) {
   const std::string& attacker = e.receiver();
-  const float damage = e->damage * TrickScale(target, attacker, game);
+  const float damage = e->damage * HazardDamageScale(target, attacker, game);
   auto* creature = dynamic_cast<location::Creature*>(&target);
   if (!creature || !(game.multiplayer() || attacker == e->target))
     return target.CalculateReceivedDamage(damage, e->damageType, game.GetHeroTransform(attacker), blocked);
@@ -99,7 +99,7 @@ float ReceivedDamage(const ev::A2A_Hit& e, ITarget& target, const Game& game, fl
 
 // Whether a hit leaves a hero alive here, whatever its damage. Each hero dies on his own peer. Online, another player's
 // bomb or a keg never kills him: the killer could pick up what the hero loses.
-bool SparesHero(const ev::A2A_Hit& e, const ITarget& target, const Game& game) {
+bool CannotKillHero(const ev::A2A_Hit& e, const ITarget& target, const Game& game) {
   if (!dynamic_cast<const location::Hero*>(&target)) return false;
   return !game.IsLocalHero(e->target) || (game.multiplayer() && e.receiver() != e->target && IsByHero(e, game));
 }
@@ -122,7 +122,7 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
                                         .pushBackImpulse = e->pushBackImpulse,
                                         .targetPointID = e->targetPointID});
 
-  if (SparesHero(e, *target, *this) || IsForTheMasterToSay(e, m_initData))
+  if (CannotKillHero(e, *target, *this) || IsDecidedByMaster(e, m_initData))
     received = ClampNonLethal(received, target->health());
   if (received <= 0) return;
   target->OnDamage(received, e->damageType);
@@ -133,11 +133,11 @@ void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
 
   TQEvents::SendA2A_Die(e->target, e->damageType);
   Die(e->target, e->damageType);
-  RewardFor(e->target);
+  GrantExperienceFor(e->target);
 }
 
 // Gives its full experience to each hero who has hurt it.
-void Game::RewardFor(Text victim) {
+void Game::GrantExperienceFor(Text victim) {
   const int experience = master() ? ExperienceFor(location()->GetObject(victim)->gameItem().get()) : 0;
   if (experience < 1) return;
   auto award = int(std::ceil(difficultyParams().enemyXPMultiplier * float(experience)));
@@ -159,7 +159,7 @@ void Game::M2A_EnemySetImmune(const ev::M2A_EnemySetImmune& e) {
 
 // Removes what has exploded, but no creature: that dies of the damage.
 void Game::OnM2A_Exploded(const ev::M2A_Exploded& e) {
-  if (!decidesOnLocation()) return;
+  if (!hasLocationAuthority()) return;
   ILocationObject* object = m_currentLocation->GetObject(e.receiver());
   if (object && object->behaviorType() != BehaviorType::Enemy) RemoveFromLocation(e.receiver());
 }
@@ -198,7 +198,7 @@ void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
 }
 
 // Ends the power-ups of a leaving player's areas: his peer can no longer report that a hero has left an area.
-void Game::EndAreasOf(Text heroID) {
+void Game::EndPowerUpAreasOf(Text heroID) {
   if (!master()) return;
   std::optional<int> actor = m_initData.actorOfHero ? m_initData.actorOfHero(heroID) : std::nullopt;
   for (const AreaGrant& grant : m_areaGrants)
@@ -212,13 +212,13 @@ void Game::OnA2A_Die(const ev::A2A_Die& e) {
   ITarget* target = TargetOf(e, e.receiver(), location(), m_initData);
   if (!target || WasImmuneTo(e, *target, m_initData)) return;
   if (!GetHero(e.receiver())) {
-    if (IsForTheMasterToSay(e, m_initData)) return;
+    if (IsDecidedByMaster(e, m_initData)) return;
     if (IsFromJoiner(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // for the other guests
   }
   target->OnDamage(target->health() * kOverkill, e.data());
   Die(e.receiver(), e.data());
   // Otherwise a guest who only reports deaths would cost the others the experience of their fights.
-  if (IsFromJoiner(e, m_initData)) RewardFor(e.receiver());
+  if (IsFromJoiner(e, m_initData)) GrantExperienceFor(e.receiver());
 }
 
 void Game::Die(Text loid, DamageType deathCause) {
@@ -228,10 +228,10 @@ void Game::Die(Text loid, DamageType deathCause) {
     return TQEvents::SendS2S_DeathShown(loid, deathCause);  // there is no animation to wait for
   if (!IsLocalHero(loid)) return;
   RemoveHeroAtTorches(loid);
-  LoseRecentGains(*GetHeroData(loid));
+  ApplyDeathPenalty(*GetHeroData(loid));
 }
 
-void Game::LoseRecentGains(const HeroData& data) {
+void Game::ApplyDeathPenalty(const HeroData& data) {
   LootWhenDie rule = difficultyParams().lootWhenDie;
   ITransformation* place = GetHeroTransform(data.heroID);
   if (rule == LootWhenDie::Keep || !place) return;

@@ -11,7 +11,7 @@ using gameitem::Hero;
 namespace {
 
 // One equipment slot.
-struct Wearing {
+struct EquipmentSlot {
   GameItem::Type kind;
   std::shared_ptr<GameItem> (*worn)(const Hero& hero);
   bool (Hero::*equip)(int backpackSlot);
@@ -30,7 +30,7 @@ std::shared_ptr<GameItem> Worn(const Hero& hero) {
   return (hero.*Get)();
 }
 
-constexpr Wearing kWearings[] = {
+constexpr EquipmentSlot kEquipmentSlots[] = {
     {GameItem::Type::Weapon, Worn<&Hero::weapon>, &Hero::EquipWeapon, &Hero::UnequipWeapon, &Hero::DropWeapon, ""},
     {GameItem::Type::Hat, Worn<&Hero::hat>, &Hero::EquipHat, &Hero::UnequipHat, &Hero::DropHat,
      Hero::UNEQUIPPED_HAT_ITEMID},
@@ -38,9 +38,9 @@ constexpr Wearing kWearings[] = {
      Hero::UNEQUIPPED_SHIELD_ITEMID},
 };
 
-const Wearing* WhereWorn(const Hero& hero, std::string_view instanceID) {
-  for (const Wearing& wearing : kWearings)
-    if (auto item = wearing.worn(hero); item && item->instanceID() == instanceID) return &wearing;
+const EquipmentSlot* FindEquipmentSlot(const Hero& hero, std::string_view instanceID) {
+  for (const EquipmentSlot& equipmentSlot : kEquipmentSlots)
+    if (auto item = equipmentSlot.worn(hero); item && item->instanceID() == instanceID) return &equipmentSlot;
   return nullptr;
 }
 
@@ -53,26 +53,26 @@ void Game::OnS2S_EquipItem(const ev::S2S_EquipItem& e) {
   int slot = hero.backpack().GetSlotIndex(e.data());
   if (slot < 0) return Refuse(e, "not in the backpack");
   GameItem::Type kind = hero.backpack().GetSlot(slot)->item()->gameItemType();
-  for (const Wearing& wearing : kWearings)
-    if (wearing.kind == kind && (hero.*wearing.equip)(slot)) wearing.Announce(hero);
+  for (const EquipmentSlot& equipmentSlot : kEquipmentSlots)
+    if (equipmentSlot.kind == kind && (hero.*equipmentSlot.equip)(slot)) equipmentSlot.Announce(hero);
 }
 
 void Game::OnS2S_EquipFromBackpack(const ev::S2S_EquipFromBackpack& e) {
   HeroData* data = LocalReceiver(e);
   if (!data) return;
   Hero& hero = *data->hero;
-  const Wearing* wearing = WhereWorn(hero, e->equipped);
-  if (!wearing || !(hero.*wearing->equip)(e->slot)) return Refuse(e, "these can't change places");
-  wearing->Announce(hero);
+  const EquipmentSlot* equipmentSlot = FindEquipmentSlot(hero, e->equipped);
+  if (!equipmentSlot || !(hero.*equipmentSlot->equip)(e->slot)) return Refuse(e, "these can't change places");
+  equipmentSlot->Announce(hero);
 }
 
 void Game::OnS2S_UnequipItem(const ev::S2S_UnequipItem& e) {
   HeroData* data = LocalReceiver(e);
   if (!data) return;
   Hero& hero = *data->hero;
-  const Wearing* wearing = WhereWorn(hero, e.data());
-  if (!wearing) return Refuse(e, "not worn");
-  if ((hero.*wearing->unequip)() || wearing->kind != GameItem::Type::Weapon) wearing->Announce(hero);
+  const EquipmentSlot* equipmentSlot = FindEquipmentSlot(hero, e.data());
+  if (!equipmentSlot) return Refuse(e, "not worn");
+  if ((hero.*equipmentSlot->unequip)() || equipmentSlot->kind != GameItem::Type::Weapon) equipmentSlot->Announce(hero);
 }
 
 void Game::OnS2S_DropEquipped(const ev::S2S_DropEquipped& e) {
@@ -80,12 +80,12 @@ void Game::OnS2S_DropEquipped(const ev::S2S_DropEquipped& e) {
   ITransformation* place = GetHeroTransform(e.receiver());
   if (!data || !place) return;
   Hero& hero = *data->hero;
-  const Wearing* wearing = WhereWorn(hero, e.data());
-  if (!wearing) return Refuse(e, "not worn");
-  SharedItem item = wearing->worn(hero);
+  const EquipmentSlot* equipmentSlot = FindEquipmentSlot(hero, e.data());
+  if (!equipmentSlot) return Refuse(e, "not worn");
+  SharedItem item = equipmentSlot->worn(hero);
   if (GameItem::Same(item, hero.defaultWeapon())) return;
-  (hero.*wearing->drop)();
-  wearing->Announce(hero);
+  (hero.*equipmentSlot->drop)();
+  equipmentSlot->Announce(hero);
   DropGameItem(item, 1, place->position, place->rotation.forward(), DropType::HeroDrop);
 }
 

@@ -67,7 +67,7 @@ void Game::RemoveHero(SharedHero hero) {
   if (index < 0) return vald::LOG::ErrorF("Game.RemoveHero: doesn't contains hero {0}", heroID);
 
   // Ends what would stay open for the other players: the hero's power-up areas and his dialogue.
-  EndAreasOf(heroID);
+  EndPowerUpAreasOf(heroID);
   std::erase_if(m_areaGrants, [&](const AreaGrant& grant) { return grant.heroID == heroID; });
   if (m_currentDialogHeroID == heroID) {
     m_currentDialogHeroID.clear();
@@ -192,7 +192,7 @@ Game::HeroData::Holdings Game::GetHeroLoot(const Hero& hero) {
 
 // Marks items that the hero has bought or taken from his chest as his own: they aren't loot, and he doesn't lose them
 // when he dies. A negative `amount` is what he has put into the chest: it is subtracted from the loot first.
-void Game::CountAsOwn(HeroData& data, Text entityID, int amount) {
+void Game::ExcludeFromLoot(HeroData& data, Text entityID, int amount) {
   if (!onLocation() || !data.initialLoot) return;
   for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
     int& had = (*holdings)[entityID];
@@ -269,7 +269,7 @@ Transformation Game::GetResurrectPoint(Text heroID) const {
 
 // In a couch game all share one screen. So a hero respawns at the torch where a friend stands, or else beside a friend.
 // The scene then finds free ground nearby.
-static ITransformation* FriendlyPlace(const Game& game) {
+static ITransformation* RespawnPlaceNearFriend(const Game& game) {
   if (!game.couch()) return nullptr;
   for (location::ILocationObject* object : game.location()->GetAllLocationObjects())
     if (object->behaviorType() == location::BehaviorType::iTorch && game.IsAnyHeroAtTorch(object->loid()))
@@ -280,9 +280,9 @@ static ITransformation* FriendlyPlace(const Game& game) {
 
 void Game::ResurrectHero(Text heroID) {
   HeroData* data = GetHeroData(heroID);
-  if (!decidesOnLocation() || !data) return;
+  if (!hasLocationAuthority() || !data) return;
   RemoveHeroFromLocation(*data);
-  ITransformation* place = FriendlyPlace(*this);
+  ITransformation* place = RespawnPlaceNearFriend(*this);
   AddHeroOnLocation(*data, place ? *place : GetResurrectPoint(data->heroID));
   // Reset by M2A_Resurrected. Otherwise the position of the hero's old scene object would count as a fall.
   data->onFallDeath = true;
@@ -291,17 +291,17 @@ void Game::ResurrectHero(Text heroID) {
 
 // --- Experience and skills
 
-// Rate limit for experience that another peer gives. Even the end of a chapter gives less than kInARow, and an evening
-// of fights less than kASecond per second.
+// Rate limit for experience that another peer gives. Even the end of a chapter gives less than kBurstLimit, and an
+// evening of fights less than kRefillPerSecond per second.
 static bool IsCredible(int experience) {
-  constexpr double kInARow = 5000, kASecond = 10;
+  constexpr double kBurstLimit = 5000, kRefillPerSecond = 10;
   struct Given {
     double sum = 0, since = 0;
   };
   static rt::PerPeer<Given> given;
   const double now = rt::Clock::current().unscaledTime;
-  const double sum = std::max(0.0, given->sum - (now - given->since) * kASecond) + experience;
-  if (sum > kInARow) return false;
+  const double sum = std::max(0.0, given->sum - (now - given->since) * kRefillPerSecond) + experience;
+  if (sum > kBurstLimit) return false;
   *given = {sum, now};
   return true;
 }

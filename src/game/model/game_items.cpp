@@ -12,7 +12,7 @@
 #include "game/location/bosses.h"
 #include "game/location/location.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 
 namespace rpg::game {
 
@@ -80,7 +80,7 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
                                    bool playSound, int dropIndex, Text loid, Position downPos, Position dropDir) {
   if (!onLocation() || !gi) return nullptr;
   const bool isNew = loid.empty();
-  const std::string name = isNew && !master() ? location::NameNewcomer(firstHeroID()) : std::string(loid);
+  const std::string name = isNew && !master() ? location::NewLoidMadeBy(firstHeroID()) : std::string(loid);
   SharedItem marker = GameItemManager::CreateGameItem("locobj_drop");
   // Stores the drop at the place where it will land: a player who joins before it flies loads it from here, and never
   // hears of that place.
@@ -90,7 +90,7 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
   SendS2S_GameItemAdded(object);
   auto* drop = object->behaviorAs<location::Drop>();
   drop->SetDrop(gi, amount, false);
-  drop->untold = isNew && !master();
+  drop->unannounced = isNew && !master();
   TQEvents::SendS2S_ItemDropped(object->loid(), {.position = position,
                                                  .dropDir = dropDir,
                                                  .downPos = downPos,
@@ -104,9 +104,9 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
 // Lets the items of a big drop fly out one after the other, the rarest first. The last one comes after 1.5 seconds, so
 // that nobody has left by then.
 void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
-  // A drop of kHeap units or more is sorted; kMoments: tenths of a second until the last one flies.
-  constexpr int kHeap = 6, kMoments = 15;
-  if (!decidesOnLocation()) return;
+  // A drop of kHeap units or more is sorted; kLaunchSpread: tenths of a second until the last one flies.
+  constexpr int kHeap = 6, kLaunchSpread = 15;
+  if (!hasLocationAuthority()) return;
   std::vector<std::pair<std::string, int>> dropped;
   int total = 0;
   for (auto& [itemID, amount] : m_dropManager->Drop(e->dropID)) {
@@ -121,7 +121,7 @@ void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
   for (auto& [itemID, amount] : dropped)
     for (int unit = 0; unit < amount; ++unit)
       DropGameItem(GameItemManager::CreateGameItem(itemID), 1, e->position, type, total > 2,
-                   index++ * kMoments / std::max(total, kMoments));
+                   index++ * kLaunchSpread / std::max(total, kLaunchSpread));
 }
 
 void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
@@ -131,11 +131,11 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   const std::string& loid = e.receiver();
   const DropType type = e->flags & Chest ? DropType::Chest : DropType::Other;
   // Sends the event for a drop that is here already: a late joiner has loaded it, but doesn't know where it lands.
-  if (!decidesOnLocation() && m_currentLocation->GetBehavior<location::Drop>(loid))
+  if (!hasLocationAuthority() && m_currentLocation->GetBehavior<location::Drop>(loid))
     return TQEvents::SendS2S_ItemDropped(loid, {.position = e->position, .downPos = e->downPos, .dropType = type});
   if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))
     return Refuse(e, "not a new loid");
-  if (decidesOnLocation() && !HasRoomForDrop()) return GiveDropBack(e);
+  if (hasLocationAuthority() && !HasRoomForDrop()) return ReturnDropToGuest(e);
   auto* drop =
       DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
   auto isSenders = [&](const SharedHero& hero) { return m_initData.actorOfHero(hero->instanceID()) == e.senderID(); };
@@ -154,7 +154,7 @@ bool Game::HasRoomForDrop() const {
   return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isOfGuest) < kMost;
 }
 
-void Game::GiveDropBack(const ev::A2O_ItemDropped& e) {
+void Game::ReturnDropToGuest(const ev::A2O_ItemDropped& e) {
   TQEvents::SendM2P_PutToBackpack(
       location::MakerOf(e.receiver()),
       {.type = Hero::BackpackType::CampChest, .gameItem = e->gameItem, .itemID = e->itemID, .amount = e->amount});
@@ -177,7 +177,7 @@ void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
 
 void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
   const std::string &heroID = e.receiver(), &loid = e.data();
-  if (!decidesOnLocation()) return;
+  if (!hasLocationAuthority()) return;
   auto* drop = m_currentLocation->GetBehavior<location::Drop>(loid);
   // While its owner is away, only the host can take it: a friend who has lost the connection comes back for it.
   const bool isAnothers =
@@ -232,7 +232,7 @@ void Game::NotePotion(Text heroID, Text itemID) {
   constexpr float kFight = 18;  // metres
   ITransformation* place = GetHeroTransform(heroID);
   if (place && location::FindLivingBoss(*m_currentLocation, place->position.asVector(), kFight))
-    ++m_drunkAtBoss[heroID][itemID];
+    ++m_potionsUsedAtBoss[heroID][itemID];
 }
 
 // Every attempt at a boss begins with the same potions: otherwise a player who has to learn the fight would have fewer
@@ -240,7 +240,7 @@ void Game::NotePotion(Text heroID, Text itemID) {
 // about to be unloaded.
 void Game::GiveBackPotions() {
   const bool bossStands = onLocation() && location::FindLivingBoss(*m_currentLocation, {}, INFINITY);
-  for (const auto& [heroID, potions] : std::exchange(m_drunkAtBoss, {})) {
+  for (const auto& [heroID, potions] : std::exchange(m_potionsUsedAtBoss, {})) {
     const SharedHero hero = GetLocalHero(heroID);
     if (!bossStands || !hero || hero->alive()) continue;
     for (const auto& [itemID, amount] : potions) {
@@ -257,7 +257,8 @@ void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
   HeroData* data = LocalReceiver(e);
   if (!data) return;
   const SharedItem item = ItemOf(e.data());
-  // GiveDropBack names the chest, for what doesn't fit into the backpack: if dropped, it would only come back again.
+  // ReturnDropToGuest names the chest, for what doesn't fit into the backpack: if dropped, it would only come back
+  // again.
   if (e->type == Hero::BackpackType::CampChest && !data->hero->backpack().CanPut(item, e->amount) &&
       data->hero->PutToBackpack(e->type, item, e->amount))
     return;
@@ -297,7 +298,7 @@ void Game::OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e) {
   else if (first->TakeFrom(*first) && !first->PutInto(*second)) first->PutInto(*first);
   for (const auto& [entityID, amount] : before) {
     const int moved = backpack.GetAmount(entityID) - amount;
-    CountAsOwn(*data, entityID, moved);
+    ExcludeFromLoot(*data, entityID, moved);
     if (moved > 0) GameUtils::OfferToQuickPanel(*data->hero, *backpack.GetSlot(entityID)->item());
   }
 }

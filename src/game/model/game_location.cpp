@@ -7,7 +7,7 @@
 #include "game/hubs.h"
 #include "game/location/location_repairs.h"
 #include "game/location/markers.h"
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 #include "game/storage/interfaces.h"
 #include "quests/quest_system.h"
 
@@ -25,16 +25,16 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
   // Doesn't count a loaded save as an arrival: the party never left. An arrival that was interrupted is still marked in
   // the save.
   if (onLocation() || newLocation != m_currentLocationID) Arrive(std::move(newLocation));
-  GoOn(std::move(newEnter));
+  PrepareLocation(std::move(newEnter));
 }
 
-void Game::BeginNewTry() {
-  m_newTry = true;
+void Game::BeginNewAttempt() {
+  m_isNewAttempt = true;
   GiveBackPotions();
 }
 
 void Game::Arrive(std::string newLocation) {
-  BeginNewTry();
+  BeginNewAttempt();
   m_currentLocationEntered = newLocation != m_currentLocationID;
   const std::shared_ptr<Transformation> place = m_currentLocationSavePos;
   ExitLocation(newLocation);
@@ -46,12 +46,14 @@ void Game::Arrive(std::string newLocation) {
   constexpr std::size_t kRemembered = 1000;  // limits the size of the save in a long game
   if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
   m_visitedLocations.push_back(m_currentLocationID);
-  if (auto back = KeepOrForget(m_previousLocationID, m_currentLocationID, place)) m_currentLocationSavePos = back;
+  if (auto back = KeepOrForgetDungeon(m_previousLocationID, m_currentLocationID, place))
+    m_currentLocationSavePos = back;
 }
 
 // Roads and generated dungeons are new on each visit. But a party that goes from a dungeon to a hub, to sell things,
 // and straight back finds the same dungeon. Then this returns the place where it left.
-std::shared_ptr<Transformation> Game::KeepOrForget(Text left, Text now, const std::shared_ptr<Transformation>& place) {
+std::shared_ptr<Transformation> Game::KeepOrForgetDungeon(Text left, Text now,
+                                                          const std::shared_ptr<Transformation>& place) {
   constexpr Text kKeptDungeon = "sys_keptDungeon", kPlaceInDungeon = "left";
   GameVariables& variables = *m_gameVariables;
   const std::string kept = variables.GetGlobalQuestVariable(kKeptDungeon);
@@ -72,7 +74,7 @@ std::shared_ptr<Transformation> Game::KeepOrForget(Text left, Text now, const st
 }
 
 void Game::ForgetLocation(Text locationID) {
-  if (master()) StoreWhatLies(locationID);
+  if (master()) MoveDropsToCampChest(locationID);
   m_initData.locationStateProvider->Delete(locationID);
   m_initData.questStateProvider->Delete(locationID);
   m_gameVariables->GetLevelVariables(locationID)->DeleteVariable("hud");  // removes the location's tasks and its arrow
@@ -80,21 +82,21 @@ void Game::ForgetLocation(Text locationID) {
 
 // Drops that nobody had room for go from the location's saved state into a local hero's camp chest. Presents of guests
 // come last, and are few: a guest could fill the chest with rubbish.
-void Game::StoreWhatLies(Text locationID) {
-  constexpr std::size_t kPresents = 4;
+void Game::MoveDropsToCampChest(Text locationID) {
+  constexpr std::size_t kMostGuestDrops = 4;
   auto state = m_initData.locationStateProvider->Load<LocationState>(locationID);
   if (!state) return;
   std::vector<const location::Drop*> own, presents;
   for (const auto& [loid, object] : state->objects)
     if (const auto* drop = object->behaviorAs<location::Drop>(); drop && object->runtime())
       (location::MakerOf(loid).empty() ? own : presents).push_back(drop);
-  own.insert(own.end(), presents.begin(), presents.begin() + std::min(presents.size(), kPresents));
+  own.insert(own.end(), presents.begin(), presents.begin() + std::min(presents.size(), kMostGuestDrops));
   for (const location::Drop* drop : own)
     for (const SharedHero& hero : m_localHeroes)
       if (hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, drop->dropItem, drop->dropAmount)) break;
 }
 
-void Game::GoOn(std::string enterID) {
+void Game::PrepareLocation(std::string enterID) {
   m_currentEnterID = std::move(enterID);
   for (auto& data : m_heroesData) data->score = 0;
   m_dropManager->enableExclusions = m_currentLocationID != HALLOWEEN_LOCATION_ID;
@@ -143,7 +145,7 @@ void Game::UnloadLocation() {
     if (!carry.trapItemID.empty()) Release(carry);
   if (!left) return;
   for (const location::LocationObject* object : left->GetAllLocationObjects())
-    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && drop->untold)
+    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && drop->unannounced)
       PutToBackpack(firstHeroID(), drop->dropItem, drop->dropAmount);
 }
 
@@ -171,17 +173,18 @@ bool Game::LoadCurrentLocation() {
     m_gameVariables->SetLevelFoundSecrets(id, CalculateFoundSecrets(questSystem()));
   if (auto* saved = state ? dynamic_cast<LocationData*>(state->customData.get()) : nullptr)
     m_fogOfWar = saved->fogOfWar;
-  m_newTry = false;
+  m_isNewAttempt = false;
   if (std::exchange(m_currentLocationEntered, false)) TQEvents::SendM2A_OnLocationEnter();
   return true;
 }
 
 void Game::RepairState(LocationState& state) const {
-  location::EndFights(*m_currentLocation, state, m_newTry, !m_newTry || difficultyParams().saveBossHP);
-  location::EmptyZones(*m_currentLocation, state);
+  location::ResetUnbeatenEnemies(*m_currentLocation, state, m_isNewAttempt,
+                                 !m_isNewAttempt || difficultyParams().saveBossHP);
+  location::EmptyTriggerZones(*m_currentLocation, state);
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state, m_currentLocationEntered);
-  location::SendCalledPetsAway(state, m_currentLocationEntered);
+  location::RemoveSummonedPets(state, m_currentLocationEntered);
 
   // Trees and rocks grow back only after a journey, not when the party steps out onto the world map and straight back.
   auto map = std::find(m_visitedLocations.rbegin(), m_visitedLocations.rend(), mapLocationID);
@@ -196,9 +199,10 @@ std::shared_ptr<LocationState> Game::GetCurrentLocationState() const {
   return GetStateWithout({});
 }
 
-std::shared_ptr<LocationState> Game::GetStateWithout(std::span<const std::string> passersBy) const {
+std::shared_ptr<LocationState> Game::GetStateWithout(std::span<const std::string> excludedHeroes) const {
   if (!onLocation()) return nullptr;
-  return m_currentLocation->GetState(m_initData.locationProvider->Load<Location>(m_currentLocationID).get(), passersBy);
+  return m_currentLocation->GetState(m_initData.locationProvider->Load<Location>(m_currentLocationID).get(),
+                                     excludedHeroes);
 }
 
 void Game::StoreCurrentLocation() const {

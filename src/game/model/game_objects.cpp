@@ -2,11 +2,11 @@
 
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
-#include "game/cut_talks.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "game/game.h"
+#include "game/interrupted_dialogs.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
 #include "game/spawn_manager.h"
@@ -68,7 +68,7 @@ void Game::RemoveObjectsFromLocationTriggers(std::span<const std::string> ids) {
 // would make the location slow for good: so the oldest ones that lie about are removed.
 void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
   constexpr std::size_t kMostAlike = 20;
-  if (!decidesOnLocation()) return;
+  if (!hasLocationAuthority()) return;
   std::string itemID = m_spawnManager->CalculateSpawn(e->spawnID, e->heroLevel, currentLocationDungeon());
   ILocationObject* spawned = AddToLocation(GameItemManager::CreateGameItem(itemID), e->position, e->rotation);
   if (!spawned) return;
@@ -107,19 +107,19 @@ void Game::OnM2A_Activate(const ev::M2A_Activate& e) {
 // --- Interaction
 
 void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
-  if (!decidesOnLocation()) return;
+  if (!hasLocationAuthority()) return;
   if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
   auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data());
   const bool talks = target && target->behaviorType() == BehaviorType::iNPC;
   if (!target || !target->availableForInteraction() ||  // the thing has gone, or another hero has been quicker
-      (talks && !MayTalkAgain(e.receiver(), e.data())))
+      (talks && !MayStartDialogAgain(e.receiver(), e.data())))
     return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
   if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
   Interact(e.receiver(), e.data());
 }
 
 void Game::OnM2M_InteractQuest(const ev::M2M_InteractQuest& e) {
-  if (decidesOnLocation()) Interact(questHeroID(), e.data());
+  if (hasLocationAuthority()) Interact(questHeroID(), e.data());
 }
 
 void Game::Interact(Text heroID, Text loid) {
@@ -131,7 +131,7 @@ void Game::Interact(Text heroID, Text loid) {
 }
 
 void Game::OnA2M_StopInteraction(const ev::A2M_StopInteraction& e) {
-  if (!decidesOnLocation() || !m_currentLocation->Exist(e.receiver())) return;
+  if (!hasLocationAuthority() || !m_currentLocation->Exist(e.receiver())) return;
   if (auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data()))
     target->StopInteraction(e.receiver());
 }

@@ -1,12 +1,12 @@
 // Quests: what their scripts can ask about the game, and what they can change in it.
 
 #include "data/game_item_manager.h"
-#include "game/cut_talks.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "game/game.h"
+#include "game/interrupted_dialogs.h"
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "game/location/state_machines.h"
@@ -176,7 +176,7 @@ void Game::OnM2M_StartDialog(const ev::M2M_StartDialog& e) {
   m_currentDialogHeroID = e->heroID;
   m_currentDialogNpcID = e->npcID;
   m_dialogChoices = {e->senderID};
-  if (!IsLocalHero(e->heroID)) NoteTalk(e->heroID, e->senderID);
+  if (!IsLocalHero(e->heroID)) NoteDialog(e->heroID, e->senderID);
   TQEvents::SendM2A_DialogStart(e.data());
 }
 
@@ -187,7 +187,7 @@ void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
 }
 
 void Game::OnM2A_DialogAvailable(const ev::M2A_DialogAvailable& e) {
-  if (master() && e->available) NoteOffer(e.receiver(), e->nodeID);
+  if (master() && e->available) NoteNextDialog(e.receiver(), e->nodeID);
 }
 
 void Game::OnM2A_DialogSetSpeech(const ev::M2A_DialogSetSpeech& e) {
@@ -196,7 +196,8 @@ void Game::OnM2A_DialogSetSpeech(const ev::M2A_DialogSetSpeech& e) {
 
 void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd& e) {
   const bool wasCut = e.data().empty();  // otherwise a node of the dialogue has ended it
-  if (wasCut && master() && onDialog() && !IsLocalHero(m_currentDialogHeroID)) NoteCutTalk(m_currentDialogHeroID);
+  if (wasCut && master() && onDialog() && !IsLocalHero(m_currentDialogHeroID))
+    NoteInterruptedDialog(m_currentDialogHeroID);
   m_currentDialogHeroID.clear();
 }
 

@@ -8,7 +8,7 @@
 
 namespace rpg::game {
 
-Game::HeroData* Game::Customer(const IEvent& e) const {
+Game::HeroData* Game::LivingReceiver(const IEvent& e) const {
   HeroData* data = LocalReceiver(e);
   if (!data || data->hero->alive()) return data;
   Refuse(e, "the hero is dead");
@@ -16,7 +16,7 @@ Game::HeroData* Game::Customer(const IEvent& e) const {
 }
 
 void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
-  HeroData* data = Customer(e);
+  HeroData* data = LivingReceiver(e);
   if (!data) return;
   bool instance = gameitem::GameItemManager::IsInstanceItem(e->entityID);
   if (!data->store.IsValidID(e->entityID) || e->amount < 1 || (instance && e->amount != 1))
@@ -31,11 +31,11 @@ void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
   GameUtils::OfferToQuickPanel(*data->hero, *slot->item());
   TQEvents::SendS2S_ItemBought(data->heroID, TQEvents::ItemBoughtParams::Create(slot->item(), e->amount));
 
-  CountAsOwn(*data, boughtID, e->amount);
+  ExcludeFromLoot(*data, boughtID, e->amount);
 }
 
 void Game::OnS2S_SellItem(const ev::S2S_SellItem& e) {
-  HeroData* data = Customer(e);
+  HeroData* data = LivingReceiver(e);
   if (!data) return;
   IBackpack& backpack = data->hero->backpack();
   if (e->amount < 1 || e->amount > backpack.GetAmount(e->entityID)) return Refuse(e, "not that many in the backpack");
@@ -51,7 +51,7 @@ void Game::OnS2S_SellItem(const ev::S2S_SellItem& e) {
 }
 
 void Game::OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e) {
-  HeroData* data = Customer(e);
+  HeroData* data = LivingReceiver(e);
   if (!data) return;
   bool itself = e->entityID == data->heroID;
   if (!itself && !data->hero->HasItem(e->entityID)) return Refuse(e, "not that hero's item");

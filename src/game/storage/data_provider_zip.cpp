@@ -8,7 +8,7 @@ namespace rpg::game {
 
 struct DataProvider_Zip::ZipFileWrapper {
   rt::Archive zip;
-  std::vector<rt::Archive> before;  // a backup for each running SaveTogether, the outermost first
+  std::vector<rt::Archive> before;  // a backup for each running RunTransaction, the outermost first
   int failedSaves = 0;
   bool unreadable = false;
 };
@@ -66,7 +66,7 @@ vald::Bytes DataProvider_Zip::Save() const {
   return {bytes.begin(), bytes.end()};
 }
 
-bool DataProvider_Zip::SaveTogether(const std::function<void()>& changes) {
+bool DataProvider_Zip::RunTransaction(const std::function<void()>& changes) {
   int failedBefore = m_zip->failedSaves;
   m_zip->before.push_back(m_zip->zip);
   auto end = [&](bool keep) {
@@ -83,11 +83,11 @@ bool DataProvider_Zip::SaveTogether(const std::function<void()>& changes) {
   return end(m_zip->failedSaves == failedBefore);
 }
 
-void DataProvider_Zip::TryOut(const std::function<void()>& changes) {
-  struct TakenBack {
+void DataProvider_Zip::RunAndRollBack(const std::function<void()>& changes) {
+  struct Rollback {
     ZipFileWrapper& zip;
     ZipFileWrapper before = zip;
-    ~TakenBack() { zip = std::move(before); }
+    ~Rollback() { zip = std::move(before); }
   } takenBack{*m_zip};
   changes();
 }

@@ -29,9 +29,9 @@ class DataProvider_Zip : public IDataProviderExt {
   // A transaction. Keeps all that `changes` does to the archive, through whichever provider, or nothing of it: false if
   // one of its saves has failed, and exceptions are passed on to the caller. Until it ends, Save returns the archive as
   // it was before.
-  bool SaveTogether(const std::function<void()>& changes);
+  bool RunTransaction(const std::function<void()>& changes);
   // Runs `changes`, and then takes back all that they have done to the archive.
-  void TryOut(const std::function<void()>& changes);
+  void RunAndRollBack(const std::function<void()>& changes);
 
   bool Exist(std::string_view id) const override;
   std::string LoadString(std::string_view id) const override;

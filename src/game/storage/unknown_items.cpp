@@ -18,9 +18,9 @@ namespace {
 // "iid" is its instance id.
 constexpr std::string_view kItemIDs[] = {"ii", "iid", "dgid"};
 
-class Keeper {
+class UnknownItemRestorer {
  public:
-  explicit Keeper(std::set<std::string> unknown) : m_unknown(std::move(unknown)) {}
+  explicit UnknownItemRestorer(std::set<std::string> unknown) : m_unknown(std::move(unknown)) {}
 
   void Keep(Json& now, const Json& before) const {
     const auto* members = before.GetIf<Json::Object>();
@@ -107,7 +107,7 @@ std::string KeepUnknownItems(std::string_view before, std::string_view now) {
   std::set<std::string> unknown = UnknownItemsIn(before);
   Json old, tree;
   if (unknown.empty() || !Json::Parse(before, old) || !Json::Parse(now, tree)) return {};
-  Keeper(std::move(unknown)).Keep(tree, old);
+  UnknownItemRestorer(std::move(unknown)).Keep(tree, old);
   return tree.Write();
 }
 

@@ -53,7 +53,7 @@ void Level_Citadel::Init() {
 void Level_Citadel::OnUpdate() {
   Level::OnUpdate();
   if (!ready() || !m_attackers.SendAtHeroes()) return;
-  BreakThrough();
+  RetargetBlockedAttackers();
   m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
 }
 
@@ -70,7 +70,7 @@ static GameItemObject* NearestDefence(rt::Vec3 to, float within) {
 
 // If an attacker's path to a hero ends at a barricade or a tower, makes it attack that defence. Otherwise the defence
 // would hold it back for good: creatures only look for a way round.
-void Level_Citadel::BreakThrough() {
+void Level_Citadel::RetargetBlockedAttackers() {
   constexpr float kInTheWay = 2.5f;  // metres from the end of the path to the middle of the defence
   for (const auto& enemy : m_attackers.living()) {
     const rt::Vec3 place = enemy->transform().position();

@@ -67,7 +67,7 @@ class Level_Citadel : public Level_Stronghold {
   void Night_Enter() { m_spawner.BeginWave(m_dayNumber, 0); }
   void Night_Update(float dt);
   void Night_Leave();
-  void BreakThrough();
+  void RetargetBlockedAttackers();
 
   vald::StateMachine<State, Level_Citadel> m_stateMachine{*this, State::None};
   int m_dayNumber = 0;

@@ -11,7 +11,7 @@
 #include "levels/dungeon/dungeon_slots.h"
 #include "runtime/dungeon/dungeon_flow.h"
 #include "shell/app.h"
-#include "stage/companions.h"
+#include "stage/game_item_components.h"
 
 RT_DESCRIBE_NESTED(rpg::Level_Dungeon, DungeonParams) {
   type.stored("seed", &DungeonParams::seed).stored("visitedTiles", &DungeonParams::visitedTiles);

@@ -32,7 +32,7 @@ namespace {
 constexpr float kRise = FlyingItems::BONUS_DROP_HALF_FLY_TIME, kHeight = FlyingItems::BONUS_DROP_DROP_FLY_HEIGHT;
 constexpr float kGravity = -2 * kHeight / (kRise * kRise), kStartSpeed = 2 * kHeight / kRise;
 
-bool IsShortWay(Vec3 from, Vec3 to) {
+bool IsShortPath(Vec3 from, Vec3 to) {
   return NavMeshHelpers::IsPathExist(from, to, NavMeshAreas::heroWalkableMask(),
                                      FlyingItems::BONUS_DROP_MAX_PATH_LENGTH);
 }
@@ -66,7 +66,7 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
     bool pickable = false, hasPath = false;
   };
   auto heroReaches = [&](Vec3 place) {
-    return Any(heroes, [&](const gameobject::Hero& hero) { return IsShortWay(hero.transform().position(), place); });
+    return Any(heroes, [&](const gameobject::Hero& hero) { return IsShortPath(hero.transform().position(), place); });
   };
   const bool reachable = dropType == DropType::Chest || heroReaches(dropPos);
   const Vec3 ahead = Vec3{dropDir.x, 0, dropDir.z}.Normalized();
@@ -88,7 +88,7 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
     attempt = {.actual = true,
                .pos = hit.position,
                .pickable = drop && drop->_PickTrigger && Any(heroes, picks),
-               .hasPath = reachable ? heroReaches(hit.position) : IsShortWay(dropPos, hit.position)};
+               .hasPath = reachable ? heroReaches(hit.position) : IsShortPath(dropPos, hit.position)};
     if (attempt.hasPath && !attempt.pickable) return attempt.pos;
   }
   for (bool DropTry::*virtue : {&DropTry::pickable, &DropTry::hasPath, &DropTry::actual})
@@ -101,7 +101,7 @@ void SyncLandingPlace(const GameItemObject& item, const FlyingItems::DropParams&
   using Params = game::TQEvents::ItemDroppedParams;
   location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
   if (!drop) return;
-  drop->untold = false;
+  drop->unannounced = false;
   Params dropped{.amount = drop->dropAmount,
                  .position = p.position,
                  .downPos = game::Position(downPos),

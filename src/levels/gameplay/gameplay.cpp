@@ -115,7 +115,7 @@ void Gameplay::ManualUpdate(float dt) {
   UpdateCamera(dt);
   UpdateLights();
   UpdateOccluders();
-  if (App::isCoop() && App::coop()) LiftOffPartners();
+  if (App::isCoop() && App::coop()) SeparateOverlappingHeroes();
 }
 
 void Gameplay::UpdateListener() const {
@@ -152,7 +152,7 @@ void Gameplay::UpdateOccluders() {
 }
 
 // If two heroes stand inside each other, lifts the one whose player joined later.
-void Gameplay::LiftOffPartners() {
+void Gameplay::SeparateOverlappingHeroes() {
   const HeroData* own = firstHero();
   if (!own || !own->valid()) return;
   const Vec3 here = own->transform->position();

@@ -112,7 +112,7 @@ class Gameplay : public GameplayBase {
   void UpdateListener() const;
   void UpdateLights();
   void UpdateOccluders();
-  void LiftOffPartners();
+  void SeparateOverlappingHeroes();
   void OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p);
   template <class Added>
   void OnAdded(const Added& e);

@@ -22,7 +22,7 @@
 #include "runtime/physics/physics.h"
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
-#include "stage/companions.h"
+#include "stage/game_item_components.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 #include "stage/targets/damage.h"
@@ -60,7 +60,7 @@ bool GetsTargetSign(const SceneTarget& target) {
 
 void UpdateTargetSign(const Gameplay::HeroData& hd) {
   if (!hd.targetSign) return;
-  const SceneTarget target = hd.hero->parts().press.Target();  // the target of the next attack
+  const SceneTarget target = hd.hero->parts().actionButton.Target();  // the target of the next attack
   if (!hd.hero->alive() || !GetsTargetSign(target)) return hd.targetSign->SetPosition(Gameplay::HIDE_TARGET_POINT);
   hd.targetSign->SetPosition(target.GetPosition());
   hd.targetSign->SetLocalScale(rt::kOne * (GlobalParams::TARGET_SCALE * target.radius()));
@@ -78,16 +78,16 @@ std::vector<GameItemObject*> TouchedBy(std::span<const rt::CastHit> hits) {
 
 // Where the hero goes after a click on the ground. If the click hit a drop, that is the drop's place: the ground that
 // is seen behind the drop lies further away.
-Vec3 GoalOn(const rt::Ray& ray, Vec3 ground) {
-  constexpr float kThumb = 0.25f;  // metres beside the ray
-  const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kThumb), ray.direction,
+Vec3 ClickedGoal(const rt::Ray& ray, Vec3 ground) {
+  constexpr float kTapRadius = 0.25f;  // metres beside the ray
+  const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kTapRadius), ray.direction,
                                       rt::Distance(ray.origin, ground), Layers::ToMask(Layers::drop()));
   return drop ? drop->collider->transform().position() : ground;
 }
 
 // The red cross of a treasure under the mouse, if "dig" was pressed with the mouse; else null.
-GameItemObject* CrossUnderMouse(const Gameplay& gameplay, const IInputAction& dig) {
-  constexpr float kThumb = 0.8f;  // metres from the mouse
+GameItemObject* TreasureUnderMouse(const Gameplay& gameplay, const IInputAction& dig) {
+  constexpr float kTapRadius = 0.8f;  // metres from the mouse
   const auto byMouse = [](const auto& controller) { return controller->inputType() == InputType::Mouse; };
   Vec3 point;
   if (!std::ranges::any_of(dig.GetInputControllers(), byMouse) ||
@@ -97,7 +97,7 @@ GameItemObject* CrossUnderMouse(const Gameplay& gameplay, const IInputAction& di
   App::game()->location()->ForEach([&](location::ILocationObject& object) {
     const auto* treasure = object.behaviorAs<location::Interactable_Treasure>();
     auto* cross = treasure && !treasure->digged() ? GameItemObject::GetByLOID(object.loid()) : nullptr;
-    if (cross && cross->object().activeInHierarchy() && rt::Distance(cross->transform().position(), point) < kThumb)
+    if (cross && cross->object().activeInHierarchy() && rt::Distance(cross->transform().position(), point) < kTapRadius)
       found = cross;
   });
   return found;
@@ -123,7 +123,7 @@ void Gameplay::HeroData::SetTargetSign(rt::Transform* sign, ui::ProgressBar* bar
 
 void Gameplay::InitHeroes() {
   const game::Game& game = *App::game();
-  bool framed = false;
+  bool isCameraReset = false;
   m_localHeroes.resize(game.localHeroes().size());
   for (int i = 0; HeroData & hd : m_localHeroes) {
     const bool first = i == 0;
@@ -147,7 +147,7 @@ void Gameplay::InitHeroes() {
     if (const game::Transformation* saved = first && App::isMaster() ? game.GetCurrentLocationSavePos() : nullptr)
       if (auto away = GameHelpers::FindPointAwayFromBoss(*saved)) Put(hd, *away);
     if (!first && App::isCouch()) Put(hd, GameHelpers::FindAddHeroPoint());
-    if (!std::exchange(framed, true)) m_heroCamera->Reset(hd.transform->position());
+    if (!std::exchange(isCameraReset, true)) m_heroCamera->Reset(hd.transform->position());
     hero->SetCamera(heroCamera());
   }
 }
@@ -200,7 +200,7 @@ void Gameplay::ProcessInput(HeroData& hd) {
   hero.OnAction(hd.touchAction || input.action().pressed(), !hd.touchAction && input.action().changed());
   hero.Block(hd.touchBlock || input.block().pressed(), !hd.touchBlock && input.block().changed());
   if (input.dig().down()) {
-    GameItemObject* cross = CrossUnderMouse(*this, input.dig());
+    GameItemObject* cross = TreasureUnderMouse(*this, input.dig());
     cross ? hero.MoveToAction(*cross) : hero.Dig();
   }
   for (int slot = 0; const IInputAction* skill : {&input.skill1(), &input.skill2(), &input.skill3()}) {
@@ -287,7 +287,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
                        Layers::ToMask(Layers::touchRaycast()) | Layers::groundMask());
 
-  const gameobject::HeroPress::Purpose purpose = hero.parts().press.ForClick(TouchedBy(hits));
+  const gameobject::HeroActionButton::Purpose purpose = hero.parts().actionButton.ForClick(TouchedBy(hits));
   GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
   const bool isFoe = gameobject::IsFoe(purpose.target);
   // Ignores the second click of a double click: something else may be under the mouse by now. A third click counts
@@ -314,7 +314,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   for (const rt::CastHit& hit : hits) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
-    m_tap = {touchPos, GoalOn(ray, hit.point), rt::Clock::current().unscaledTime};
+    m_tap = {touchPos, ClickedGoal(ray, hit.point), rt::Clock::current().unscaledTime};
     hero.MoveTo(m_tap.point, true);
     AutoEffect::Create(_MoveToPointEffect, m_tap.point, {});
     return true;

@@ -47,7 +47,7 @@ namespace {
 
 enum Use { kBendX = 1, kBendZ, kFrayX, kFrayZ, kWanderX, kWanderZ, kHills, kBumps, kPatches, kSpots, kFoot };
 
-float Ease(float from, float to, float value) {
+float SmoothStep(float from, float to, float value) {
   float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
   return t * t * (3 - 2 * t);
 }
@@ -68,7 +68,7 @@ const Ground& Land::GroundOf(Cell cell) const {
   return grounds[cells[std::clamp(cell.z, 0, depth() - 1) * width + std::clamp(cell.x, 0, width - 1)]];
 }
 
-float Land::Chance(Cell cell, int use) const {
+float Land::RandomAt(Cell cell, int use) const {
   return rt::HashNoise(std::uint32_t(cell.x) + std::uint32_t(seed) * 7919u, std::uint32_t(cell.z + use * 4099));
 }
 
@@ -76,8 +76,8 @@ float Land::Noise(Vec3 point, float wavelength, int use) const {
   // Turns the noise, so that its grid doesn't line up with the plan's.
   float x = (point.x * 0.8f + point.z * 0.6f) / wavelength, z = (point.z * 0.8f - point.x * 0.6f) / wavelength;
   Cell low{int(std::floor(x)), int(std::floor(z))};
-  float east = Ease(0, 1, x - float(low.x)), north = Ease(0, 1, z - float(low.z));
-  auto row = [&](int at) { return Lerp(Chance({low.x, at}, use), Chance({low.x + 1, at}, use), east); };
+  float east = SmoothStep(0, 1, x - float(low.x)), north = SmoothStep(0, 1, z - float(low.z));
+  auto row = [&](int at) { return Lerp(RandomAt({low.x, at}, use), RandomAt({low.x + 1, at}, use), east); };
   return Lerp(row(low.z), row(low.z + 1), north);
 }
 
@@ -86,27 +86,28 @@ float Land::DistanceToPlan(Vec3 point) const {
   return DistanceToBox(point, half, half.x, half.z);
 }
 
-float Land::DistanceToNearest(Vec3 point, bool (*counts)(const Ground&)) const {
+float Land::DistanceToNearest(Vec3 point, bool (*isCounted)(const Ground&)) const {
   Cell own = Cell::At(point);
   float nearest = kCell;
   for (int z = own.z - 1; z <= own.z + 1; ++z)
     for (int x = own.x - 1; x <= own.x + 1; ++x)
-      if (x >= 0 && z >= 0 && x < width && z < depth() && counts(GroundOf({x, z})))
+      if (x >= 0 && z >= 0 && x < width && z < depth() && isCounted(GroundOf({x, z})))
         nearest = std::min(nearest, DistanceToBox(point, Cell{x, z}.center(), kCell / 2, kCell / 2));
   return nearest;
 }
 
-float Land::FreedomAt(Vec3 point) const {
-  return Ease(-0.4f, kCell, DistanceToNearest(point, [](auto& ground) { return ground.kind == Ground::Kind::Swamp; }));
+float Land::EdgeVariationAt(Vec3 point) const {
+  return SmoothStep(-0.4f, kCell,
+                    DistanceToNearest(point, [](auto& ground) { return ground.kind == Ground::Kind::Swamp; }));
 }
 
 Land::Mix Land::MixAt(Vec3 point) const {
   // Edges bend and fray by less than half a cell. Outside the plan, roads and rivers may wander.
   float wander = std::min(DistanceToPlan(point), 12.0f);
-  const float freedom = FreedomAt(point);
+  const float edgeVariation = EdgeVariationAt(point);
   auto shift = [&](Use bend, Use fray, Use far) {
     float near = (Noise(point, 3.7f, bend) - 0.5f) * 1.35f + (Noise(point, 1.2f, fray) - 0.5f) * 0.5f;
-    near *= freedom;
+    near *= edgeVariation;
     return wander > 0 ? near + (Noise(point, 13, far) - 0.5f) * wander : near;
   };
   float x = (point.x + shift(kBendX, kFrayX, kWanderX)) / kCell - 0.5f;
@@ -124,32 +125,33 @@ float Land::HeightAt(Vec3 point) const {
   for (std::size_t i = 0; i < mix.grounds.size(); ++i) {
     const Ground& ground = *mix.grounds[i];
     if (ground.wet) dip += mix.shares[i];
-    if (ground.walked()) continue;
+    if (ground.isWalkable()) continue;
     rise += ground.height * mix.shares[i];
     closed += mix.shares[i];
   }
-  float shallows = Ease(0.3f, 1, dip) * -0.3f;
+  float shallows = SmoothStep(0.3f, 1, dip) * -0.3f;
   if (closed <= 0) return shallows;
   float rough = 0.55f + 0.75f * Noise(point, 6, kHills) + 0.25f * Noise(point, 1.5f, kBumps);
   float full = rise / closed * rough, away = DistanceToWalkable(point);
   // A pit drops right where walkable ground ends; the bed of a pond sinks slowly.
   if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
-    return full * Ease(0.25f, 0.7f, closed) * Ease(0, 0.6f, away);
+    return full * SmoothStep(0.25f, 0.7f, closed) * SmoothStep(0, 0.6f, away);
   // Beside a ford the bed sinks at once: otherwise players would take the shallow water for a part of the ford. Noise
   // hides the cells' corners and straight sides.
   if (full < 0) {
     float inside = std::min(away, (closed - 0.5f) * kCell) - 0.5f * Noise(point, 1.7f, kFoot);
-    return shallows +
-           full * Lerp(Ease(0, 0.9f, inside), Ease(0.55f, 1, closed) * Ease(0, 1.5f + rough, away), FreedomAt(point));
+    return shallows + full * Lerp(SmoothStep(0, 0.9f, inside),
+                                  SmoothStep(0.55f, 1, closed) * SmoothStep(0, 1.5f + rough, away),
+                                  EdgeVariationAt(point));
   }
   // irregular, so that a long cliff doesn't follow the edge of its cells
   float foot = 0.8f * Noise(point, 2.1f, kFoot);
-  return shallows + full * Ease(0.4f, 1, closed) * Ease(foot, foot + 0.9f, away);
+  return shallows + full * SmoothStep(0.4f, 1, closed) * SmoothStep(foot, foot + 0.9f, away);
 }
 
 rt::Color Land::ColorAt(Vec3 point) const {
   Mix mix = MixAt(point);
-  float patch = Ease(0.25f, 0.75f, Noise(point, 5, kPatches) * 0.65f + Noise(point, 1.1f, kSpots) * 0.35f);
+  float patch = SmoothStep(0.25f, 0.75f, Noise(point, 5, kPatches) * 0.65f + Noise(point, 1.1f, kSpots) * 0.35f);
   Vec3 color;
   float bare = 0, sum = 0;
   for (std::size_t i = 0; i < mix.grounds.size(); ++i) {

@@ -52,7 +52,7 @@ struct Ground {
   bool laid = false;         // a carpet: the ground ends sharply, in a border
   std::vector<Scatter> scatter;
 
-  bool walked() const { return kind == Kind::Floor || kind == Kind::Swamp; }
+  bool isWalkable() const { return kind == Kind::Floor || kind == Kind::Swamp; }
 };
 
 // The visible ground of a location: the cells of its plan, bent and blended until no cell can be made out. Beyond the
@@ -67,9 +67,9 @@ struct Land {
     std::array<const Ground*, 4> grounds;
     std::array<float, 4> shares;
 
-    float Share(auto counts) const {
+    float Share(auto isCounted) const {
       float sum = 0;
-      for (std::size_t i = 0; i < grounds.size(); ++i) sum += counts(*grounds[i]) ? shares[i] : 0;
+      for (std::size_t i = 0; i < grounds.size(); ++i) sum += isCounted(*grounds[i]) ? shares[i] : 0;
       return sum;
     }
     float WeightOf(const Ground& ground) const {
@@ -91,18 +91,18 @@ struct Land {
   Mix MixAt(rt::Vec3 point) const;
   float HeightAt(rt::Vec3 point) const;     // never above 0 on walkable cells
   rt::Color ColorAt(rt::Vec3 point) const;  // the alpha is how bare the ground is
-  // Metres to the nearest cell for whose ground `counts` is true; kCell at most.
-  float DistanceToNearest(rt::Vec3 point, bool (*counts)(const Ground&)) const;
+  // Metres to the nearest cell for whose ground `isCounted` is true; kCell at most.
+  float DistanceToNearest(rt::Vec3 point, bool (*isCounted)(const Ground&)) const;
   float DistanceToWalkable(rt::Vec3 point) const {
-    return DistanceToNearest(point, [](auto& ground) { return ground.walked(); });
+    return DistanceToNearest(point, [](auto& ground) { return ground.isWalkable(); });
   }
   float DistanceToPlan(rt::Vec3 point) const;  // 0 inside
   // How far the visible edges of grounds may deviate from the cells, from 0 to 1. Hardly at all near a ford: players
   // must see where they can walk.
-  float FreedomAt(rt::Vec3 point) const;
+  float EdgeVariationAt(rt::Vec3 point) const;
 
   // Deterministic noise from 0 to 1. Each `use` has a sequence of its own.
-  float Chance(Cell cell, int use) const;
+  float RandomAt(Cell cell, int use) const;
   float Noise(rt::Vec3 point, float wavelength, int use) const;
 };
 

@@ -18,12 +18,12 @@ using rt::Vec3;
 
 namespace {
 
-constexpr int kSteps = 3;        // squares of the mesh along a cell
-constexpr int kPixels = 6;       // pixels of the painted ground along a cell
-constexpr int kTile = 4;         // cells along a mesh: meshes that are out of sight aren't drawn
-constexpr float kNear = 7;       // metres around the plan in which small things are scattered
-constexpr float kElbowRoom = 1;  // metres kept free around each place in `taken`
-constexpr float kHidden = 2.6f;  // metres north of a tree that its crown covers
+constexpr int kSteps = 3;            // squares of the mesh along a cell
+constexpr int kPixels = 6;           // pixels of the painted ground along a cell
+constexpr int kTile = 4;             // cells along a mesh: meshes that are out of sight aren't drawn
+constexpr float kNear = 7;           // metres around the plan in which small things are scattered
+constexpr float kElbowRoom = 1;      // metres kept free around each place in `taken`
+constexpr float kCrownCover = 2.6f;  // metres north of a tree that its crown covers
 constexpr float kStep = kCell / kSteps;
 constexpr float kPixel = kCell / kPixels;
 
@@ -86,7 +86,7 @@ void Landscape::OnCreate() {
     for (const Scatter& scatter : ground.scatter) {
       use += 1000;
       for (int z = -_Margin; z < _Land.depth() + _Margin; ++z)
-        for (int x = -_Margin; x < _Land.width + _Margin; ++x) Strew({x, z}, ground, scatter, use, shade);
+        for (int x = -_Margin; x < _Land.width + _Margin; ++x) PlaceScatter({x, z}, ground, scatter, use, shade);
     }
 
   auto relief = std::make_shared<const Relief>(_Land, origin(), extent());
@@ -156,18 +156,18 @@ void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner
   shown._CastShadow = mesh->bounds().size().y > 1;
 }
 
-void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade) {
+void Landscape::PlaceScatter(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade) {
   if (scatter.of.empty() || (!scatter.far && _Land.DistanceToPlan(cell.center()) > kNear)) return;
   float thicket = std::clamp((_Land.Noise(cell.center(), 5, use) - 0.45f) * 12, 0.0f, 2.6f);
-  int count = int(scatter.count * rt::Lerp(1, thicket, scatter.clumps) + _Land.Chance(cell, use + 1));
+  int count = int(scatter.count * rt::Lerp(1, thicket, scatter.clumps) + _Land.RandomAt(cell, use + 1));
   for (int i = 0; i < count; ++i) {
     int next = use + 2 + i * 10;
-    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.Chance(cell, next++)); };
+    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.RandomAt(cell, next++)); };
     Vec3 at = cell.center() + Vec3{between(-0.5f, 0.5f), 0, between(-0.5f, 0.5f)} * kCell;
     float share = std::min(_Land.MixAt(at).WeightOf(ground), 1.0f);
     if (share < scatter.inside.x || share > scatter.inside.y) continue;
     if (float clear = _Land.DistanceToWalkable(at); clear < scatter.clear.x || clear > scatter.clear.y) continue;
-    if (scatter.tall && _Land.DistanceToWalkable(at + rt::kForward * kHidden) < kCell / 2) continue;
+    if (scatter.tall && _Land.DistanceToWalkable(at + rt::kForward * kCrownCover) < kCell / 2) continue;
     if (std::ranges::any_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kElbowRoom; })) continue;
     at.y = _Land.HeightAt(at);
     bool drowned = at.y < Land::kWaterLevel;
@@ -185,7 +185,7 @@ void Landscape::Strew(Cell cell, const Ground& ground, const Scatter& scatter, i
     if (auto* shown = original->Get<rt::MeshRenderer>();
         shown && shown->_Mesh && !shown->_CastShadow && !scatter.floats)
       shade.Add(rt::InWorld(shown->_Mesh->bounds(), place));
-    if (Undergrowth::Takes(*original)) {
+    if (Undergrowth::CanInclude(*original)) {
       UndergrowthOf(cell).Add(*original, transform().matrix() * place, color);
       continue;
     }

@@ -26,7 +26,7 @@ class Landscape : public rt::Component {
   struct Shade;
   rt::Material& Paint(const Shade& shade);
   void AddTile(const std::shared_ptr<const Relief>& relief, Cell corner, rt::Material* material, bool water);
-  void Strew(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade);
+  void PlaceScatter(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade);
   Undergrowth& UndergrowthOf(Cell cell);
   rt::Vec3 origin() const { return rt::Vec3{-kCell, 0, -kCell} * float(_Margin); }
   Cell extent() const { return {_Land.width + 2 * _Margin, _Land.depth() + 2 * _Margin}; }

@@ -38,7 +38,7 @@ bool IsSpawn(std::string_view id) {
 }
 
 // The record holds only the item's id: the game that reads it gives equipment an instance id.
-std::shared_ptr<gameitem::GameItem> ItemToLie(const std::string& id) {
+std::shared_ptr<gameitem::GameItem> ItemOnGround(const std::string& id) {
   auto isIt = [&](auto& item) { return item->itemID() == id; };
   Require(std::ranges::any_of(GameItemManager::GetAllGameItems(), isIt), fmt::format("there is no item {:?}", id));
   return std::make_shared<gameitem::LocObject>(id);
@@ -87,7 +87,7 @@ void Begin(Behavior& behavior, const gameitem::GameItem& item, const Placement& 
 
   if (auto* drop = behavior.asDrop()) {
     Require(how.amount > 0, "the amount must be 1 or more");
-    drop->SetDrop(ItemToLie(how.dropItem), how.amount, false);
+    drop->SetDrop(ItemOnGround(how.dropItem), how.amount, false);
   } else {
     Require(how.dropItem.empty(), "it is no drop");
   }

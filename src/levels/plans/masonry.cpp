@@ -65,7 +65,7 @@ void Masonry::OnCreate() {
     for (int x = 0; x < _Land.width; ++x) {
       AddTop({x, z}, *floors, *walls, *plain, *around);
       for (Vec3 out : kSides) AddFace({x, z}, out, *walls, *around);
-      if (_Land.GroundOf({x, z}).walked()) Strew({x, z});
+      if (_Land.GroundOf({x, z}).isWalkable()) PlaceScatter({x, z});
     }
   Show(floors, "Floors", _Land.material.get(), object().layer());
   Show(walls, "Walls", _Walls.get(), object().layer());
@@ -76,7 +76,7 @@ void Masonry::OnCreate() {
 
 float Masonry::TopOf(Cell cell) const {
   const Ground& ground = _Land.GroundOf(cell);
-  return ground.walked() ? 0 : ground.height;
+  return ground.isWalkable() ? 0 : ground.height;
 }
 
 bool Masonry::Touches(Vec3 point, const std::function<bool(Cell)>& wanted) const {
@@ -106,7 +106,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
     float met = 0;
     Touches(at, [&](Cell other) {
       const Ground& beside = _Land.GroundOf(other);
-      if (beside.walked() && !beside.laid) color = rt::Mix(color, colorAt(beside, at), 1 / ++met);
+      if (beside.isWalkable() && !beside.laid) color = rt::Mix(color, colorAt(beside, at), 1 / ++met);
       return false;
     });
     return Corner{at, rt::Mix(color, _Dark, shadedAt(at))};
@@ -156,14 +156,14 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
   if (TopOf(before) < 0) band(walls, {rt::kUp * TopOf(before), _Dark, 1}, {{}, _Land.GroundOf(before).color});
 
   const bool doorway = before.x == 0 || before.z == 0 || before.x == _Land.width - 1 || before.z == _Land.depth() - 1;
-  if (doorway || !_Land.GroundOf(before).walked()) return;
+  if (doorway || !_Land.GroundOf(before).isWalkable()) return;
   for (int use = int(out.x * 100 + out.z * 200); const Scatter& scatter : ground.scatter)
-    if (_Land.Chance(cell, use += 1000) < scatter.count) Put(scatter, cell, use + 1, foot, rt::Quat::Look(out));
+    if (_Land.RandomAt(cell, use += 1000) < scatter.count) Put(scatter, cell, use + 1, foot, rt::Quat::Look(out));
 }
 
-void Masonry::Strew(Cell cell) {
+void Masonry::PlaceScatter(Cell cell) {
   for (int use = 0; const Scatter& scatter : _Land.GroundOf(cell).scatter) {
-    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.Chance(cell, ++use)); };
+    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.RandomAt(cell, ++use)); };
     for (int left = int(scatter.count + between(0, 1)); left > 0; --left) {
       const Vec3 at = cell.center() + Vec3{between(-0.65f, 0.65f), 0, between(-0.65f, 0.65f)};
       const rt::Quat turn = rt::Quat::Euler(0, between(0, 360), 0);
@@ -175,7 +175,7 @@ void Masonry::Strew(Cell cell) {
 
 void Masonry::Put(const Scatter& scatter, Cell cell, int use, Vec3 at, rt::Quat turn) {
   if (scatter.of.empty()) return;
-  if (const auto& original = scatter.of[std::size_t(_Land.Chance(cell, use) * (float(scatter.of.size()) - 0.001f))])
+  if (const auto& original = scatter.of[std::size_t(_Land.RandomAt(cell, use) * (float(scatter.of.size()) - 0.001f))])
     rt::World::current().Copy(*original, transform().ToWorld(at), transform().rotation() * turn, &transform());
 }
 

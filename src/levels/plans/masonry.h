@@ -34,7 +34,7 @@ class Masonry : public rt::Component {
   bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;
   void AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const;
   void AddFace(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around);
-  void Strew(Cell cell);
+  void PlaceScatter(Cell cell);
   void Put(const Scatter& scatter, Cell cell, int use, rt::Vec3 at, rt::Quat turn);
   void Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material, int layer);
 

@@ -61,22 +61,22 @@ Plan::Plan(const rt::Resources::Source& source) : m_place(source.place), m_rowsP
   if (m_sound) ReadRows();
 }
 
-void Plan::Inherit(const std::string& path, std::string_view ending, const std::string& asker, int depth) {
+void Plan::Inherit(const std::string& path, std::string_view ending, const std::string& mentionedAt, int depth) {
   std::string file = path + std::string(ending);
   auto* text = rt::Resources::Load<rt::TextAsset>(file.substr(0, file.size() - kThemeEnding.size()));
-  if (!text) return Mistake(asker, "there is no " + file);
-  if (depth > kMostAncestors) return Mistake(asker, file + " is like itself");
+  if (!text) return ReportMistake(mentionedAt, "there is no " + file);
+  if (depth > kMostAncestors) return ReportMistake(mentionedAt, file + " is like itself");
   Take(text->text(), rt::Resources::root() + "/" + file, ending, depth);
 }
 
 void Plan::Take(std::string_view text, const std::string& place, std::string_view ending, int depth) {
   Json json;
-  if (std::string error; !Json::Parse(text, json, &error)) return Mistake(place, error);
-  if (!Is<Json::Object>(json)) return Mistake(place, "expected an object");
+  if (std::string error; !Json::Parse(text, json, &error)) return ReportMistake(place, error);
+  if (!Is<Json::Object>(json)) return ReportMistake(place, "expected an object");
   for (auto& [name, value] : *json.GetIf<Json::Object>()) {
     const Key* key = std::ranges::find(kKeys, name, &Key::name);
-    if (key == std::end(kKeys)) Mistake(place, fmt::format("there is no key \"{}\"", name));
-    else if (!key->fits(value)) Mistake(place, fmt::format("\"{}\" must be {}", name, key->kind));
+    if (key == std::end(kKeys)) ReportMistake(place, fmt::format("there is no key \"{}\"", name));
+    else if (!key->fits(value)) ReportMistake(place, fmt::format("\"{}\" must be {}", name, key->kind));
   }
   if (!m_sound) return;
 
@@ -94,17 +94,18 @@ void Plan::ReadRows() {
     m_rows.insert(m_rows.begin(), *row.GetIf<std::string>());
   std::size_t wanted = m_rows.empty() ? 0 : m_rows.back().size();
   if (wanted == 0 || wanted > kMostCells || depth() > kMostCells)
-    return Mistake(m_rowsPlace, fmt::format("a plan has 1 to {} rows and columns", kMostCells));
+    return ReportMistake(m_rowsPlace, fmt::format("a plan has 1 to {} rows and columns", kMostCells));
   for (auto& [sign, entry] : *(*this)["legend"].GetIf<Json::Object>())
-    if (sign.size() != 1) Mistake(m_place, fmt::format("legend: \"{}\" is not one plain sign", sign));
+    if (sign.size() != 1) ReportMistake(m_place, fmt::format("legend: \"{}\" is not one plain sign", sign));
 
   for (int z = depth() - 1; z >= 0; --z) {
     const std::string& row = m_rows[z];
     if (row.size() != wanted)
-      Mistake(PlaceOf({int(std::min(row.size(), wanted)), z}),
-              fmt::format("this row has {} signs, the first has {}", row.size(), wanted));
+      ReportMistake(PlaceOf({int(std::min(row.size(), wanted)), z}),
+                    fmt::format("this row has {} signs, the first has {}", row.size(), wanted));
     for (int x = 0; x < std::ssize(row); ++x)
-      if (!(*this)["legend"].Get({&row[x], 1})) Mistake(PlaceOf({x, z}), fmt::format("the legend has no {:?}", row[x]));
+      if (!(*this)["legend"].Get({&row[x], 1}))
+        ReportMistake(PlaceOf({x, z}), fmt::format("the legend has no {:?}", row[x]));
   }
 }
 
@@ -124,7 +125,7 @@ std::string Plan::PlaceOf(Cell cell) const {
   return fmt::format("{}: row {}, column {}", m_rowsPlace, depth() - cell.z, cell.x + 1);
 }
 
-void Plan::Mistake(std::string_view place, std::string_view what) {
+void Plan::ReportMistake(std::string_view place, std::string_view what) {
   rt::LogError("{}: {}", place, what);
   m_sound = false;
 }

@@ -56,11 +56,11 @@ class Plan {
   // Mistakes are logged as they are found, so that a writer sees all of them at once.
   const std::string& place() const { return m_place; }
   std::string PlaceOf(Cell cell) const;  // "file: row 2, column 7", as an editor counts within the rows
-  void Mistake(std::string_view place, std::string_view what);
+  void ReportMistake(std::string_view place, std::string_view what);
   bool sound() const { return m_sound; }
 
  private:
-  void Inherit(const std::string& path, std::string_view ending, const std::string& asker, int depth);
+  void Inherit(const std::string& path, std::string_view ending, const std::string& mentionedAt, int depth);
   void Take(std::string_view text, const std::string& place, std::string_view ending, int depth);
   void ReadRows();
 

@@ -19,7 +19,7 @@ bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
   std::string_view what = error.what();
   if (std::size_t below = what.find(kBelow); plan.isRoom() && below != what.npos)
     what.remove_prefix(below + kBelow.size());
-  plan.Mistake(scene.PlaceOf(what.substr(0, what.find_first_of(".:"))), what);
+  plan.ReportMistake(scene.PlaceOf(what.substr(0, what.find_first_of(".:"))), what);
   return false;
 }
 
@@ -43,7 +43,7 @@ Resources::GeneratedFiles FromPlan(const Resources::Source& source) {
   files[".scene.json"] = scene.json().Write();
   if (source.path.starts_with("Scenes/")) return files;
   files[".location.json"] = RecordOf(finished.root(), [&](const rt::SceneObject& where, std::string_view what) {
-    plan.Mistake(scene.PlaceOf(where.name()), what);
+    plan.ReportMistake(scene.PlaceOf(where.name()), what);
   });
   if (!plan.sound()) return {};
   if (std::string script; !Resources::Read(source.path + ".script", script)) {  // a new place without a story

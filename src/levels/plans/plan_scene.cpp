@@ -72,7 +72,7 @@ PlanScene::PlanScene(Plan& plan) : m_plan(plan) {
     try {
       AddEntry(entry, cell, place);
     } catch (const std::runtime_error& error) {
-      plan.Mistake(place, error.what());
+      plan.ReportMistake(place, error.what());
     }
   };
   for (int z = plan.depth() - 1; z >= 0; --z)
@@ -97,9 +97,10 @@ void PlanScene::ReadGrounds() {
   for (auto& [name, ground] : *m_plan["grounds"].GetIf<Object>()) try {
       m_land.grounds.push_back(Read<Ground>(m_plan["grounds"], name));
     } catch (const std::runtime_error& error) {
-      m_plan.Mistake(m_plan.place(), std::string("grounds.") + error.what());
+      m_plan.ReportMistake(m_plan.place(), std::string("grounds.") + error.what());
     }
-  if (m_plan["material"].isNull()) m_plan.Mistake(m_plan.place(), "it needs a \"theme\", or a \"material\" of its own");
+  if (m_plan["material"].isNull())
+    m_plan.ReportMistake(m_plan.place(), "it needs a \"theme\", or a \"material\" of its own");
   if (!m_plan.sound()) return;
 
   if (auto* seed = m_plan["seed"].GetIf<std::int64_t>()) m_land.seed = int(*seed);
@@ -116,20 +117,21 @@ std::uint8_t PlanScene::GroundNumber(Cell cell) {
     return std::size_t(std::ranges::find_if(grounds, isIt) - grounds.begin());
   };
   if (const Json* name = m_plan.EntryOf(cell).Get("ground")) {
-    if (named(cell) == grounds.size()) m_plan.Mistake(m_plan.PlaceOf(cell), "there is no ground " + name->Write());
+    if (named(cell) == grounds.size())
+      m_plan.ReportMistake(m_plan.PlaceOf(cell), "there is no ground " + name->Write());
     return std::uint8_t(named(cell));
   }
 
   // A cell without a ground of its own gets the walkable one that most of its neighbours have, where those at its sides
   // count more than those at its corners. Without such neighbours, it gets the first walkable ground.
   std::vector<int> votes;
-  for (const Ground& ground : m_land.grounds) votes.push_back(ground.walked() ? 1 : 0);
+  for (const Ground& ground : m_land.grounds) votes.push_back(ground.isWalkable() ? 1 : 0);
   for (int z = -1; z <= 1; ++z)
     for (int x = -1; x <= 1; ++x)
       if (std::size_t number = named({cell.x + x, cell.z + z}); number < votes.size() && votes[number] > 0)
         votes[number] += x == 0 || z == 0 ? 3 : 1;
   auto most = std::ranges::max_element(votes);
-  if (most == votes.end() || *most == 0) m_plan.Mistake(m_plan.PlaceOf(cell), "there is no ground to walk on");
+  if (most == votes.end() || *most == 0) m_plan.ReportMistake(m_plan.PlaceOf(cell), "there is no ground to walk on");
   return std::uint8_t(most - votes.begin());
 }
 
@@ -274,7 +276,7 @@ void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string
   std::string name = !id.empty() ? id : fmt::format("{}_{}_{}", kind, at.x, at.z);
   if (item.empty()) name = Read(entry, "name", name);
   else if (m_places.contains(name))
-    return m_plan.Mistake(place, fmt::format("the id {} is taken ({})", name, m_places[name]));
+    return m_plan.ReportMistake(place, fmt::format("the id {} is taken ({})", name, m_places[name]));
   else if (!MakeLocationObject(entry, item, name, place)) return;
 
   entry.Set("name", name);
@@ -287,7 +289,7 @@ bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const s
   using gameitem::GameItemManager;
   auto definition = GameItemManager::IsInstanceItem(item) ? nullptr : GameItemManager::CreateGameItem(item);
   if (!definition || item.starts_with("item_")) {
-    m_plan.Mistake(place, item + " is nothing that stands in a location (what can be picked up \"lies\" there)");
+    m_plan.ReportMistake(place, item + " is nothing that stands in a location (what can be picked up \"lies\" there)");
     return false;
   }
   Json placement = Object();
@@ -311,7 +313,7 @@ void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
   Vec3 at = Read<Vec3>(entry, "position") + (cell ? cell->center() : Vec3());
   if (loose) {
     auto stray = [&, use = 100, own = Cell::At(at)](float most) mutable {
-      return (m_land.Chance(own, use++) * 2 - 1) * most;
+      return (m_land.RandomAt(own, use++) * 2 - 1) * most;
     };
     at += Vec3{stray(0.45f), 0, stray(0.45f)};
     float turn = stray(1);

@@ -7,7 +7,7 @@ RT_DESCRIBE(rpg::plans::Undergrowth) {}
 
 namespace rpg::plans {
 
-bool Undergrowth::Takes(const rt::SceneObject& original) {
+bool Undergrowth::CanInclude(const rt::SceneObject& original) {
   if (original.components().size() != 1 || original.transform().childCount() > 0) return false;
   if (!original.activeSelf() || original.layer() != 0) return false;
   const rt::Component& only = *original.components()[0];

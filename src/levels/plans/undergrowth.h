@@ -17,7 +17,7 @@ class Undergrowth : public rt::Renderer {
   };
 
   Undergrowth() { _CastShadow = false; }
-  static bool Takes(const rt::SceneObject& original);  // only templates that are just a mesh without a shadow
+  static bool CanInclude(const rt::SceneObject& original);  // only templates that are just a mesh without a shadow
   void Add(const rt::SceneObject& original, const rt::Matrix4& place, rt::Color color);
   const std::vector<Plant>& plants() const { return m_plants; }
 

@@ -194,7 +194,7 @@ void DialogOneSpeechNode::Offer() {
 // --- Rewards
 
 // Marks the reward as given. Saves keep this mark, too: only here is a node passed, but without next nodes.
-void DialogRewardNode::KeepGiven() {
+void DialogRewardNode::MarkAsGiven() {
   passed = true;
   nextNodes.reset();
 }

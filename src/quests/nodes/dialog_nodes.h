@@ -208,7 +208,7 @@ class DialogOneSpeechLoopedNode : public DialogOneSpeechNode {
 class DialogRewardNode : public DialogNode {
  public:
   // Call it when the dialogue breaks off, and will begin anew: then this reward is passed over.
-  void KeepGiven();
+  void MarkAsGiven();
 
  protected:
   using DialogNode::DialogNode;

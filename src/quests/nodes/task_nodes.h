@@ -50,14 +50,17 @@ class TaskNode : public Node {
     std::string objectPointerID;
     bool operator==(const Standing&) const = default;
   };
-  std::optional<Standing> told;  // Set only on guests, whose own quests don't run: the state that the master last sent.
+  // Set only on guests, whose own quests don't run: the state that the master last sent.
+  std::optional<Standing> receivedStanding;
 
   QuestNode* quest() const { return GetInNode<QuestNode>(0); }  // may be null
 
   // For display: these change nothing.
-  bool complete() const { return told ? told->complete : IsComplete(); }
-  float progress() const { return told ? told->progress : GetProgress(); }
-  std::string_view objectPointerID() const { return told ? told->objectPointerID : GetObjectPointerID(); }
+  bool complete() const { return receivedStanding ? receivedStanding->complete : IsComplete(); }
+  float progress() const { return receivedStanding ? receivedStanding->progress : GetProgress(); }
+  std::string_view objectPointerID() const {
+    return receivedStanding ? receivedStanding->objectPointerID : GetObjectPointerID();
+  }
 
  protected:
   TaskNode(std::string_view nodeType, int inCount) : Node(nodeType, inCount, 0) {}

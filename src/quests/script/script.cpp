@@ -4,7 +4,7 @@
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/flow_nodes.h"
 #include "quests/nodes/task_nodes.h"
-#include "quests/script/script_traps.h"
+#include "quests/script/script_linter.h"
 #include "quests/script/script_words.h"
 
 namespace rpg::questsystem {
@@ -60,8 +60,8 @@ class GraphWriter {
     m_translation.script.graphs[subquestID] = nullptr;
     ForEach(lines, [&](ScriptLine& line) { line.Take("subquest") ? ParseSubquest(line) : ParseThread(line); });
     for (auto& [label, thread] : m_threads) {
-      if (!thread.head) Mistake(thread.line, fmt::format("expected a thread \"{}\" in this quest", label));
-      else if (thread.arrivals.empty()) Mistake(thread.line, "expected a line that starts this thread");
+      if (!thread.head) ReportMistake(thread.line, fmt::format("expected a thread \"{}\" in this quest", label));
+      else if (thread.arrivals.empty()) ReportMistake(thread.line, "expected a line that starts this thread");
       else Attach(thread.arrivals, *thread.head);
     }
     m_translation.script.graphs[subquestID] = std::make_shared<QuestSystem>(std::move(m_nodes));
@@ -78,7 +78,7 @@ class GraphWriter {
     Ends* backToQuestion = nullptr;
   };
 
-  void Mistake(int line, const std::string& what) { m_translation.script.mistakes.emplace_back(line, what); }
+  void ReportMistake(int line, const std::string& what) { m_translation.script.mistakes.emplace_back(line, what); }
 
   // A mistake ends only its own line: it is recorded, and the next line is read.
   void ForEach(Lines& lines, const std::function<void(ScriptLine&)>& read) {
@@ -109,7 +109,7 @@ class GraphWriter {
   // it names.
   Node& AddWritten(std::shared_ptr<Node> node, const ScriptLine& line, std::string_view suffix = {}) {
     std::string id = line.id + std::string(suffix);
-    Claim(id, line);
+    ReserveID(id, line);
     for (const rt::Member& member : node->type().members) {
       if (!member.name.ends_with("ID") || member.type->kind != rt::Kind::Text) continue;
       auto& value = *reinterpret_cast<std::string*>(static_cast<char*>(node->type().self(node.get())) + member.offset);
@@ -121,7 +121,7 @@ class GraphWriter {
     return Add(std::move(node), id);
   }
 
-  void Claim(const std::string& id, const ScriptLine& line) {
+  void ReserveID(const std::string& id, const ScriptLine& line) {
     if (!m_translation.script.lineNumbers.Add(id, line.number))
       line.Fail(fmt::format("expected a new name, found \"{}\" again", id));
   }
@@ -170,7 +170,7 @@ class GraphWriter {
     bool later = line.Take("later");
     std::string label = TakeLabel(line);
     line.ExpectColon();
-    Claim(label, line);
+    ReserveID(label, line);
     Node& head = Add<SwitchNode>(label + ".0");
     ThreadHead& thread = m_threads[label];
     thread.head = &head;
@@ -351,7 +351,8 @@ class GraphWriter {
     m_talk->backToQuestion = outerBack;
 
     if (m_translation.script.mistakes.size() == mistakesBefore)
-      if (const char* expected = KeepAWayOn(question, /*comesAgain=*/!back.empty())) Mistake(askLine.number, expected);
+      if (const char* expected = EnsureAnswerRemains(question, /*isRepeated=*/!back.empty()))
+        ReportMistake(askLine.number, expected);
     Append(ends, back);
     Attach(ends, question);
     return after;
@@ -360,18 +361,18 @@ class GraphWriter {
   // Makes sure that a question always has something to offer: otherwise its thread would end for good. The game offers
   // the exit only after an answer, so one line gets two ports: "leave" also stands among the answers, or else the last
   // answer also stands on the exit. Returns an error text if the question can't be asked as it is written, else null.
-  static const char* KeepAWayOn(DialogBranchNode& question, bool comesAgain) {
+  static const char* EnsureAnswerRemains(DialogBranchNode& question, bool isRepeated) {
     constexpr int kLast = DialogBranchNode::SPEECH_COUNT - 1;
     if (!question.GetOutNode(0)) return "expected an \"answer\" under this line";
     Node* leave = question.GetOutNode(kExit);
-    if (comesAgain && !leave) return "expected a \"leave\" under this line: with \"again\", its answers run out";
+    if (isRepeated && !leave) return "expected a \"leave\" under this line: with \"again\", its answers run out";
     if (leave && !question.exitAfterAll && !question.GetOutNode(kLast)) question.SetOut(kLast, leave);
 
     std::vector<Node*> sure;  // offered whether or not any "if" holds
     for (int port = 0; port <= kLast; ++port)
       if (port != kExit && question.GetOutNode(port) && !question.GetOutNode<DialogBranchIfNode>(port))
         sure.push_back(question.GetOutNode(port));
-    if (std::ssize(sure) > DialogBranchNode::SPEECH_MAX && !comesAgain)
+    if (std::ssize(sure) > DialogBranchNode::SPEECH_MAX && !isRepeated)
       return "expected at most three lines to choose from: the box shows no more, and nothing says \"again\"";
     if (sure.empty() && !(leave && question.exitAfterAll))
       return "expected something to choose when no \"if\" holds: a \"leave\", or an answer without one";
@@ -419,7 +420,7 @@ Script Script::Translate(std::string_view locationID, std::string_view text) {
   }
   for (auto& [id, line] : all.awaitedSubquests)
     mistakes.emplace_back(line, fmt::format("expected \"subquest {}:\" further down", id));
-  if (mistakes.empty()) mistakes = FindTraps(all.script);
+  if (mistakes.empty()) mistakes = LintScript(all.script);
   std::ranges::stable_sort(mistakes, {}, &ScriptMistake::line);
   return std::move(all.script);
 }

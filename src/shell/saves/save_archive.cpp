@@ -152,7 +152,7 @@ bool Take(ByteView data) {
     Notify(s_archive->entriesRestored ? "save_partly_restored" : "save_partly_damaged");
   }
   *s_archive->zip = *zip;
-  UniqueIDGenerator::ContinueFrom(data);
+  UniqueIDGenerator::AvoidIDsIn(data);
   return true;
 }
 

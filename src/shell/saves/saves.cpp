@@ -111,7 +111,7 @@ void SaveRunningGame() {
 bool Save() {
   if (GameHelpers::isGFCitadelDisableSavesOn()) return false;
   try {
-    bool whole = zipProvider().SaveTogether([] {
+    bool whole = zipProvider().RunTransaction([] {
       SaveRunningGame();
       if (data().socialState) dataProvider().Save(SOCIAL_SUBPATH, data().socialState());
     });

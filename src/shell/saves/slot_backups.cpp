@@ -127,8 +127,8 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
   Texts newTexts;  // by id
   std::size_t size = 0;
   std::optional<GameSaveInfo> info;
-  zipProvider().TryOut([&] {
-    if (update) zipProvider().SaveTogether(update);
+  zipProvider().RunAndRollBack([&] {
+    if (update) zipProvider().RunTransaction(update);
     for (const std::string& name : NamesIn(folder)) {
       const rt::Archive::Fingerprint mark = zipProvider().FingerprintOf(In(folder, name));
       const std::string& textID = parts[name] = fmt::format("{:08x}-{}", mark.crc, mark.size);
@@ -140,7 +140,7 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
   if (!info || !parts.contains(HERO_SUBPATH)) return;
   if (size > kLargestSlot) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
   const Ticks time = folder == SlotOf(saveIndex) ? Now() : Ticks(info->timeTics);  // another folder is an old backup
-  zipProvider().SaveTogether([&] {
+  zipProvider().RunTransaction([&] {
     for (const auto& [id, text] : newTexts) zipProvider().SaveString(In(kTexts, id), text);
     dataProvider().Save(NameOf(saveIndex, time), parts);
   });
@@ -240,7 +240,7 @@ void RestoreSlot(int saveIndex, const GameSaveInfo& copy) {
   for (const auto& [entry, textID] : parts) texts[entry] = zipProvider().LoadString(In(kTexts, textID));
   Copy(saveIndex, slot);  // deletes no other backup: the player may want to try another time
   const Steps stepsBefore = StepsIn(slot);
-  const bool whole = zipProvider().SaveTogether([&] {
+  const bool whole = zipProvider().RunTransaction([&] {
     Replace(slot, texts);
     GameSaveInfo info = copy;
     info.takenBackTics = Now().count();

@@ -24,7 +24,7 @@ RT_DESCRIBE(rpg::ui::Window) {
 namespace rpg::ui {
 
 void Window::EnsureCreated() {
-  if (std::exchange(m_whole, true)) return;
+  if (std::exchange(m_isCreated, true)) return;
   for (Window* inner : object().GetAllInChildren<Window>()) inner->EnsureCreated();
   m_controlInfos = _ControlInfos;
   if (_AutoScroll) m_autoscroll.emplace().Init(_AutoScroll, _AutoScrollUp, _AutoScrollDown, true);

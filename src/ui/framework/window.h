@@ -58,7 +58,7 @@ class Window : public rt::Component {
 
  private:
   rt::Ref<rt::SceneObject> m_prevSelection;
-  bool m_open = false, m_whole = false;
+  bool m_open = false, m_isCreated = false;
 };
 
 }  // namespace rpg::ui

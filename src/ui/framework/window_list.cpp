@@ -2,7 +2,7 @@
 
 namespace rpg::ui {
 
-void WindowList::Hook(Window& window, const rt::Ref<ControlInfoPanel>& panel) {
+void WindowList::AddWindow(Window& window, const rt::Ref<ControlInfoPanel>& panel) {
   window.onOpen.Add(this, [this](Window& opened) {
     if (!std::ranges::count(m_open, rt::Ref(&opened))) m_open.emplace_back(&opened);
   });

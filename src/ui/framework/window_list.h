@@ -13,7 +13,7 @@ class WindowList : public rt::Object {
  public:
   // Call it once for each window, before that opens. Handlers of onOpen and onClose that are added later see the
   // updated list.
-  void Hook(Window& window, const rt::Ref<ControlInfoPanel>& panel = {});
+  void AddWindow(Window& window, const rt::Ref<ControlInfoPanel>& panel = {});
 
   std::vector<rt::Ref<Window>> all() const;  // without those that have been destroyed
   Window* top() const;

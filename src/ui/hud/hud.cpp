@@ -301,9 +301,9 @@ void HUD::ManualUpdate(float) {
     // After a lost siege, the hero is saved as he was before it. The death window has already said so.
     const bool goneBack = _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
     OpenForFirstHero(_DisconnectedWindow);
-    if (App::game()->questSystem()) App::game()->questSystem()->LeaveTalks();
+    if (App::game()->questSystem()) App::game()->questSystem()->ResetOpenDialogs();
     const bool saved = SaveOwnPart() || goneBack;
-    if (_DisconnectedWindow) _DisconnectedWindow->Tell(saved);
+    if (_DisconnectedWindow) _DisconnectedWindow->ShowReason(saved);
     m_disconnected = true;
     return;
   }

@@ -304,7 +304,8 @@ class HUD : public rt::Component {
   void Dialog_Enter(DialogParams& p);
   void Dialog_Update(float dt, DialogParams& p);
   void Dialog_Leave(DialogParams& p);
-  bool isHeldByTalks() const;  // whether one dialogue follows the other so fast that the player couldn't leave the game
+  // whether one dialogue follows the other so fast that the player couldn't leave the game
+  bool isTrappedInDialogs() const;
 
   // --- results/hud_leaving.cpp
   void OnDeathShown(const ev::S2S_DeathShown& e);
@@ -340,7 +341,7 @@ class HUD : public rt::Component {
   TrackedTasks m_tasks;
   bool m_showTaskArrow = true;
   std::shared_ptr<DialogParams> m_dialogParams;
-  vald::RateMonitor m_talks{5, 15};
+  vald::RateMonitor m_dialogStarts{5, 15};
   std::unique_ptr<FogOfWarRender> m_fogOfWarRender;
 
   std::string m_locationID, m_enterID;  // where the exit leads

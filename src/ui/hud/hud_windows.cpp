@@ -29,7 +29,7 @@ void HUD::InitWindows() {
 
 void HUD::InitWindow(HudWindow& window) {
   m_windows.emplace_back(&window);
-  m_openWindows.Hook(window, m_controlInfoPanel);
+  m_openWindows.AddWindow(window, m_controlInfoPanel);
   window.onOpen.Add(this, [this](Window& opened) { OnOpenWindow(opened); });
   window.onClose.Add(this, [this](Window&) { OnCloseWindow(); });
 }

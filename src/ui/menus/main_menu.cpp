@@ -156,7 +156,7 @@ void ApplyEffects() {
   }
 }
 
-bool Cancels(const IInputActions* input) {
+bool IsCancelPressed(const IInputActions* input) {
   return input && input->cancel().down();
 }
 
@@ -203,7 +203,7 @@ void MainMenu::Init() {
   SetGameMode(game::GameMode::Single);
   m_initialized = true;
   BuildNavigation(*_Single._GameSlots, true);
-  Remember();
+  StoreSeenNews();
   InitNews();  // last: news that open by themselves must keep the selection
   ControlHint::UpdateAllHints(false);
   _Canvas->SetEnabled(true);
@@ -235,7 +235,7 @@ void MainMenu::InitWindows() {
 }
 
 void MainMenu::InitWindow(Window& window, bool cancellable) {
-  m_openWindows.Hook(window, m_controlInfoPanel);
+  m_openWindows.AddWindow(window, m_controlInfoPanel);
   window.onClose.Add(this, [this](Window& closed) { OnCloseWindow(closed); });
   if (!cancellable) m_notCancellable.emplace_back(&window);
 }
@@ -289,12 +289,12 @@ void MainMenu::OfferCopies(const GameSave& save) {
 }
 
 // The record is written with the next save, or when the program ends.
-void MainMenu::Remember() const {
+void MainMenu::StoreSeenNews() const {
   App::SaveCustomData(kRecord, m_menuData);
 }
 
 void MainMenu::SaveSettings() {
-  Remember();
+  StoreSeenNews();
   App::UpdateSettings();
   App::SaveSettings();
 }
@@ -312,7 +312,7 @@ void MainMenu::OnUpdate() {
   // Selects nothing once a game has been chosen: keys pressed under the loading screen must not choose another.
   if (!App::isInMainMenu()) return UI::ClearSelection();
 
-  const bool cancel = Cancels(GameInput::singlePlayerInput()) || Cancels(UI::input());
+  const bool cancel = IsCancelPressed(GameInput::singlePlayerInput()) || IsCancelPressed(UI::input());
   if (cancel && !UserReportWindow::isOpen() && !std::ranges::count(m_notCancellable, rt::Ref(m_openWindows.top())))
     m_openWindows.CancelTop();
   m_openWindows.UpdateAll(dt);

@@ -184,7 +184,7 @@ class MainMenu : public rt::Component {
   void InitTrophies();
   void InitEvents();
   void InitNews();
-  void Remember() const;  // stores which news and effects the player has seen
+  void StoreSeenNews() const;  // stores which news and effects the player has seen
   void ReplayEnding(bool gloamfen);
 
   // main_menu_starts.cpp

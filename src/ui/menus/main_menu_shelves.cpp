@@ -108,7 +108,7 @@ void MainMenu::ReplayEnding(bool gloamfen) {
 void MainMenu::InitNews() {
   _News->onOpen.Add(this, [this](Window&) {
     m_menuData.lastNewsNumber = GetServerNewsNumber();
-    Remember();
+    StoreSeenNews();
     _HasNewsSign->SetActive(false);
   });
   // Selects a slot when the news close: the sign that opened them is hidden now.

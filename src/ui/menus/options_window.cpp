@@ -137,8 +137,8 @@ bool OptionsWindow::OnCancel() {
 
 void OptionsWindow::ManualUpdate(float dt) {
   Window::ManualUpdate(dt);
-  if (m_trial) {
-    const double left = m_trial->end - GameTime::realTime();
+  if (m_unconfirmedResolution) {
+    const double left = m_unconfirmedResolution->end - GameTime::realTime();
     _ConfirmGraphicsChangesWindow->SetText(fmt::format("{}({:.0f})", m_initialConfirmGraphicsChangesWindowText, left));
     if (left <= 0) _ConfirmGraphicsChangesWindow->CloseWindow();
   } else if (UI::input() && !GameInput::IsListeningForBindings() && !rt::Focus::typing()) {
@@ -291,22 +291,22 @@ void OptionsWindow::InitGraphics() {
   _ApplyGraphicsChangesObject->SetActive(false);
 
   m_initialConfirmGraphicsChangesWindowText = _ConfirmGraphicsChangesWindow->text();
-  _ConfirmGraphicsChangesWindow->onYes = [this] { m_trial.reset(); };
-  _ConfirmGraphicsChangesWindow->onClose.Add(this, [this](Window&) { EndTrial(); });
+  _ConfirmGraphicsChangesWindow->onYes = [this] { m_unconfirmedResolution.reset(); };
+  _ConfirmGraphicsChangesWindow->onClose.Add(this, [this](Window&) { RevertResolution(); });
 }
 
 void OptionsWindow::UI_ApplyGraphicsChanges() {
   constexpr double kTrialTime = 10;  // seconds
   Graphics().StoreWindowPlace();
-  m_trial = Trial{Graphics(), GameTime::realTime() + kTrialTime};
+  m_unconfirmedResolution = Trial{Graphics(), GameTime::realTime() + kTrialTime};
   App::SetResolution(_Resolution->selectedIndex());
   App::ApplyGraphicsSettings();
   _ConfirmGraphicsChangesWindow->OpenWindow();
 }
 
 // Runs whenever the question closes. Restores the old resolution unless the player has answered yes.
-void OptionsWindow::EndTrial() {
-  if (auto trial = std::exchange(m_trial, {})) {
+void OptionsWindow::RevertResolution() {
+  if (auto trial = std::exchange(m_unconfirmedResolution, {})) {
     Graphics() = std::move(trial->before);
     Graphics().sizeIsNew = true;
     App::ApplyGraphicsSettings();

@@ -101,13 +101,13 @@ class OptionsWindow : public Window {
   void UpdateControlSlots();
   void OnListening(bool listening, rt::Rect* prompt);
   void TurnTab(int by);
-  void EndTrial();
+  void RevertResolution();
 
   std::vector<rt::Ref<rt::Toggle>> m_toggles;  // the tabs that the player can switch to
   std::vector<rt::Ref<ControlSlot>> m_controlSlots;
   AutoScroll m_controlsAutoScroll;
   rt::Ref<rt::Transform> m_listenObjParent;
-  std::optional<Trial> m_trial;
+  std::optional<Trial> m_unconfirmedResolution;
   std::string m_initialConfirmGraphicsChangesWindowText;
 };
 

@@ -56,7 +56,7 @@ RT_DESCRIBE(rpg::ui::HUDMap) {
 namespace rpg::ui {
 
 // Pauses the game, but not online: there the other players go on.
-static void HoldWalk(bool hold) {
+static void PauseUnlessOnline(bool hold) {
   if (!App::isCoop()) rt::Clock::current().timeScale = hold ? 0 : 1;
 }
 
@@ -71,9 +71,9 @@ void HUDMap::OnStart() {
     window->SetControlInfoPanel(m_controlInfoPanel);
     window->onOpen.Add(this, [this](Window&) { _CanvasGroup->SetInteractable(true); });
   }
-  _PauseWindow->onOpen.Add(this, [](Window&) { HoldWalk(true); });
+  _PauseWindow->onOpen.Add(this, [](Window&) { PauseUnlessOnline(true); });
   _PauseWindow->onClose.Add(this, [this](Window&) {
-    HoldWalk(false);
+    PauseUnlessOnline(false);
     _CanvasGroup->SetInteractable(false);
     UpdateMapControlInfoPanel();
   });
@@ -130,7 +130,7 @@ void HUDMap::OnUpdate() {
   if (Lost::isActive() || _DisconnectedWindow->open() || App::state() != App::State::Map) return;
   if (!App::server().inGame()) {
     _DisconnectedWindow->OpenWindow();
-    return _DisconnectedWindow->Tell(App::Save());
+    return _DisconnectedWindow->ShowReason(App::Save());
   }
 
   if (!_PauseWindow->open() && PauseButtonTouched()) _PauseWindow->OpenWindow();

@@ -65,7 +65,7 @@ void Map::Init(Level_Map& level) {
   AddRoads();
   RestoreTreasures();
   PlaceFigure();
-  Present(newMarkers);
+  ScrollToNewMarkers(newMarkers);
   if (App::isCoop()) InitCoop();
 
   if (App::game()->storyComplete()) Show(level._Darkness, false), Show(level._DarknessOut, false);
@@ -172,7 +172,7 @@ Crossroad* Map::BehindExit(Crossroad& crossroad) {
   return &crossroad;
 }
 
-void Map::Present(const std::vector<MapLevel*>& newMarkers) {
+void Map::ScrollToNewMarkers(const std::vector<MapLevel*>& newMarkers) {
   bool any = false;
   for (MapLevel* marker : newMarkers) {
     if (!marker->mapObject()) continue;

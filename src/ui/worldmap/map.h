@@ -69,7 +69,7 @@ class Map : public rt::Component {
   void AddRoads();
   void PlaceFigure();
   Crossroad* BehindExit(Crossroad& crossroad);
-  void Present(const std::vector<MapLevel*>& newMarkers);
+  void ScrollToNewMarkers(const std::vector<MapLevel*>& newMarkers);
   void ScrollToHero(bool immediately, float scrollTime);
   void ScrollByStick(float dt);
   void FollowSelection();
@@ -85,7 +85,7 @@ class Map : public rt::Component {
   void StopAt(Crossroad* crossroad);
   void SetHeroRot(rt::Vec3 dir);
   void SetFocusedLevel(Crossroad* crossroad);
-  void Remember() const;
+  void StoreMapParams() const;
   void LoadLevel(std::string levelID);
 
   // --- map_road_events.cpp

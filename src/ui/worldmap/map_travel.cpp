@@ -66,7 +66,7 @@ void Map::StopAt(Crossroad* crossroad) {
   m_shipPath.reset();
   m_mapParams.standsAt = crossroad->levelID();
   m_mapParams.onRoadPoint.reset();
-  Remember();
+  StoreMapParams();
   m_autoscroll.StopFollowing();
   if (m_enterOnArrival && crossroad == m_goal) LoadLevel(crossroad->levelID());
 }
@@ -84,7 +84,7 @@ void Map::SetFocusedLevel(Crossroad* crossroad) {
 }
 
 // Stored with the next save of the game.
-void Map::Remember() const {
+void Map::StoreMapParams() const {
   App::CurrentSave_SaveCustomData(GlobalParams::MAP_PARAMS_SAVE_NAME, m_mapParams);
 }
 
@@ -92,7 +92,7 @@ void Map::LoadLevel(std::string levelID) {
   using Levels = game::GameLevels;
   m_blockInteraction = true;  // the map stays on screen for another frame or two
   m_mapParams.OnLevelStarted(levelID);
-  Remember();
+  StoreMapParams();
   if (levelID == Levels::campLocationID) App::LoadCamp(false);
   else if (levelID == Levels::tavernLocationID) App::LoadTavern(false);
   else if (levelID == Levels::swampLocationID) App::LoadSwamp(false);

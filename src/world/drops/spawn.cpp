@@ -55,7 +55,7 @@ void ObjectSpawner::SpawnChecked() {
 
 // Delays the respawn while a hero, pet or enemy is near: the new object would push him away or trap him. Big ones must
 // be further off.
-bool ObjectSpawner::IsSomebodyHere() const {
+bool ObjectSpawner::IsSpawnPointOccupied() const {
   constexpr float kOwnRoom = 0.55f, kFarthest = 2.5f;  // metres
   const rt::Vec3 here = transform().position();
   const rt::LayerMask bodies = Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy()});
@@ -67,7 +67,7 @@ bool ObjectSpawner::IsSomebodyHere() const {
 void ObjectSpawner::OnUpdate() {
   if (!isMaster() || _SpawnInterval <= 0) return;
   if (IsSpawnedObjectPresent()) m_spawnTime = GameTime::gameTime();
-  else if (GameTime::gameTime() >= m_spawnTime + _SpawnInterval && !IsSomebodyHere()) DoSpawn();
+  else if (GameTime::gameTime() >= m_spawnTime + _SpawnInterval && !IsSpawnPointOccupied()) DoSpawn();
 }
 
 void ObjectSpawner::OnGameEvent(const game::IEvent& e) {

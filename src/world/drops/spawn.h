@@ -43,7 +43,7 @@ class ObjectSpawner : public Spawn {
  private:
   void OnSpawned(const ev::M2M_Spawned& e);
   void OnDropped(const ev::SpawnerDropped& e);
-  bool IsSomebodyHere() const;
+  bool IsSpawnPointOccupied() const;
 
   location::Spawn* m_spawn = nullptr;  // the base owns it
   double m_spawnTime = 0;              // when the spawner's object was last spawned, or last seen here

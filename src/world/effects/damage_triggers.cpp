@@ -76,13 +76,13 @@ void AutoDamageRepeatTrigger::Init(std::string_view loid, float damage, DamageTy
 }
 
 void AutoDamageRepeatTrigger::SetEnabled(bool enabled) {
-  if (enabled == m_hurting) return;
+  if (enabled == m_dealsDamage) return;
   DoSetEnable(enabled);
   SendNetMessage("enable", enabled);
 }
 
 void AutoDamageRepeatTrigger::DoSetEnable(bool enabled) {
-  m_hurting = enabled;
+  m_dealsDamage = enabled;
   if (enabled) m_targets.SetTimes(_RepeatInterval);
 }
 
@@ -104,7 +104,7 @@ void AutoDamageRepeatTrigger::OnTriggerExit(rt::Collider& other) {
 }
 
 void AutoDamageRepeatTrigger::OnUpdate() {
-  if (!m_initialized || !m_hurting) return;
+  if (!m_initialized || !m_dealsDamage) return;
   float dt = GameTime::gameDeltaTime();
   if (m_duration > 0 && (m_time += dt) >= m_duration) return;
   m_targets.Step(dt, _RepeatInterval, [&](const SceneTarget& target) { m_hit.Apply(target, transform().position()); });

@@ -80,7 +80,7 @@ class AutoDamageRepeatTrigger : public NetObject {
   AreaHit m_hit;
   TimedTargets m_targets;
   float m_duration = 0, m_time = 0;
-  bool m_initialized = false, m_hurting = true;
+  bool m_initialized = false, m_dealsDamage = true;
 };
 
 // The base of the fire pillar and the ghost: a repeat trigger that moves over the ground, runs its finish actions, and

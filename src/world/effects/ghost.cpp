@@ -39,7 +39,7 @@ void Ghost::Roam(float dt) {
   if (time() < duration() && m_owner && m_owner->sceneTarget()) {
     m_ownerPos = m_owner->transform().position();
     m_timeSinceLastAttack += dt;
-    ChooseDive();
+    ChooseNextState();
   } else {
     Finish();
   }
@@ -48,15 +48,15 @@ void Ghost::Roam(float dt) {
 
 // --- Hunting
 
-void Ghost::ChooseDive() {
-  bool rested = m_timeSinceLastAttack >= _AttackInterval;
+void Ghost::ChooseNextState() {
+  bool canAttack = m_timeSinceLastAttack >= _AttackInterval;
   if (m_target && m_state != State::Target && GetDistToTarget(m_target) > _TargetDetectionRadius) m_target = {};
   if (!m_target) {
     m_state = State::RoundOwner;
     m_nextState = State::None;
-    if (rested) m_target = FindTarget();
+    if (canAttack) m_target = FindTarget();
   }
-  if (m_target && rested) SetNextState(State::Target);
+  if (m_target && canAttack) SetNextState(State::Target);
 }
 
 SceneTarget Ghost::FindTarget() const {

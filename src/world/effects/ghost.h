@@ -33,7 +33,7 @@ class Ghost : public RoamingTrigger {
   void Roam(float dt) override;
   void OnFinished() override { SetNextState(State::RoundOwner); }
 
-  void ChooseDive();
+  void ChooseNextState();
   SceneTarget FindTarget() const;
   float GetDistToTarget(const SceneTarget& target) const;  // measured from the owner
   void SetNextState(State state);

@@ -49,7 +49,7 @@ void Hazard::OnDeactivated() {
   m_targets.Clear();
 }
 
-bool Hazard::deciding() const {
+bool Hazard::hasAuthority() const {
   return m_enemy && App::isMaster();
 }
 
@@ -70,7 +70,7 @@ void Hazard::ProcessTargets(float dt, float restart) {
 }
 
 void DamageArea::OnUpdate() {
-  if (deciding()) ProcessTargets(GameTime::gameDeltaTime(), 0);
+  if (hasAuthority()) ProcessTargets(GameTime::gameDeltaTime(), 0);
 }
 
 // --- Trap
@@ -100,8 +100,8 @@ void Trap::OnGameEvent(const game::IEvent& e) {
 }
 
 void Trap::OnUpdate() {
-  constexpr float kUntilTheNextRise = std::numeric_limits<float>::lowest();
-  if (!deciding()) return;
+  constexpr float kOncePerRise = std::numeric_limits<float>::lowest();
+  if (!hasAuthority()) return;
   float dt = GameTime::gameDeltaTime();
   m_targets.RemoveGone();
   m_stateTime += dt;
@@ -111,7 +111,7 @@ void Trap::OnUpdate() {
   } else if (due) {
     SetState(State::Down);
   } else {
-    ProcessTargets(dt, kUntilTheNextRise);
+    ProcessTargets(dt, kOncePerRise);
   }
 }
 

@@ -29,7 +29,7 @@ class Hazard : public GameItemObject {
  protected:
   void Init() override;
   void OnDeactivated() override;
-  bool deciding() const;  // true on the master, once it is set up
+  bool hasAuthority() const;  // true on the master, once it is set up
   float attackInterval() const;
   void ProcessTargets(float dt, float restart);
 

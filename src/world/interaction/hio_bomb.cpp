@@ -21,11 +21,11 @@ void HIO_Bomb::OnUpdate() {
 }
 
 void HIO_Bomb::OnGameEvent(const game::IEvent& e) {
-  game::GameEvents::Dispatch<&HIO_Bomb::OnToldToExplode, &HIO_Bomb::OnExploded>(e, this);
+  game::GameEvents::Dispatch<&HIO_Bomb::OnExplodeRequest, &HIO_Bomb::OnExploded>(e, this);
   HIO_CarriedItem::OnGameEvent(e);
 }
 
-void HIO_Bomb::OnToldToExplode(const ev::M2M_Explode& e) {
+void HIO_Bomb::OnExplodeRequest(const ev::M2M_Explode& e) {
   OnExplode(e.data());
 }
 

@@ -24,7 +24,7 @@ class HIO_Bomb : public HIO_CarriedItem {
   void OnNewState(State newState) override { EnableObstacle(newState == State::Laying); }
 
  private:
-  void OnToldToExplode(const ev::M2M_Explode& e);
+  void OnExplodeRequest(const ev::M2M_Explode& e);
   void OnExploded(const ev::M2A_Exploded& e);
 
   bool m_exploded = false;

@@ -39,7 +39,7 @@ constexpr float kTopSpeed = 10, kTopFallSpeed = 20;  // metres a second
 
 // The shape that is cast down to find the ground below a collider. It ignores the object's scale; spheres and capsules
 // are 5 % slimmer.
-std::optional<rt::Shape> FeelerOf(const rt::Collider& collider, rt::Quat rotation) {
+std::optional<rt::Shape> GroundCastShape(const rt::Collider& collider, rt::Quat rotation) {
   auto* primitive = dynamic_cast<const rt::PrimitiveCollider*>(&collider);
   if (!primitive) return {};
   Vec3 center = collider.transform().ToWorld(primitive->center());
@@ -154,7 +154,7 @@ bool HIO_CarriedItem::IsGrounded() const {
   rt::LayerMask mask = Layers::groundMask() | Layers::ToMask({Layers::hp(), Layers::gameItem()});
   rt::CastHit hits[8];
   for (auto& collider : m_colliders) {
-    auto feeler = collider ? FeelerOf(*collider, transform().rotation()) : std::nullopt;
+    auto feeler = collider ? GroundCastShape(*collider, transform().rotation()) : std::nullopt;
     if (!feeler) continue;
     for (rt::CastHit& hit : rt::Physics::CastAll(*feeler, -rt::kUp, kGroundReach, hits, mask, rt::Triggers::Ignore))
       if (hit.normal.y > kLevelGround &&

@@ -10,14 +10,14 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kGoesOn = 0.5f;  // metres; asks again when the hero is this much further out
-constexpr float kForgets = 4;    // metres; beyond this distance the hero is forgotten, and asked anew on return
+constexpr float kAskAgainDistance = 0.5f;  // metres; asks again when the hero is this much further out
+constexpr float kForgetDistance = 4;  // metres; beyond this distance the hero is forgotten, and asked anew on return
 
 Vec3 HIO_Exit::PlaceOf(const GameItemObject& gio) const {
   return transform().ToLocal(gio.transform().position()) - Get<rt::BoxCollider>()->center();
 }
 
-Vec3 HIO_Exit::WayOut(const GameItemObject& gio) const {
+Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
   const Vec3 place = PlaceOf(gio), size = Get<rt::BoxCollider>()->size();
   if (std::abs(place.x) / size.x > std::abs(place.z) / size.z) return {place.x < 0 ? 1.0f : -1.0f, 0, 0};
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
@@ -32,7 +32,7 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
     known->inside = true;
     return;
   }
-  const Vec3 out = WayOut(*gio);
+  const Vec3 out = ExitDirection(*gio);
   m_visitors.push_back({gio, out, Dot(PlaceOf(*gio), out)});
   Report(*this, *gio, true);
 }
@@ -48,7 +48,7 @@ bool HIO_Exit::HasLeft(const Visitor& visitor) const {
   if (visitor.inside) return false;
   const Vec3 place = PlaceOf(*visitor.gio), size = Get<rt::BoxCollider>()->size();
   const bool beside = visitor.out.x != 0 ? std::abs(place.z) > size.z : std::abs(place.x) > size.x;
-  return beside || Dot(place, visitor.out) < 0 || place.Length() > kForgets;
+  return beside || Dot(place, visitor.out) < 0 || place.Length() > kForgetDistance;
 }
 
 void HIO_Exit::OnUpdate() {
@@ -57,7 +57,7 @@ void HIO_Exit::OnUpdate() {
     const float way = Dot(PlaceOf(*visitor.gio), visitor.out);
     const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.out) > 0.7f;
     if (!facesOut) visitor.asked = way;
-    if (way < visitor.asked + kGoesOn) continue;
+    if (way < visitor.asked + kAskAgainDistance) continue;
     visitor.asked = way;
     Report(*this, *visitor.gio, true);
   }

@@ -22,7 +22,7 @@ class HIO_Exit : public HIO_Trigger {
     bool inside = true;  // false: has left the box, but is still tracked
   };
   rt::Vec3 PlaceOf(const GameItemObject& gio) const;  // relative to the box's centre, in its space
-  rt::Vec3 WayOut(const GameItemObject& gio) const;
+  rt::Vec3 ExitDirection(const GameItemObject& gio) const;
   bool HasLeft(const Visitor& visitor) const;
 
   std::vector<Visitor> m_visitors;

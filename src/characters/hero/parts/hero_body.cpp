@@ -21,8 +21,8 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kSoleReach = 0.5f;    // metres below the feet in which ground still counts
-constexpr float kHighestStep = 0.5f;  // metres; above every step that a hero can climb
+constexpr float kGroundProbeDepth = 0.5f;  // metres below the feet in which ground still counts
+constexpr float kHighestStep = 0.5f;       // metres; above every step that a hero can climb
 
 void HeroBody::Init() {
   m_rigidbody = m_hero.Get<rt::RigidBody>();
@@ -49,7 +49,7 @@ void HeroBody::MoveHero(float dt) {
   m_parts.movement.Steer(dt);
   Vec3 pushed = AdvanceImpulses(dt);
   Vec3 step = Flat(velocity) * dt;
-  if (!m_parts.In(State::PushPull, State::Block)) step = TurnInto(step, dt);
+  if (!m_parts.In(State::PushPull, State::Block)) step = TurnTowardsStep(step, dt);
   if (!m_parts.In(State::PushPull)) step += pushed;
 
   UpdateCurrentTerrainType(dt);
@@ -73,7 +73,7 @@ Vec3 HeroBody::AdvanceImpulses(float dt) {
 
 // Turns the hero towards the step, and returns the step in the direction that it faces then: so a running hero turns in
 // an arc.
-Vec3 HeroBody::TurnInto(Vec3 step, float dt) {
+Vec3 HeroBody::TurnTowardsStep(Vec3 step, float dt) {
   float length = step.Length();
   if (length <= 0.001f) return step;
   forwardDirection = rt::RotateTowards(forward(), step / length, m_hero._RotationVelocity * dt, 1);
@@ -105,7 +105,7 @@ void HeroBody::EnterTerrain(bool swamp) {
   m_onSwamp = swamp;
   m_currentTerrainTime = 0;
   m_drownTime = GlobalParams::game().drownDamageInterval;  // the first hit comes at once
-  m_gulpTime = 0;
+  m_timeToWarning = 0;
   m_hero.transform().SetPosition(m_hero._Collider->transform().position());
   SetSinkDepth(0);
   SetMoveOnSwamp(swamp && m_parts.In(State::Move, State::PushPull));
@@ -117,7 +117,7 @@ void HeroBody::Sink(float dt) {
   const float deadly = params.drownDieDepthPercent * height;
   SetSinkDepth(depth);
   if (!m_hero.alive()) return;
-  Gulp(dt, depth / deadly);
+  WarnOfDrowning(dt, depth / deadly);
   if (depth < params.drownDamageDepthPercent * height) return;
 
   m_drownTime += dt;
@@ -128,11 +128,11 @@ void HeroBody::Sink(float dt) {
 }
 
 // A warning that can be seen and heard before drowning does damage. It repeats faster the deeper the hero sinks.
-void HeroBody::Gulp(float dt, float partOfDeadly) {
+void HeroBody::WarnOfDrowning(float dt, float shareOfDeadlyDepth) {
   constexpr float kFirst = 0.3f;  // the part of the deadly depth from which it warns
-  m_gulpTime -= dt;
-  if (partOfDeadly < kFirst || m_gulpTime > 0) return;
-  m_gulpTime = std::lerp(1.2f, 0.3f, std::min(partOfDeadly, 1.0f));
+  m_timeToWarning -= dt;
+  if (shareOfDeadlyDepth < kFirst || m_timeToWarning > 0) return;
+  m_timeToWarning = std::lerp(1.2f, 0.3f, std::min(shareOfDeadlyDepth, 1.0f));
   AutoEffect::Create(m_hero._SinkingEffect, &m_hero._Collider->transform());
 }
 
@@ -151,14 +151,14 @@ void HeroBody::SetMoveOnSwamp(bool on) {
 
 // --- What it stands on
 
-rt::Shape HeroBody::Sole() const {
+rt::Shape HeroBody::GroundProbe() const {
   const rt::CapsuleCollider& capsule = *m_hero._Collider;
   float radius = 0.8f * capsule.radius();
   Vec3 center = capsule.center() + rt::kUp * (radius - capsule.height() / 2 + 0.1f);
   return rt::Shape::Sphere(capsule.transform().ToWorld(center), radius);
 }
 
-rt::Shape HeroBody::Trunk() const {
+rt::Shape HeroBody::ObstacleCapsule() const {
   const rt::CapsuleCollider& capsule = *m_hero._Collider;
   const float radius = 0.9f * capsule.radius(), half = capsule.height() / 2;
   const Vec3 middle = capsule.transform().ToWorld(capsule.center());
@@ -167,19 +167,19 @@ rt::Shape HeroBody::Trunk() const {
 }
 
 bool HeroBody::IsGrounded() const {
-  return rt::Physics::Cast(Sole(), -rt::kUp, kSoleReach, Layers::groundMask()).has_value();
+  return rt::Physics::Cast(GroundProbe(), -rt::kUp, kGroundProbeDepth, Layers::groundMask()).has_value();
 }
 
 bool HeroBody::HasGround(Vec3 point) const {
-  return rt::Physics::Cast(rt::Shape::Point(point + rt::kUp), -rt::kUp, 1 + kSoleReach,
+  return rt::Physics::Cast(rt::Shape::Point(point + rt::kUp), -rt::kUp, 1 + kGroundProbeDepth,
                            Layers::groundMask() | Layers::gameItemMask(), rt::Triggers::Ignore)
       .has_value();
 }
 
 Vec3 HeroBody::UpdateOnMovable() {
   rt::CastHit buffer[8];
-  for (rt::CastHit& hit :
-       rt::Physics::CastAll(Sole(), -rt::kUp, kSoleReach, buffer, Layers::gameItemMask(), rt::Triggers::Ignore)) {
+  for (rt::CastHit& hit : rt::Physics::CastAll(GroundProbe(), -rt::kUp, kGroundProbeDepth, buffer,
+                                               Layers::gameItemMask(), rt::Triggers::Ignore)) {
     auto* block = dynamic_cast<HIO_Movable*>(hit.collider->object().GetInParents<GameItemObject>());
     if (!block) continue;
     Vec3 now = block->transform().position(), before = std::exchange(m_lastMovablePos, now);

@@ -31,21 +31,21 @@ class HeroBody : public HeroPart {
   bool HasGround(rt::Vec3 point) const;  // whether a hero can step there without falling
   bool onSwamp() const { return m_onSwamp; }
   // A capsule for obstacle tests: a little slimmer than the hero, and above the steps that it can climb.
-  rt::Shape Trunk() const;
+  rt::Shape ObstacleCapsule() const;
 
  private:
   rt::Vec3 AdvanceImpulses(float dt);
-  rt::Vec3 TurnInto(rt::Vec3 step, float dt);
+  rt::Vec3 TurnTowardsStep(rt::Vec3 step, float dt);
   rt::Vec3 KeepInView(rt::Vec3 step) const;
 
   void UpdateCurrentTerrainType(float dt);
   void EnterTerrain(bool swamp);
   void Sink(float dt);
-  void Gulp(float dt, float partOfDeadly);
+  void WarnOfDrowning(float dt, float shareOfDeadlyDepth);
   void SetSinkDepth(float depth);
   void SetMoveOnSwamp(bool on);
 
-  rt::Shape Sole() const;
+  rt::Shape GroundProbe() const;
   rt::Vec3 UpdateOnMovable();  // returns how far the block under the hero has moved since the last step
 
   rt::Ref<rt::RigidBody> m_rigidbody;
@@ -54,8 +54,8 @@ class HeroBody : public HeroPart {
 
   bool m_onSwamp = false;
   float m_currentTerrainTime = 0;
-  float m_drownTime = 0;  // seconds since the last damage
-  float m_gulpTime = 0;   // seconds until the next effect
+  float m_drownTime = 0;      // seconds since the last damage
+  float m_timeToWarning = 0;  // seconds until the next effect
 
   rt::Ref<rt::Transform> m_onMovable;
   rt::Vec3 m_lastMovablePos;

@@ -22,9 +22,9 @@ using rt::Vec3;
 using vald::GameTime;
 
 constexpr float kShieldDelay = 0.05f;  // seconds until a raised shield protects
-constexpr double kBlowSeconds = 0.55;
-constexpr double kFoughtSeconds = 1.5;     // after a hit on a foe, the fight counts as going on for so long
-constexpr double kHammeringSeconds = 0.8;  // each further press prolongs the fight by so much; an attack takes less
+constexpr double kSwingSeconds = 0.55;
+constexpr double kFoughtSeconds = 1.5;         // after a hit on a foe, the fight counts as going on for so long
+constexpr double kRepeatedPressSeconds = 0.8;  // each further press prolongs the fight by so much; an attack takes less
 
 void HeroCombat::Init() {
   using Me = HeroCombat;
@@ -40,9 +40,9 @@ bool HeroCombat::hasJustFought() const {
 }
 
 void HeroCombat::Press(SceneTarget target) {
-  if (m_parts.In(State::Action) && !m_parts.press.Foe())
+  if (m_parts.In(State::Action) && !m_parts.actionButton.Foe())
     return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
-  if (hasJustFought()) m_foughtUntil = std::max(m_foughtUntil, GameTime::gameTime() + kHammeringSeconds);
+  if (hasJustFought()) m_foughtUntil = std::max(m_foughtUntil, GameTime::gameTime() + kRepeatedPressSeconds);
   const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !autoAttacks();
   if (!m_parts.takesCommands() || again)
     return m_parts.inputBuffer.Keep([this, target] {
@@ -52,7 +52,7 @@ void HeroCombat::Press(SceneTarget target) {
 
   // While the stick moves the hero, a press attacks on the spot: the stick would override a run to the target in the
   // next frame.
-  if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.inputBuffer.steers()) Attack(std::move(target));
+  if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.inputBuffer.isSteering()) Attack(std::move(target));
   else m_parts.movement.MoveAutoTarget(target);
 }
 
@@ -64,7 +64,7 @@ void HeroCombat::Attack(SceneTarget target) {
                         });
   if (waitsForRescue) return;
   m_parts.hands.DropCarriedItem();
-  m_parts.rest.LeaveWorkFor(State::Attack);
+  m_parts.idling.PrepareChangeTo(State::Attack);
   m_parts.targets.autoTarget = std::move(target);
   m_parts.states.SetState(State::Attack, AttackParams{});  // an attack that is running turns to the new target
 }
@@ -72,17 +72,17 @@ void HeroCombat::Attack(SceneTarget target) {
 void HeroCombat::ResumeFight() {
   if (m_onBlock) return Block();
   if (!m_parts.inputBuffer.waiting()) m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
-  if (!m_parts.states.hasNewState()) m_parts.rest.Idle_Fight();
+  if (!m_parts.states.hasNewState()) m_parts.idling.Idle_Fight();
 }
 
 bool HeroCombat::MayInterruptAttack() const {
   auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack);
-  return p && (p->pausing || p->swung);
+  return p && (p->pausing || p->isFollowingThrough);
 }
 
 bool HeroCombat::withinInterval() const {
   const double now = GameTime::gameTime();
-  return now - m_lastAttackTime < m_hero._AttackInterval || now - m_lastSwingTime < kBlowSeconds;
+  return now - m_lastAttackTime < m_hero._AttackInterval || now - m_lastSwingTime < kSwingSeconds;
 }
 
 void HeroCombat::Attack_Enter(AttackParams& p) {
@@ -93,12 +93,12 @@ void HeroCombat::Attack_Enter(AttackParams& p) {
 
 void HeroCombat::Attack_Update(float dt, AttackParams& p) {
   bool waiting = p.pausing ? withinInterval() : m_parts.animation.IsInAnimState(AnimationType::attack);
-  if (!waiting && !GoOnAttacking(p)) return;
+  if (!waiting && !ContinueAttack(p)) return;
 
   SceneTarget target = m_parts.targets.autoTarget;
   Vec3 direction = target ? DirectionTo(target.GetPosition()) : forward();
   if (target) m_parts.body.forwardDirection = direction;
-  p.swung |= p.doDamage;
+  p.isFollowingThrough |= p.doDamage;
   if (std::exchange(p.doDamage, false) && target && m_parts.targets.AtMeleeDistance(target)) Strike(target);
   if (p.lunge && m_parts.movement.Approach(direction, dt, *p.lunge)) p.lunge.reset();
 }
@@ -108,12 +108,12 @@ void HeroCombat::Attack_Leave(AttackParams&) {
   m_parts.look.SetOnAttackWeapon(false);
 }
 
-bool HeroCombat::GoOnAttacking(AttackParams& p) {
+bool HeroCombat::ContinueAttack(AttackParams& p) {
   const SceneTarget& target = m_parts.targets.autoTarget;
   if (m_onBlock) Block();
-  else if (m_parts.inputBuffer.waiting()) m_parts.rest.Idle_Fight();
+  else if (m_parts.inputBuffer.waiting()) m_parts.idling.Idle_Fight();
   else if (withinInterval() && m_lastAttackDamage) Pause(p);
-  else if (!autoAttacks() && p.attackNumber > 0) m_parts.rest.Idle_Fight();
+  else if (!autoAttacks() && p.attackNumber > 0) m_parts.idling.Idle_Fight();
   else if (target && !m_parts.targets.AtMeleeDistance(target)) m_parts.movement.MoveAutoTarget(target);
   else Swing(p);
   return !m_parts.states.hasNewState();
@@ -129,7 +129,7 @@ bool HeroCombat::autoAttacks() const {
 void HeroCombat::Swing(AttackParams& p) {
   m_parts.animation.PlayAnim(AnimationType::attack);
   m_lastAttackTime = m_lastSwingTime = GameTime::gameTime();
-  m_lastAttackDamage = p.pausing = p.swung = false;
+  m_lastAttackDamage = p.pausing = p.isFollowingThrough = false;
   ++p.attackNumber;
 }
 
@@ -158,18 +158,18 @@ void HeroCombat::Block(bool block, bool changed) {
   if (!block) {
     if (!m_parts.In(State::Block)) return;
     m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
-    return m_parts.rest.IdleUnlessLeaving();
+    return m_parts.idling.IdleUnlessLeaving();
   }
   if (!m_parts.takesCommands() || m_parts.In(State::Block)) return;
   if (!changed && m_parts.In(State::Move, State::Action, State::Attack)) return;
   if (changed) m_parts.inputBuffer.Forget();  // an older press would lower the shield again
-  if (m_parts.In(State::PushPull)) return m_parts.rest.Idle();
+  if (m_parts.In(State::PushPull)) return m_parts.idling.Idle();
   m_parts.hands.DropCarriedItem();
   Block();
 }
 
 void HeroCombat::Block() {
-  m_parts.rest.LeaveWorkFor(State::Block);
+  m_parts.idling.PrepareChangeTo(State::Block);
   m_parts.states.SetState(State::Block, BlockParams{.faceToDir = forward()});
 }
 
@@ -193,7 +193,7 @@ void HeroCombat::Block_FaceTo(Vec3 direction) {
   auto* p = m_parts.states.GetCurrentStateParam<BlockParams>(State::Block);
   if (!p || direction.LengthSquared() < 0.01f) return;
   p->faceToDir = direction.Normalized();
-  p->looks = true;
+  p->aimsShield = true;
 }
 
 void HeroCombat::Block_Enter(BlockParams&) {
@@ -204,8 +204,8 @@ void HeroCombat::Block_Update(float dt, BlockParams& p) {
   p.time += dt;
   if (p.time > kShieldDelay) RaiseShield(true);
 
-  if (!p.foe) p.foe = m_parts.press.Opponent();
-  if (p.foe && !p.looks) p.faceToDir = DirectionTo(p.foe.GetPosition());
+  if (!p.foe) p.foe = m_parts.actionButton.ShieldTarget();
+  if (p.foe && !p.aimsShield) p.faceToDir = DirectionTo(p.foe.GetPosition());
 
   if (p.moveToPoint && OffsetTo(*p.moveToPoint).Length() < 0.1f) p.moveToPoint.reset();
   Vec3 direction = p.moveToPoint ? DirectionTo(*p.moveToPoint) : p.moveDir;
@@ -236,7 +236,7 @@ bool HeroCombat::friendlyKick() {
 }
 
 bool HeroCombat::CanKick(const Hero& other) const {
-  return friendlyKick() && other.canBeKicked() && !m_parts.press.fights();
+  return friendlyKick() && other.canBeKicked() && !m_parts.actionButton.fights();
 }
 
 void HeroCombat::Kick(Hero& other) {
@@ -256,7 +256,7 @@ void HeroCombat::Kick_Update(float, KickParams& p) {
     if (forward().x < 0) yaw = 360 - yaw;
     game::TQEvents::SendA2A_Social(p.obj->loid(), {.kicked = yaw + 1, .kicker = loid()});
   }
-  if (!m_parts.animation.IsInAnimState(AnimationType::kick)) m_parts.rest.Idle();
+  if (!m_parts.animation.IsInAnimState(AnimationType::kick)) m_parts.idling.Idle();
 }
 
 // --- Called by animation clips

@@ -30,7 +30,7 @@ class HeroCombat : public HeroPart {
   bool onBlock() const { return m_onBlock; }  // the block button is held
   bool isBlocking() const;                    // like onBlock; for another peer's hero, read from its animation
   // Blocks when the animation does, so that hits are blocked on all peers.
-  void FollowFigure() const { RaiseShield(isBlocking()); }
+  void MatchShieldToAnimation() const { RaiseShield(isBlocking()); }
   void Block(bool block, bool changed);
   void Block_MoveTo(rt::Vec3 point);
   void Block_MoveAlong(rt::Vec3 direction);
@@ -53,15 +53,15 @@ class HeroCombat : public HeroPart {
   static constexpr double kLongAgo = -std::numeric_limits<float>::max();
 
   struct AttackParams {
-    bool pausing = false;   // waits for the attack interval after a hit
-    bool doDamage = false;  // the clip has just reached the moment of the hit
-    bool swung = false;     // the moment of the hit is over, and only the follow-through is left
+    bool pausing = false;             // waits for the attack interval after a hit
+    bool doDamage = false;            // the clip has just reached the moment of the hit
+    bool isFollowingThrough = false;  // the moment of the hit is over, and only the follow-through is left
     int attackNumber = 0;
     std::optional<HeroMovement::ApproachData> lunge;
   };
   struct BlockParams {
     rt::Vec3 faceToDir;
-    bool looks = false;                   // the player aims the shield with a second stick
+    bool aimsShield = false;              // the player aims the shield with a second stick
     SceneTarget foe;                      // without such a stick, the shield faces this foe until it is lowered
     std::optional<rt::Vec3> moveToPoint;  // takes precedence over moveDir
     rt::Vec3 moveDir;
@@ -75,7 +75,7 @@ class HeroCombat : public HeroPart {
   void Attack_Enter(AttackParams& p);
   void Attack_Update(float dt, AttackParams& p);
   void Attack_Leave(AttackParams& p);
-  bool GoOnAttacking(AttackParams& p);  // false if the hero changes to another state
+  bool ContinueAttack(AttackParams& p);  // false if the hero changes to another state
   void Swing(AttackParams& p);
   void Pause(AttackParams& p);
   void Strike(const SceneTarget& target);

@@ -39,7 +39,7 @@ void HeroHands::OnTakenToHand(const ev::M2A_TakenToHand& e) {
 bool HeroHands::Take(const std::string& id) {
   GameItemObject* gio = GameItemObject::GetByLOID(id);
   if (!gio) return TakeModel(id);
-  if (auto* block = dynamic_cast<HIO_Movable*>(gio)) return m_parts.labour.PushPull(*block);
+  if (auto* block = dynamic_cast<HIO_Movable*>(gio)) return m_parts.digAndPush.PushPull(*block);
   return (dynamic_cast<HIO_CarriedItem*>(gio) || dynamic_cast<Hero*>(gio)) && TakeObject(*gio);
 }
 
@@ -56,7 +56,7 @@ bool HeroHands::TakeObject(GameItemObject& gio) {
 }
 
 bool HeroHands::TakeModel(const std::string& itemID) {
-  auto item = IsPlainName(itemID) ? gameitem::GameItemManager::CreateGameItem(itemID) : nullptr;
+  auto item = IsSafeFileName(itemID) ? gameitem::GameItemManager::CreateGameItem(itemID) : nullptr;
   if (!item) return false;
   DropCarriedItem();
   m_model = ObjectCreator::CreateInHandItem<InHandItem>(itemID);
@@ -72,7 +72,7 @@ void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
   thing.SetLocalPosition(shift);
   thing.SetLocalRotation({});
   m_parts.look.UpdateHands();
-  if (!m_parts.In(State::UsePotion)) m_parts.rest.Idle();
+  if (!m_parts.In(State::UsePotion)) m_parts.idling.Idle();
   if (!m_hero.alive()) GiveBack();  // the hero has died while it waited for the master's answer
 }
 
@@ -128,8 +128,8 @@ void HeroHands::OnDroppedFromHand(const ev::M2A_DroppedFromHand& e) {
   if (e.data() == m_heldID) {
     if (m_carried) Throw(*m_carried);
     Empty();
-  } else if (m_parts.labour.IsPushing(e.data())) {  // otherwise the hero has let go already, and does something new
-    m_parts.rest.Idle();
+  } else if (m_parts.digAndPush.IsPushing(e.data())) {  // otherwise the hero has let go already, and does something new
+    m_parts.idling.Idle();
   }
 }
 

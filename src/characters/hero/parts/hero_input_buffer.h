@@ -21,7 +21,7 @@ class HeroInputBuffer : public HeroPart {
 
   // Call it at every change of the stick or the keys, and in every frame in which they are held.
   void OnStick(rt::Vec2 direction);
-  bool steers() const { return m_stick != rt::Vec2{}; }
+  bool isSteering() const { return m_stick != rt::Vec2{}; }
   rt::Vec3 way() const { return {m_stick.x, 0, m_stick.y}; }
   double turnedTime() const { return m_turnedTime; }  // when the stick last changed its direction
 

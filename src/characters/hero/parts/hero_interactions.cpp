@@ -16,7 +16,7 @@
 #include "services/shop.h"
 #include "shell/app.h"
 #include "shell/client_events.h"
-#include "stage/companions.h"
+#include "stage/game_item_components.h"
 #include "world/interaction/hio_carried_item.h"
 #include "world/interaction/hio_movable.h"
 #include "world/interaction/hio_npc.h"
@@ -29,7 +29,7 @@ using rt::Vec3;
 
 namespace {
 
-constexpr double kReachSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
+constexpr double kIgnoreStickSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
 constexpr double kDoubleTapSeconds = 0.4;
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
@@ -46,13 +46,14 @@ void HeroInteractions::Init() {
   using Me = HeroInteractions;
   m_parts.states.Bind<&Me::Action_Enter, &Me::Action_Update, &Me::Action_Leave>(State::Action, this);
 
-  vald::engine::TriggerActions& fellows = *m_hero._HeroesTriggerActions;
-  fellows.object().SetActive(m_parts.owned);
-  fellows.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
+  vald::engine::TriggerActions& heroDetector = *m_hero._HeroesTriggerActions;
+  heroDetector.object().SetActive(m_parts.owned);
+  heroDetector.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
     auto* fellow = other.Get<Hero>();
-    if (fellow && !std::ranges::count(m_fellows, fellow)) m_fellows.emplace_back(fellow);
+    if (fellow && !std::ranges::count(m_heroesInReach, fellow)) m_heroesInReach.emplace_back(fellow);
   });
-  fellows.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_fellows, other.Get<Hero>()); });
+  heroDetector.onExitActions.Add(&m_hero,
+                                 [this](rt::Collider& other) { std::erase(m_heroesInReach, other.Get<Hero>()); });
 }
 
 // --- Reach
@@ -74,14 +75,14 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
   if (layer == Layers::gameItem() || layer == Layers::pet()) {
     auto* hio = trigger.Get<HeroInteractionObject>();
     if (entering || !hio) return;
-    if (m_laidAside == hio) m_laidAside = nullptr;
-    if (IsActingOn(*hio)) m_parts.rest.Idle();
+    if (m_justPutDown == hio) m_justPutDown = nullptr;
+    if (IsActingOn(*hio)) m_parts.idling.Idle();
   } else if (layer == Layers::triggerHeroDetection() && m_parts.body.camera) {
     auto* view = trigger.Get<HeroCameraDistanceParams>();
     if (!view) return;
-    std::erase(m_views, view);
-    if (entering) m_views.emplace_back(view);
-    ShowWidestView();
+    std::erase(m_cameraZones, view);
+    if (entering) m_cameraZones.emplace_back(view);
+    ApplyWidestCameraZone();
   }
 }
 
@@ -98,18 +99,18 @@ void HeroInteractions::OnLightCrossed(const rt::Collider& area, bool entering) c
   ClientEvents::SendEvent("saveGameTorch", loid());
 }
 
-void HeroInteractions::LeaveViews() {
-  m_views.clear();
-  if (m_parts.body.camera) ShowWidestView();
+void HeroInteractions::LeaveCameraZones() {
+  m_cameraZones.clear();
+  if (m_parts.body.camera) ApplyWidestCameraZone();
 }
 
 // Of all zones that local heroes are in, the one with the widest view counts: on a couch they share the camera.
-void HeroInteractions::ShowWidestView() const {
+void HeroInteractions::ApplyWidestCameraZone() const {
   const HeroCameraDistanceParams* widest = nullptr;
   for (const auto& item : App::game()->localHeroes()) {
     auto* hero = item->alive() ? GameItemObject::GetByLOID<Hero>(item->instanceID()) : nullptr;
     if (!hero) continue;
-    for (const auto& view : hero->parts().interactions.m_views)
+    for (const auto& view : hero->parts().interactions.m_cameraZones)
       if (view && (!widest || view->minDistance() > widest->minDistance())) widest = view.get();
   }
   m_parts.body.camera->OverrideDistance(widest);
@@ -126,7 +127,7 @@ bool HeroInteractions::IsBehindWall(const GameItemObject& gio) const {
   // Ignores walls so close to the thing: it may stand in a niche, or lean against a wall.
   constexpr float kBesideMetres = 0.4f;
   const Vec3 way = OffsetTo(gio.transform().position());
-  const auto between = rt::Physics::Cast(rt::Shape::Point(m_parts.body.Trunk().center), way,
+  const auto between = rt::Physics::Cast(rt::Shape::Point(m_parts.body.ObstacleCapsule().center), way,
                                          std::max(0.0f, way.Length() - kBesideMetres),
                                          Layers::ToMask({Layers::wall(), Layers::hp()}), rt::Triggers::Ignore);
   return between && between->collider->object().GetInParents<GameItemObject>() != &gio;
@@ -134,7 +135,7 @@ bool HeroInteractions::IsBehindWall(const GameItemObject& gio) const {
 
 std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
   std::vector<GameItemObject*> things;
-  for (const rt::Ref<Hero>& fellow : m_fellows)
+  for (const rt::Ref<Hero>& fellow : m_heroesInReach)
     if (fellow && fellow->alive()) things.push_back(fellow.get());
 
   rt::Shape body = m_hero.Get<rt::Collider>()->shape();
@@ -156,12 +157,12 @@ bool HeroInteractions::InReach(const GameItemObject& gio) const {
 void HeroInteractions::UpdateSelection() {
   if (m_parts.In(State::PushPull, State::Action)) return;
   if (m_hero.carrying()) {  // remembers the carried thing, whose prompt shows again once it has been put down
-    if (current()) m_laidAside = current();
+    if (current()) m_justPutDown = current();
     return ForgetSelection(nullptr);
   }
-  GameItemObject* best = m_hero.alive() ? m_parts.press.Settle().thing : nullptr;
+  GameItemObject* best = m_hero.alive() ? m_parts.actionButton.Decide().thing : nullptr;
   if (auto used = std::exchange(m_used, nullptr); used && used != best) Select(used.get(), false);
-  if (best) m_parts.press.NoteOffer(*best);
+  if (best) m_parts.actionButton.NotePrompt(*best);
   // A thing that was in somebody's hands isn't selected yet.
   const bool isOffered = !AsHIO(best) || AsHIO(best)->selected();
   if (m_currentInteractionObject == best && isOffered) return;
@@ -195,9 +196,9 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   const bool holds = m_parts.In(State::PushPull) || m_hero.carrying();
   const bool heldBefore = std::exchange(m_heldAtPress, holds);
   if (isSecondTap && holds) return rt::TracePress("{} ignores it: the first of the two taps has picked it up", loid());
-  if (isSecondTap && heldBefore && !m_parts.press.fights())
+  if (isSecondTap && heldBefore && !m_parts.actionButton.fights())
     return rt::TracePress("{} ignores it: the first of the two taps has put it down", loid());
-  if (m_parts.In(State::PushPull)) m_parts.rest.Idle();
+  if (m_parts.In(State::PushPull)) m_parts.idling.Idle();
   else DoAction();
 }
 
@@ -205,11 +206,11 @@ void HeroInteractions::DoAction() {
   if (m_hero.carrying()) {
     rt::TracePress("{} puts down what it carries", loid());
     m_parts.hands.DropCarriedItem();
-    return m_parts.rest.Idle();
+    return m_parts.idling.Idle();
   }
   // Decides now what the press is for, even if that has to wait: a press that was meant for a dying wolf must not open
   // a chest.
-  const HeroPress::Purpose purpose = m_parts.press.ForButton();
+  const HeroActionButton::Purpose purpose = m_parts.actionButton.ForButton();
   rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.inputBuffer.busy() ? ", as soon as it is free" : "");
   m_parts.inputBuffer.Forget();
   if (!purpose.thing) return m_parts.combat.Press(purpose.target);
@@ -219,12 +220,12 @@ void HeroInteractions::DoAction() {
   });
 }
 
-void HeroInteractions::LockStickWhileReaching() {
-  m_reachingUntil = vald::GameTime::gameTime() + kReachSeconds;
+void HeroInteractions::IgnoreStickBriefly() {
+  m_ignoreStickUntil = vald::GameTime::gameTime() + kIgnoreStickSeconds;
 }
 
 void HeroInteractions::Use(GameItemObject& gio) {
-  LockStickWhileReaching();
+  IgnoreStickBriefly();
   if (InReach(gio)) Action(&gio);
   else m_hero.MoveToAction(gio);
 }
@@ -232,7 +233,7 @@ void HeroInteractions::Use(GameItemObject& gio) {
 void HeroInteractions::DoAction(GameItemObject& gio) {
   if (m_hero.carrying()) {
     m_parts.hands.DropCarriedItem();
-    m_parts.rest.Idle();
+    m_parts.idling.Idle();
   }
   ForgetSelection(&gio);
   m_currentInteractionObject = &gio;
@@ -245,9 +246,9 @@ bool HeroInteractions::IsActingOn(const GameItemObject& gio) const {
 }
 
 void HeroInteractions::Action(GameItemObject* gio) {
-  if (!gio) return m_parts.rest.Idle();
+  if (!gio) return m_parts.idling.Idle();
   if (HIO_NPC::talkJustEnded()) return;
-  m_parts.rest.LeaveWorkFor(State::Action);
+  m_parts.idling.PrepareChangeTo(State::Action);
   bool portable = dynamic_cast<HIO_CarriedItem*>(gio);
   if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid()))) return;
   m_parts.hands.DropCarriedItem();
@@ -255,7 +256,7 @@ void HeroInteractions::Action(GameItemObject* gio) {
   if (portable || dynamic_cast<HIO_Movable*>(gio)) {
     if (portable) m_parts.body.forwardDirection = DirectionTo(gio->transform().position());
     TQEvents::SendA2M_TakeToHand(loid(), gio->loid());
-    m_parts.rest.Idle();
+    m_parts.idling.Idle();
   } else if (auto* fellow = dynamic_cast<Hero*>(gio)) {
     if (m_parts.combat.CanKick(*fellow)) m_parts.combat.Kick(*fellow);
   } else {
@@ -279,7 +280,7 @@ void HeroInteractions::Action_Enter(ActionParams& p) {
 }
 
 void HeroInteractions::Action_Update(float, ActionParams& p) {
-  if (!p.obj) m_parts.rest.Idle();
+  if (!p.obj) m_parts.idling.Idle();
   else if (p.doAction && !std::exchange(p.onAction, true)) Request(p);
 }
 
@@ -288,9 +289,9 @@ void HeroInteractions::Action_Leave(ActionParams& p) {
   m_parts.look.ShowWeapon(true);
 }
 
-bool HeroInteractions::reaching() const {
+bool HeroInteractions::ignoresStick() const {
   return m_parts.In(State::Action, State::Dig, State::Move) && !m_parts.movement.steered() &&
-         vald::GameTime::gameTime() < m_reachingUntil;
+         vald::GameTime::gameTime() < m_ignoreStickUntil;
 }
 
 void HeroInteractions::OnActionMoment() {
@@ -302,7 +303,7 @@ void HeroInteractions::Request(ActionParams& p) {
   if (KindOf(p.loid) == location::BehaviorType::iHeal && m_parts.item->health() >= float(m_parts.item->maxHealth())) {
     // If the hero is at full health, notifies the player instead of using up the healing object: it heals only once.
     ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
-    return m_parts.rest.Idle();
+    return m_parts.idling.Idle();
   }
   gameitem::Interactable* definition = p.obj->gameItem()->asInteractable();
   std::string needed = definition ? definition->neededItem() : "";
@@ -314,7 +315,7 @@ void HeroInteractions::Request(ActionParams& p) {
   auto item = Shop::GetStoreGameItem(needed);
   ClientEvents::SendEvent("notification",
                           Localization::GetUIText("notif_need") + " " + (item ? item->title() : needed));
-  m_parts.rest.Idle();
+  m_parts.idling.Idle();
 }
 
 // --- The master's answers
@@ -325,7 +326,7 @@ void HeroInteractions::OnInteraction(const ev::M2A_OnInteraction& e) {
 
 void HeroInteractions::OnInteracted(const ev::M2A_Interacted& e) {
   if (e.data() != loid()) return;
-  if (m_parts.In(State::Action)) m_parts.rest.Idle();
+  if (m_parts.In(State::Action)) m_parts.idling.Idle();
   m_onHealingPoint = false;
 }
 
@@ -335,7 +336,7 @@ void HeroInteractions::OnInteractionStopped(const ev::M2A_InteractionStopped& e)
 
 void HeroInteractions::OnInteractionFailed(const ev::M2A_InteractionFailed& e) {
   auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
-  if (p && p->loid == e.data()) m_parts.rest.Idle();  // online, the hero may be using something else by now
+  if (p && p->loid == e.data()) m_parts.idling.Idle();  // online, the hero may be using something else by now
   m_onHealingPoint = false;
 }
 

@@ -26,13 +26,13 @@ class HeroInteractions : public HeroPart {
   // --- reach
   std::vector<GameItemObject*> Within(float metres) const;
   bool InReach(const GameItemObject& gio) const;
-  bool hasLaidAside(const GameItemObject& gio) const { return m_laidAside == &gio; }
+  bool hasJustPutDown(const GameItemObject& gio) const { return m_justPutDown == &gio; }
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
   void UpdateSelection();
   void ForgetSelection(GameItemObject* used);  // call it so that the next selection shows its prompt anew
   void OnBodyEnter(rt::Collider& trigger);
   void OnBodyExit(rt::Collider& trigger);
-  void LeaveViews();  // call it when the hero dies or leaves
+  void LeaveCameraZones();  // call it when the hero dies or leaves
 
   // --- acting
   void OnAction(bool on, bool changed);  // the action button's state, in every frame: a new press calls DoAction
@@ -40,10 +40,10 @@ class HeroInteractions : public HeroPart {
   void DoAction(GameItemObject& gio);    // uses this thing, which the player has chosen with a click
   void Action(GameItemObject* gio);      // begins to use a thing within reach, or kicks a hero; null: becomes idle
   bool IsActingOn(const GameItemObject& gio) const;
-  void LockStickWhileReaching();
+  void IgnoreStickBriefly();
   // Whether the hero has just begun to use something. For that moment the stick is ignored, so that the player can let
   // go.
-  bool reaching() const;
+  bool ignoresStick() const;
   void OnActionMoment();  // called when the clip's hand touches the thing
 
   // --- the master's answers
@@ -66,7 +66,7 @@ class HeroInteractions : public HeroPart {
   void Use(GameItemObject& gio);  // walks there first if the thing is out of reach
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
   void OnLightCrossed(const rt::Collider& area, bool entering) const;
-  void ShowWidestView() const;
+  void ApplyWidestCameraZone() const;
   void ShowDecoration(const rt::Ref<AutoEffect>& effect);
 
   void Action_Enter(ActionParams& p);
@@ -74,15 +74,15 @@ class HeroInteractions : public HeroPart {
   void Action_Leave(ActionParams& p);
   void Request(ActionParams& p);
 
-  std::vector<rt::Ref<Hero>> m_fellows;
+  std::vector<rt::Ref<Hero>> m_heroesInReach;
   rt::Ref<GameItemObject> m_currentInteractionObject;
-  rt::Ref<GameItemObject> m_laidAside;                     // the last thing that was carried, until the hero leaves it
-  rt::Ref<GameItemObject> m_used;                          // the thing in use, whose prompt is still up
-  std::vector<rt::Ref<HeroCameraDistanceParams>> m_views;  // camera distances of the zones that the hero is in
-  bool m_onActionState = false;                            // the action button is down
+  rt::Ref<GameItemObject> m_justPutDown;  // the last thing that was carried, until the hero leaves it
+  rt::Ref<GameItemObject> m_used;         // the thing in use, whose prompt is still up
+  std::vector<rt::Ref<HeroCameraDistanceParams>> m_cameraZones;  // camera distances of the zones that the hero is in
+  bool m_onActionState = false;                                  // the action button is down
   double m_firstTapTime = -1;
-  bool m_heldAtPress = false;  // the hands were full when the button was last pressed
-  double m_reachingUntil = 0;  // until then the stick is ignored
+  bool m_heldAtPress = false;     // the hands were full when the button was last pressed
+  double m_ignoreStickUntil = 0;  // until then the stick is ignored
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> running effect
 };

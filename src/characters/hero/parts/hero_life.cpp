@@ -24,9 +24,9 @@ using game::DamageType;
 using vald::engine::ObjectHelper;
 using SoundType = HeroSounds::SoundType;
 
-constexpr float kPushSpeed = 10;       // metres a second
-constexpr float kRumblingPush = 0.8f;  // metres from which the gamepad vibrates
-constexpr float kMourningSeconds = 3;  // from the end of the clip to the report that the death has been shown
+constexpr float kPushSpeed = 10;        // metres a second
+constexpr float kRumblingPush = 0.8f;   // metres from which the gamepad vibrates
+constexpr float kDeathReportDelay = 3;  // from the end of the clip to the report that the death has been shown
 
 void HeroLife::Init() {
   m_parts.states.Bind<&HeroLife::Die_Enter, &HeroLife::Die_Update>(State::Die, this);
@@ -67,7 +67,7 @@ void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
   if (push.Length() >= kRumblingPush) Vibration::PlayVibration(Vibrations::PushBack, loid());
   const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
   m_parts.targets.NoteFoe(attacker);
-  if (m_parts.In(State::Dig)) m_parts.rest.Idle();
+  if (m_parts.In(State::Dig)) m_parts.idling.Idle();
   else if (App::autoAttack() && IsFoe(attacker)) Answer(attacker);
 }
 
@@ -120,7 +120,7 @@ void HeroLife::OnExperienceAdded(const ev::S2S_ExperienceAdded& e) {
 
 void HeroLife::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   constexpr std::string_view kPrefix = "hero_effect_";
-  if (!e.data().starts_with(kPrefix) || !IsPlainName(e.data())) return;
+  if (!e.data().starts_with(kPrefix) || !IsSafeFileName(e.data())) return;
   if (AutoEffect* effect = ObjectCreator::CreateEffect(e.data().substr(kPrefix.size()), m_hero.transform()))
     effect->transform().SetParent(&m_hero.transform());
 }
@@ -141,7 +141,7 @@ void HeroLife::Die_Enter(DieParams& p) {
   m_parts.sounds.PlaySound(p.deathCause == DamageType::Drown ? SoundType::DrownDeath : SoundType::Death);
   DestroyEffects();
   m_parts.social.DestroySigns();
-  m_parts.interactions.LeaveViews();
+  m_parts.interactions.LeaveCameraZones();
   if (m_parts.owned) {
     Sound::PlaySoundAtPoint(m_hero._DeathMusic.get(), position(), m_hero._DeathMusicDelay, false, Sound3DRange::Default,
                             false);
@@ -159,7 +159,7 @@ void HeroLife::Die_Update(float, DieParams&) {
 }
 
 void HeroLife::Dead_Update(float, DeadParams& p) {
-  if (m_parts.states.stateTime() <= kMourningSeconds || std::exchange(p.eventSent, true)) return;
+  if (m_parts.states.stateTime() <= kDeathReportDelay || std::exchange(p.eventSent, true)) return;
   game::TQEvents::SendS2S_DeathShown(loid(), DamageType::Unknown);
   if (App::isCouch()) m_hero.object().SetActive(false);
 }

@@ -23,13 +23,14 @@ constexpr float kArrived = 0.1f;  // metres from the goal
 constexpr float kMaxChase = 50;   // metres
 // A steered hero takes no path that is longer than this many times the straight line.
 constexpr float kLongestDetour = 2;
-constexpr float kLook = 0.25f;       // seconds between two checks for progress
-constexpr float kOnTheSpot = 0.25f;  // metres; the hero is stuck if two checks find it this near to where it was
+constexpr float kProgressCheckInterval = 0.25f;  // seconds between two checks for progress
+constexpr float kStuckDistance = 0.25f;  // metres; the hero is stuck if two checks find it this near to where it was
 constexpr Vec3 kNowhere{0, -1e6f, 0};
-constexpr float kThrow = 1.7f;     // metres from a stove at which firewood is thrown into it
-constexpr float kSpade = 0.7f;     // metres from a treasure's cross at which digging begins
-constexpr float kFeeler = 0.4f;    // metres ahead of the hero in which it checks the ground where there is no path
-constexpr float kDearGround = 10;  // path cost of a metre of swamp or spikes
+constexpr float kFirewoodThrowRange = 1.7f;  // metres from a stove at which firewood is thrown into it
+constexpr float kDigRange = 0.7f;            // metres from a treasure's cross at which digging begins
+// metres ahead of the hero in which it checks the ground where there is no path
+constexpr float kGroundCheckAhead = 0.4f;
+constexpr float kBadGroundCost = 10;  // path cost of a metre of swamp or spikes
 
 void HeroMovement::Init() {
   using Me = HeroMovement;
@@ -46,7 +47,7 @@ void HeroMovement::Init() {
   m_obstacles =
       Layers::CalculateLayerCollisionMask(Layers::hero()) &
       ~Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy(), Layers::drop(), Layers::decorationPhysics()});
-  for (int area : {NavMeshAreas::swamp(), NavMeshAreas::hazard()}) agent.SetAreaCost(area, kDearGround);
+  for (int area : {NavMeshAreas::swamp(), NavMeshAreas::hazard()}) agent.SetAreaCost(area, kBadGroundCost);
 }
 
 // --- Commands
@@ -55,7 +56,7 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p) {
     // A second command in one frame can't request the state again, so it changes the request of the first.
-    m_parts.rest.LeaveWorkFor(State::Move);
+    m_parts.idling.PrepareChangeTo(State::Move);
     if (!m_newMove || m_parts.states.CanSetNewStateTo(State::Move)) m_newMove = std::make_shared<MoveParams>();
     m_parts.states.SetState(State::Move, m_newMove);
     p = m_newMove.get();
@@ -105,7 +106,7 @@ bool HeroMovement::steered() const {
   return p && p->moveType == MoveParams::MoveType::Directional && p->moveDir != Vec3{};
 }
 
-bool HeroMovement::chases() const {
+bool HeroMovement::isChasing() const {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   return p && p->moveType == MoveParams::MoveType::AutoTarget;
 }
@@ -117,15 +118,15 @@ void HeroMovement::Move_Enter(MoveParams& p) {
   m_parts.animation.PlayAnim(Gait());
 }
 
-static void StrikeWhoIsInTheWay(HeroParts& parts) {
-  const SceneTarget other = parts.press.Target();
+static void AttackTargetInTheWay(HeroParts& parts) {
+  const SceneTarget other = parts.actionButton.Target();
   if (other && other != parts.targets.autoTarget && parts.targets.AtMeleeDistance(other)) parts.combat.Attack(other);
 }
 
 void HeroMovement::Move_Update(float, MoveParams& p) {
   std::optional<Vec3> goal = GoalOf(p);
-  if (goal && p.held && p.moveType == MoveParams::MoveType::AutoTarget) StrikeWhoIsInTheWay(m_parts);
-  if (!goal || p.held) return m_parts.rest.IdleUnlessLeaving();
+  if (goal && p.held && p.moveType == MoveParams::MoveType::AutoTarget) AttackTargetInTheWay(m_parts);
+  if (!goal || p.held) return m_parts.idling.IdleUnlessLeaving();
 
   m_parts.animation.Keep(Gait());
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
@@ -155,14 +156,15 @@ std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
         m_parts.interactions.Action(p.io.get());
         break;
       }
-      if (m_hero.carrying() && TakesFirewood(*p.io) && OffsetTo(p.io->transform().position()).Length() < kThrow) {
+      if (m_hero.carrying() && TakesFirewood(*p.io) &&
+          OffsetTo(p.io->transform().position()).Length() < kFirewoodThrowRange) {
         m_hero.transform().SetForward(DirectionTo(p.io->transform().position()));
         m_parts.hands.DropCarriedItem();
         break;
       }
       if (KindOf(p.io->loid()) == location::BehaviorType::iTreasure &&
-          OffsetTo(p.io->transform().position()).Length() < kSpade) {
-        m_parts.labour.Dig();
+          OffsetTo(p.io->transform().position()).Length() < kDigRange) {
+        m_parts.digAndPush.Dig();
         break;
       }
       MoveTrySetPath(p.io->transform().position(), p);
@@ -228,42 +230,43 @@ void HeroMovement::Steer(float dt) {
   if (!p) return;
   if (p->moveType == MoveParams::MoveType::Directional) {
     const GameItemObject* goal = m_parts.interactions.current();
-    m_parts.body.velocity = RoundObstacles(p->moveDir, goal ? goal->transform().position() : kNowhere) * p->speed;
+    m_parts.body.velocity = SteerAroundObstacle(p->moveDir, goal ? goal->transform().position() : kNowhere) * p->speed;
     return;
   }
-  if ((p->sinceLook += dt) >= kLook) {
+  if ((p->sinceProgressCheck += dt) >= kProgressCheckInterval) {
     p->held =
-        rt::Distance(position(), std::exchange(p->places[0], std::exchange(p->places[1], position()))) < kOnTheSpot;
-    p->sinceLook = 0;
+        rt::Distance(position(), std::exchange(p->places[0], std::exchange(p->places[1], position()))) < kStuckDistance;
+    p->sinceProgressCheck = 0;
   }
 
-  const Vec3 way = WayAhead(*p), direction = way.Normalized();
+  const Vec3 way = OffsetToNextCorner(*p), direction = way.Normalized();
   // Slows down for sharp turns: the hero runs where it faces, and at full speed would circle a goal at its side.
   const float pace = p->speed * std::max(0.25f, rt::Dot(forward(), direction));
   m_parts.body.velocity = direction * std::min(pace, way.Length() / dt);
 }
 
 // The offset to the next corner of the path. After the last one, leads straight to the thing or target.
-Vec3 HeroMovement::WayAhead(const MoveParams& p) {
+Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
   if (p.onPath) {
     rt::NavAgent& agent = *m_hero._Agent;
     agent.SetPosition(position());
     // An obstacle may have pushed the hero off the path, to the edge of a pit: then it first goes back to the path.
     const Vec3 back = OffsetTo(agent.position());
-    if (back.Length() > 0.05f && !m_parts.body.HasGround(position() - back.Normalized() * kFeeler)) return back;
+    if (back.Length() > 0.05f && !m_parts.body.HasGround(position() - back.Normalized() * kGroundCheckAhead))
+      return back;
     for (Vec3 corner : agent.path().corners() | std::views::drop(1))
       if (OffsetTo(corner).Length() > kArrived) return OffsetTo(corner);
     if (p.moveType == MoveParams::MoveType::ToPoint) return {};
   }
-  const Vec3 way = OffsetTo(OutOfNook(p.goal));
-  const Vec3 ahead = position() + way.Normalized() * std::min(kFeeler, way.Length());
+  const Vec3 way = OffsetTo(LeaveGapInNavMesh(p.goal));
+  const Vec3 ahead = position() + way.Normalized() * std::min(kGroundCheckAhead, way.Length());
   const bool sinks = IsSwamp(ahead) && !m_parts.body.onSwamp() && !IsSwamp(p.goal);
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
 }
 
 // No path begins in a gap without nav mesh, such as the one behind a tree: there the hero first steps back onto the
 // mesh.
-Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
+Vec3 HeroMovement::LeaveGapInNavMesh(Vec3 goal) const {
   constexpr float kDeepest = 2;  // metres
   const rt::NavAgent& agent = *m_hero._Agent;
   const rt::NavFilter ways{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
@@ -275,18 +278,18 @@ Vec3 HeroMovement::OutOfNook(Vec3 goal) const {
 // Steers around a small obstacle or the edge of a doorway, if the stick runs the hero straight against it: he would be
 // stuck there for as long as the key is held. But he stops at the thing that he is going to use. A path leads around
 // obstacles by itself.
-Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
+Vec3 HeroMovement::SteerAroundObstacle(Vec3 direction, Vec3 goal) const {
   constexpr float kWalkable = 0.75f;  // the least upward part of a ground's normal
   constexpr float kHeadOn = 0.8f;  // cosine of an angle: if the hero hits a wall at a flatter one, he slides along it
   constexpr float kTouch = 0.15f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;  // metres
   if (direction == Vec3{}) return direction;
-  const rt::Shape trunk = m_parts.body.Trunk();
-  auto meets = [&](Vec3 aside, Vec3 way, float distance) {
-    rt::Shape there = trunk;
+  const rt::Shape heroCapsule = m_parts.body.ObstacleCapsule();
+  auto findObstacle = [&](Vec3 aside, Vec3 way, float distance) {
+    rt::Shape there = heroCapsule;
     there.center += aside;
     return rt::Physics::Cast(there, way, distance, m_obstacles, rt::Triggers::Ignore);
   };
-  const auto obstacle = meets({}, direction, kTouch);
+  const auto obstacle = findObstacle({}, direction, kTouch);
   if (!obstacle || obstacle->normal.y > kWalkable) return direction;
   // Ignores the slope of the obstacle: the foot of a cliff leans back.
   const Vec3 face = Vec3{obstacle->normal.x, 0, obstacle->normal.z}.Normalized();
@@ -303,7 +306,7 @@ Vec3 HeroMovement::RoundObstacles(Vec3 direction, Vec3 goal) const {
   for (float far = kStep; far <= kFurthest; far += kStep)
     for (Vec3 side : {Vec3{direction.z, 0, -direction.x}, Vec3{-direction.z, 0, direction.x}}) {
       const Vec3 beyond = position() + side * far + direction * kRoom;
-      if (meets({}, side, far) || meets(side * far, direction, kRoom)) continue;
+      if (findObstacle({}, side, far) || findObstacle(side * far, direction, kRoom)) continue;
       if (m_parts.body.HasGround(beyond) && (m_parts.body.onSwamp() || !IsSwamp(beyond)))
         return (side + direction * 0.5f).Normalized();
     }
@@ -318,7 +321,7 @@ bool HeroMovement::IsSwamp(Vec3 point) {
 // --- Approach
 
 void HeroMovement::Approach(const SceneTarget& target, float maxDist) {
-  if (!target.target()) return m_parts.rest.Idle();
+  if (!target.target()) return m_parts.idling.Idle();
   m_parts.states.SetState(State::Approach, ApproachParams{.target = target, .data = StartApproach(maxDist)});
 }
 
@@ -347,8 +350,8 @@ void HeroMovement::Approach_Enter(ApproachParams& p) {
 
 void HeroMovement::Approach_Update(float dt, ApproachParams& p) {
   if (!Approach(p.target.target() ? DirectionTo(p.target.GetPosition()) : p.dir, dt, p.data)) return;
-  if (p.fightIdle) m_parts.rest.Idle_Fight();
-  else m_parts.rest.Idle();
+  if (p.fightIdle) m_parts.idling.Idle_Fight();
+  else m_parts.idling.Idle();
 }
 
 void HeroMovement::Approach_Leave(ApproachParams&) {
@@ -373,7 +376,7 @@ void HeroMovement::Fall_Update(float) {
 
   // The transition table has no way from Fall to Idle, so that neither an open window nor a hit can end a fall.
   m_parts.states.allowAllTransitions = true;
-  m_parts.rest.Idle();
+  m_parts.idling.Idle();
   m_parts.states.allowAllTransitions = false;
 }
 

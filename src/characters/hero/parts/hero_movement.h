@@ -27,9 +27,9 @@ class HeroMovement : public HeroPart {
   void MoveAutoTarget(const SceneTarget& target);  // runs to the target and attacks it
   void MoveGIO(GameItemObject& gio);               // runs to the thing and uses it
 
-  void Steer(float dt);  // at every fixed step
-  bool steered() const;  // whether the stick moves the hero; it gives a new direction every frame
-  bool chases() const;   // whether the hero is running to a target
+  void Steer(float dt);    // at every fixed step
+  bool steered() const;    // whether the stick moves the hero; it gives a new direction every frame
+  bool isChasing() const;  // whether the hero is running to a target
 
   void Approach(const SceneTarget& target, float maxDist);
   void Approach(rt::Vec3 direction, float maxDist);
@@ -53,7 +53,7 @@ class HeroMovement : public HeroPart {
     float speed = 0;
 
     bool held = false;  // the hero runs against something, and makes no progress
-    float sinceLook = 0;
+    float sinceProgressCheck = 0;
     std::array<rt::Vec3, 2> places;  // positions at the last two checks for progress
   };
   struct ApproachParams {
@@ -73,9 +73,9 @@ class HeroMovement : public HeroPart {
   rt::NameHash Gait() const;
 
   bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
-  rt::Vec3 WayAhead(const MoveParams& p);
-  rt::Vec3 OutOfNook(rt::Vec3 goal) const;
-  rt::Vec3 RoundObstacles(rt::Vec3 direction, rt::Vec3 goal) const;
+  rt::Vec3 OffsetToNextCorner(const MoveParams& p);
+  rt::Vec3 LeaveGapInNavMesh(rt::Vec3 goal) const;
+  rt::Vec3 SteerAroundObstacle(rt::Vec3 direction, rt::Vec3 goal) const;
   static bool IsSwamp(rt::Vec3 point);
 
   void Approach_Enter(ApproachParams& p);

@@ -14,7 +14,7 @@ location::BehaviorType HeroPart::KindOf(std::string_view loid) {
   return object ? object->behaviorType() : location::BehaviorType::None;
 }
 
-bool HeroPart::IsPlainName(std::string_view name) {
+bool HeroPart::IsSafeFileName(std::string_view name) {
   return !name.empty() && name.find_first_of("/\\.:") == name.npos;
 }
 

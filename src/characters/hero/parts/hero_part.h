@@ -30,7 +30,7 @@ class HeroPart {
   static location::BehaviorType KindOf(std::string_view loid);  // None if the location has no such object
 
   // Validation of what other peers send
-  static bool IsPlainName(std::string_view name);  // whether the name can safely be the end of a resource path
+  static bool IsSafeFileName(std::string_view name);  // whether the name can safely be the end of a resource path
 
   Hero& m_hero;
   HeroParts& m_parts;

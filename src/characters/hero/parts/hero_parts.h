@@ -1,18 +1,18 @@
 #pragma once
 
+#include "characters/hero/parts/hero_action_button.h"
 #include "characters/hero/parts/hero_animation.h"
 #include "characters/hero/parts/hero_body.h"
 #include "characters/hero/parts/hero_combat.h"
+#include "characters/hero/parts/hero_dig_and_push.h"
 #include "characters/hero/parts/hero_hands.h"
+#include "characters/hero/parts/hero_idling.h"
 #include "characters/hero/parts/hero_input_buffer.h"
 #include "characters/hero/parts/hero_interactions.h"
-#include "characters/hero/parts/hero_labour.h"
 #include "characters/hero/parts/hero_life.h"
 #include "characters/hero/parts/hero_look.h"
 #include "characters/hero/parts/hero_movement.h"
-#include "characters/hero/parts/hero_picks.h"
-#include "characters/hero/parts/hero_press.h"
-#include "characters/hero/parts/hero_rest.h"
+#include "characters/hero/parts/hero_pickups.h"
 #include "characters/hero/parts/hero_skills.h"
 #include "characters/hero/parts/hero_social.h"
 #include "characters/hero/parts/hero_sounds.h"
@@ -37,15 +37,15 @@ struct HeroParts {
   HeroLook look{hero, *this};
   HeroBody body{hero, *this};
   HeroTargets targets{hero, *this};
-  HeroPress press{hero, *this};
-  HeroPicks picks{hero, *this};
+  HeroActionButton actionButton{hero, *this};
+  HeroPickups pickups{hero, *this};
   HeroInputBuffer inputBuffer{hero, *this};
-  HeroRest rest{hero, *this};                  // Idle, Lie, GetUp
+  HeroIdling idling{hero, *this};              // Idle, Lie, GetUp
   HeroMovement movement{hero, *this};          // Move, Approach, Fall
   HeroCombat combat{hero, *this};              // Attack, Block, Kick
   HeroInteractions interactions{hero, *this};  // Action
   HeroHands hands{hero, *this};                // Taken
-  HeroLabour labour{hero, *this};              // Dig, PushPull
+  HeroDigAndPush digAndPush{hero, *this};      // Dig, PushPull
   HeroSkills skills{hero, *this};              // AttackSkill, CastSkill, UsePotion
   HeroSocial social{hero, *this};              // Gesture
   HeroLife life{hero, *this};                  // Die, Dead

@@ -57,7 +57,7 @@ void HeroSkills::UseSkill(SkillType skillType) {
   rt::NameHash animation = AnimationType::castAura;
   if (skillType == RoundAttack) animation = AnimationType::attackRound;
   if (skillType == PowerAttack || skillType == FireAttack) animation = AnimationType::attackPower;
-  m_parts.rest.LeaveWorkFor(state);
+  m_parts.idling.PrepareChangeTo(state);
   m_parts.states.SetState(state, SkillParams{skillType, animation});
   m_parts.states.ManualUpdate(0);
 }
@@ -147,7 +147,7 @@ void HeroSkills::Attach(AutoEffect& effect) {
 
 void HeroSkills::AimLightning(AutoEffect& effect, const Skill& skill) {
   float reach = GlobalParams::game().skillLightingMaxDistance;
-  SceneTarget target = m_parts.press.Foe();  // the foe that the target marker shows
+  SceneTarget target = m_parts.actionButton.Foe();  // the foe that the target marker shows
   if (!target) target = m_parts.targets.autoTarget;
   if (!target || rt::Distance(target.GetPosition(), position()) > reach)
     target = m_parts.targets.GetTarget(
@@ -243,7 +243,7 @@ void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   if (m_parts.owned && !m_parts.takesCommands())
     return m_parts.inputBuffer.KeepPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
-  m_parts.rest.LeaveWorkFor(State::UsePotion);
+  m_parts.idling.PrepareChangeTo(State::UsePotion);
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
   m_parts.states.ManualUpdate(0);  // enters the state now: a step or strike in this frame would replace the request
 }
@@ -256,7 +256,7 @@ void HeroSkills::UsePotion_Enter(UsePotionParams&) {
 void HeroSkills::UsePotion_Update(float, UsePotionParams& p) {
   if (m_parts.states.stateTime() < kSipSeconds) return;
   Drink(p.eventParams.backpack, p.eventParams.slot);
-  m_parts.rest.Idle();
+  m_parts.idling.Idle();
 }
 
 void HeroSkills::UsePotion_Leave(UsePotionParams&) {

@@ -99,7 +99,7 @@ void HeroSocial::WatchWindows() {
     m_parts.combat.Block_MoveAlong({});
   }
   if (onUI() && m_parts.In(State::Move, State::PushPull, State::Attack, State::Dig)) {
-    m_parts.rest.Idle();
+    m_parts.idling.Idle();
     m_parts.states.ManualUpdate(0);
   }
   if (!coop) return;
@@ -141,9 +141,9 @@ void HeroSocial::OnSocial(const ev::A2A_Social& e) {
     m_kickedAt = now;
     return OnKicked(rt::Quat::Euler(0, float(e->kicked - 1), 0) * rt::kForward);
   }
-  if (auto item = IsPlainName(e->itemID) ? gameitem::GameItemManager::CreateGameItem(e->itemID) : nullptr)
+  if (auto item = IsSafeFileName(e->itemID) ? gameitem::GameItemManager::CreateGameItem(e->itemID) : nullptr)
     ShowSocial(item->LoadIcon());
-  if (IsPlainName(e->emoji)) ShowSocial(LoadIcon("Icons/SocialGestures/" + e->emoji));
+  if (IsSafeFileName(e->emoji)) ShowSocial(LoadIcon("Icons/SocialGestures/" + e->emoji));
   Gesture(e->gesture);
 }
 
@@ -165,7 +165,7 @@ void HeroSocial::OnKicked(rt::Vec3 direction) {
 
   float strength = blocked ? 0.1f : 1;
   m_parts.body.AddImpulse(2 * strength, 20 * strength, direction);
-  if (m_parts.In(State::PushPull, State::Action, State::Dig, State::Gesture)) m_parts.rest.Idle();
+  if (m_parts.In(State::PushPull, State::Action, State::Dig, State::Gesture)) m_parts.idling.Idle();
 }
 
 // --- Gesture
@@ -185,7 +185,7 @@ void HeroSocial::Gesture_Enter(GestureParams& p) {
 }
 
 void HeroSocial::Gesture_Update(float, GestureParams& p) {
-  if (!m_parts.animation.IsInAnimState(p.gestureHash)) m_parts.rest.Idle();
+  if (!m_parts.animation.IsInAnimState(p.gestureHash)) m_parts.idling.Idle();
 }
 
 void HeroSocial::Gesture_Leave(GestureParams&) {

@@ -37,7 +37,7 @@ void HeroTargets::Init() {
     AddTarget(BodyOf(other));
     const auto* point = other.Get<TargetPoint>();
     // This trigger surrounds the stars over a stunned boss.
-    if (point && point->pointID() == "reel") m_dazed = GameHelpers::GetSceneTarget(other);
+    if (point && point->pointID() == "reel") m_stunnedBoss = GameHelpers::GetSceneTarget(other);
   });
   trigger.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_targets, BodyOf(other)); });
 }
@@ -46,11 +46,11 @@ void HeroTargets::AddTarget(const SceneTarget& target) {
   if (target && !target.target()->guarded() && std::ranges::count(m_targets, target) == 0) m_targets.push_back(target);
 }
 
-void HeroTargets::ForgetTheDead() {
+void HeroTargets::ForgetDeadTargets() {
   if (autoTarget.gone()) autoTarget = {};
   NoteFoe(autoTarget);
   if (m_lastFoe.gone()) m_lastFoe = {};
-  if (m_dazed.gone()) m_dazed = {};
+  if (m_stunnedBoss.gone()) m_stunnedBoss = {};
   std::erase_if(m_targets, std::mem_fn(&SceneTarget::gone));
 }
 
@@ -78,9 +78,9 @@ float HeroTargets::Weight(const SceneTarget& target) const {
   return rank + 1 - rt::Angle(forward(), OffsetTo(target.GetPosition())) / 180;
 }
 
-bool HeroTargets::InReach(const SceneTarget& target, float shareOfReach) const {
+bool HeroTargets::InReach(const SceneTarget& target, float reachFactor) const {
   return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target,
-                                            shareOfReach * m_hero.hero().meleeAttackDistance());
+                                            reachFactor * m_hero.hero().meleeAttackDistance());
 }
 
 }  // namespace rpg::gameobject

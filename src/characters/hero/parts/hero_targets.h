@@ -14,14 +14,14 @@ class HeroTargets : public HeroPart {
   SceneTarget autoTarget;
 
   void Init();
-  void ForgetTheDead();
+  void ForgetDeadTargets();
   void NoteFoe(const SceneTarget& target);  // call it when this target attacks the hero, or the hero attacks it
 
   // Targets in the melee trigger
   const std::vector<SceneTarget>& inMeleeRange() const { return m_targets; }
   bool HasEnemyTarget() const;
   const SceneTarget& lastFoe() const { return m_lastFoe; }
-  const SceneTarget& dazed() const { return m_dazed; }  // a stunned boss whom the hero has come near
+  const SceneTarget& stunnedBoss() const { return m_stunnedBoss; }  // a stunned boss whom the hero has come near
 
   // The best target: enemies first, then things that can be smashed, then the rest; of equal ones, the one most in
   // front.
@@ -32,11 +32,11 @@ class HeroTargets : public HeroPart {
 
  private:
   void AddTarget(const SceneTarget& target);
-  bool InReach(const SceneTarget& target, float shareOfReach) const;
+  bool InReach(const SceneTarget& target, float reachFactor) const;
   float Weight(const SceneTarget& target) const;
 
   std::vector<SceneTarget> m_targets;
-  SceneTarget m_lastFoe, m_dazed;
+  SceneTarget m_lastFoe, m_stunnedBoss;
 };
 
 }  // namespace rpg::gameobject

@@ -74,7 +74,7 @@ void ControlSlot::SetDownNeighbours(const Neighbour& s1, const Neighbour& s2, co
 void ControlSlot::UI_ListenForBiniding(InputType inputType) {
   if (std::exchange(m_onListening, true)) return;
   m_listeningIndex = inputType;
-  if (GameInput::ListenForBinding(UI::input(), m_controlType, inputType)) TellListening(true);
+  if (GameInput::ListenForBinding(UI::input(), m_controlType, inputType)) NotifyListening(true);
 }
 
 void ControlSlot::UI_PlayButtonSound() {
@@ -86,12 +86,12 @@ void ControlSlot::OnUpdate() {
   ShowBinding(_ListenBindingText, m_listeningIndex);
   if (GameInput::IsListeningForBindings()) return;
   m_onListening = false;
-  TellListening(false);
+  NotifyListening(false);
   UpdateSlot();
   _ListenDoneActions.Invoke();
 }
 
-void ControlSlot::TellListening(bool listening) const {
+void ControlSlot::NotifyListening(bool listening) const {
   if (auto tell = onListening) tell(listening, _ListenWindow.get());
 }
 

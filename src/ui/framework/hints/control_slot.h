@@ -43,7 +43,7 @@ class ControlSlot : public rt::Component {
 
  private:
   void ShowBinding(const rt::Ref<rt::Text>& text, InputType inputType) const;
-  void TellListening(bool listening) const;
+  void NotifyListening(bool listening) const;
 
   ControlType m_controlType = ControlType::None;
   bool m_onListening = false;

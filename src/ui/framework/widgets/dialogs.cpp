@@ -42,7 +42,7 @@ void YesNoWindow::SetText(std::string text) {
   if (_Text) _Text->SetText(std::move(text));
 }
 
-void DisconnectedWindow::Tell(bool heroIsSaved) {
+void DisconnectedWindow::ShowReason(bool heroIsSaved) {
   const bool hostHasLeft = App::server().connected();
   SetText(Localization::GetUIText(hostHasLeft ? "hud_host_left" : "hud_disconnected") + " " +
           Localization::GetUIText(heroIsSaved ? "hud_hero_saved" : "hud_hero_unsaved"));

@@ -36,7 +36,7 @@ class YesNoWindow : public Window {
 class DisconnectedWindow : public MessageWindow {
   RT_CLASS(DisconnectedWindow, MessageWindow)
  public:
-  void Tell(bool heroIsSaved);  // why the game has ended, and what has become of the hero
+  void ShowReason(bool heroIsSaved);  // why the game has ended, and what has become of the hero
 };
 
 // UI/Valdrin: about the developers. The screen that holds the window defines what its buttons do. Buttons without an

@@ -32,7 +32,7 @@ Node* FindNode(std::string_view nodeID) {
 
 // Lets the master do what the script does between this line and the next one that waits for the player: take what he
 // pays, and use a stall or a chest for him, which opens its window.
-void Consent(const Node& line, std::string_view heroID) {
+void AllowScriptedActions(const Node& line, std::string_view heroID) {
   using namespace questsystem;
   for (const Node* next : line.outNodes()) {
     if (auto* price = dynamic_cast<const DialogTakeItemNode*>(next)) {
@@ -40,7 +40,7 @@ void Consent(const Node& line, std::string_view heroID) {
     } else if (auto* use = dynamic_cast<const InteractionNode*>(next)) {
       if (auto* used = GameItemObject::GetByLOID<HeroInteractionObject>(use->objectID)) used->NoteRequest(heroID);
     } else if (dynamic_cast<const DialogSwitchNode*>(next) || dynamic_cast<const DialogIfNode*>(next)) {
-      Consent(*next, heroID);
+      AllowScriptedActions(*next, heroID);
     }
   }
 }
@@ -70,8 +70,8 @@ void HUD::InitDialogState() {
 }
 
 void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
-  if (App::isCoop()) m_talks.Note(vald::GameTime::realTime());
-  if (isHeldByTalks() && (_DialogExitWindow->open() || _PauseWindow->open())) return;  // the player wants to leave
+  if (App::isCoop()) m_dialogStarts.Note(vald::GameTime::realTime());
+  if (isTrappedInDialogs() && (_DialogExitWindow->open() || _PauseWindow->open())) return;  // the player wants to leave
   // Closes this player's windows for his own dialogue, but not for another player's, which runs below them.
   if (App::isCoop() && App::game()->IsLocalHero(e->heroID)) CloseHeroWindows();
   m_tasks.CloseAllCompletedTaskForNPC(e->npcID);
@@ -83,7 +83,7 @@ void HUD::BeginDialog(const ev::M2A_DialogStart& e) {
   // Agrees to what comes before the dialogue's first line: the player has done so by beginning the dialogue.
   auto* npc = GameItemObject::GetByLOID<HeroInteractionObject>(e->npcID);
   auto* start = dynamic_cast<const questsystem::DialogStartNode*>(FindNode(e->senderID));
-  if (npc && npc->TakeRequest(e->heroID) && start && start->npcID == e->npcID) Consent(*start, e->heroID);
+  if (npc && npc->TakeRequest(e->heroID) && start && start->npcID == e->npcID) AllowScriptedActions(*start, e->heroID);
   NextSpeech({});
   m_stateMachine.SetState(State::Dialog, p);
 }
@@ -103,7 +103,7 @@ void HUD::Answer(std::string answerID) {
   // Counts an answer only if it was one of several: otherwise a dishonest master could make the player continue with
   // it.
   const bool isAnswer = dynamic_cast<const questsystem::DialogBranchSpeechNode*>(said);
-  if (said && isAnswer != answerID.empty()) Consent(*said, p->data.heroID);
+  if (said && isAnswer != answerID.empty()) AllowScriptedActions(*said, p->data.heroID);
   NextSpeech(std::move(answerID));
 }
 
@@ -192,7 +192,7 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   const bool talks = p.currentDialog && App::game()->IsLocalHero(p.data.heroID);
   if (p.currentDialog) p.currentDialog->ManualUpdate(dt);
   const bool rewards = p.currentDialog == _GotItemWindow || p.currentDialog == _ExperienceDialog;
-  if (rewards && talks && !isHeldByTalks() && UI::input() && UI::input()->cancel().down())
+  if (rewards && talks && !isTrappedInDialogs() && UI::input() && UI::input()->cancel().down())
     return p.currentDialog->Next();
   if (!_DialogExitWindow || !GameInput::singlePlayerInput()->cancel().down()) return;
   if (_DialogExitWindow->open()) return CloseCurrentWindow();
@@ -202,8 +202,8 @@ void HUD::Dialog_Update(float dt, DialogParams& p) {
   OpenForFirstHero(_DialogExitWindow);
 }
 
-bool HUD::isHeldByTalks() const {
-  return _DialogExitWindow && _PauseWindow && m_talks.isExceeded(vald::GameTime::realTime());
+bool HUD::isTrappedInDialogs() const {
+  return _DialogExitWindow && _PauseWindow && m_dialogStarts.isExceeded(vald::GameTime::realTime());
 }
 
 // Ends the dialogue as if the talking player had left the game. It can be started again.
@@ -213,7 +213,7 @@ void HUD::UI_EndTalk() {
 
 void HUD::Dialog_Leave(DialogParams&) {
   Show(_WindowButtons, true);
-  if (_DialogExitWindow && !isHeldByTalks()) _DialogExitWindow->CloseWindow();
+  if (_DialogExitWindow && !isTrappedInDialogs()) _DialogExitWindow->CloseWindow();
   HudWindow* top = topWindow();
   if (!top || App::isCoop()) PauseGame(false);
   onUI = GetOnUIType(top);

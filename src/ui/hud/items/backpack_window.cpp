@@ -109,7 +109,7 @@ const BackpackWindow::Side* BackpackWindow::SideOf(const UISlot& slot) const {
   return slot.slotType() == UISlot::SlotType::Inventory ? &m_backpack : nullptr;
 }
 
-void BackpackWindow::Hook(UISlot& slot) {
+void BackpackWindow::ConnectSlot(UISlot& slot) {
   slot.onPressItem = std::bind_front(&BackpackWindow::ShowInventoryItemWindow, this);
   slot.onSwapItems = [this](UISlot& to, UISlot* from) {
     m_swapFrame = rt::Clock::current().frame;
@@ -120,7 +120,8 @@ void BackpackWindow::Hook(UISlot& slot) {
 void BackpackWindow::UpdateSlots(Side& side) {
   const auto& held = m_hero->GetBackpack(side.type)->slots();
   auto type = side.type == BackpackType::CampChest ? UISlot::SlotType::Chest : UISlot::SlotType::Inventory;
-  while (side.slots.size() < held.size()) Hook(*side.slots.emplace_back(&UISlot::Create(type, side.grid->transform())));
+  while (side.slots.size() < held.size())
+    ConnectSlot(*side.slots.emplace_back(&UISlot::Create(type, side.grid->transform())));
   for (; side.slots.size() > held.size(); side.slots.pop_back())
     rt::World::current().DestroyImmediate(&side.slots.back()->object());
   for (std::size_t i = 0; i < held.size(); ++i)
@@ -167,7 +168,7 @@ void BackpackWindow::HideInventoryItemWindow() {
   m_inventoryItemWindow->CloseWindow();
 }
 
-bool BackpackWindow::IsPutDown() const {
+bool BackpackWindow::IsTakenInHand() const {
   using enum InventoryItemWindow::UseType;
   return m_inventoryItemWindow->useType() == Explosion || m_inventoryItemWindow->useType() == Trap;
 }

@@ -65,13 +65,13 @@ class BackpackWindow : public HudWindow {
   virtual void Use();
   void OnCloseWindow() override;
 
-  void Hook(UISlot& slot);
+  void ConnectSlot(UISlot& slot);
   void UpdateSlots(Side& side);
   void OpenSide(Side& side, const rt::Ref<rt::Button>& sortButton);  // links its controls, and resets the sorting order
   void Sort(Side& side);
   void SendSwap(const UISlot& from, BackpackType type, int index);
   void HideInventoryItemWindow();
-  bool IsPutDown() const;  // using the item puts it into the hero's hands: a bomb or a trap
+  bool IsTakenInHand() const;  // using the item puts it into the hero's hands: a bomb or a trap
   UIItem* currentItem() const;
   const std::string& heroID() const;
 

@@ -26,7 +26,7 @@ namespace rpg::ui {
 void ChestWindow::OnInit() {
   m_chest.grid = _ChestSlots;
   m_inventoryItemWindow->chest = true;
-  m_inventoryItemWindow->toChest = m_inventoryItemWindow->toInventory = [this] { MoveAcross(); };
+  m_inventoryItemWindow->toChest = m_inventoryItemWindow->toInventory = [this] { MoveToOtherSide(); };
 }
 
 void ChestWindow::OnOpenWindow() {
@@ -79,14 +79,14 @@ void ChestWindow::ReadKeys(const IInputActions& input) {
 
   if (input.moveToChestBackpack().pressed() && slot) {
     m_currentSlot = slot;
-    MoveAcross();
+    MoveToOtherSide();
   } else if (input.uiAction2().down()) {
     Sort(*m_seenSide);
   }
 }
 
 // Moves the item to the other side: onto its stack there, or into the first empty slot.
-void ChestWindow::MoveAcross() {
+void ChestWindow::MoveToOtherSide() {
   if (!currentItem()) return;
   BackpackType other = SideOf(*m_currentSlot) == &m_chest ? m_backpack.type : m_chest.type;
   game::IBackpack& target = *m_hero->GetBackpack(other);
@@ -101,7 +101,7 @@ void ChestWindow::OnSwapItems(UISlot& to, UISlot& from) {
 }
 
 void ChestWindow::OnItemUsed(std::string_view) {
-  if (IsPutDown()) CloseWindow();
+  if (IsTakenInHand()) CloseWindow();
   else if (!currentItem()) HideInventoryItemWindow();
 }
 

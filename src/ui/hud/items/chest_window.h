@@ -25,7 +25,7 @@ class ChestWindow : public BackpackWindow {
   void OnItemUsed(std::string_view entityID) override;
   void OnTaken(std::string_view entityID) override;
   const Side* SideOf(const UISlot& slot) const override;
-  void MoveAcross();
+  void MoveToOtherSide();
 
   Side m_chest{BackpackType::CampChest};
   Side* m_seenSide = &m_backpack;  // the side that the player looked at last

@@ -85,7 +85,7 @@ void InventoryItemWindow::SetItem(const UIItem& view, std::shared_ptr<Hero> hero
   _Description->SetText(m_item->description());
   _ItemAmount->SetText(std::to_string(view.amount()));
   Show(_ItemAmount, view.amount() > 1);
-  ShowFigure();
+  ShowStat();
   ShowButtons(*view.slot(), view.amount());
   ShowUse(m_item->asItem());
 
@@ -98,7 +98,7 @@ void InventoryItemWindow::SetItem(const UIItem& view, std::shared_ptr<Hero> hero
   SetControlInfos(quick ? std::vector{QuickSlots, Apply, Close} : std::vector{Apply, Close});
 }
 
-void InventoryItemWindow::ShowFigure() {
+void InventoryItemWindow::ShowStat() {
   auto* weapon = m_item->asWeapon();
   auto* hat = m_item->asHat();
   auto* shield = m_item->asShield();

@@ -66,7 +66,7 @@ class InventoryItemWindow : public Window {
   void OnOpenWindow() override;
   void OnCloseWindow() override;
 
-  void ShowFigure();
+  void ShowStat();
   void ShowButtons(const UISlot& slot, int amount);
   void ShowUse(const gameitem::Item* item);
   void ShowHeal(int healValue);

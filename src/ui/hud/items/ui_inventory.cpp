@@ -11,7 +11,7 @@
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "ui/framework/navigation_builder.h"
-#include "ui/hud/figures.h"
+#include "ui/hud/hero_stats.h"
 #include "ui/hud/items/ui_item.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/menus/hero_customisation_textures.h"
@@ -44,7 +44,7 @@ void UIInventory::OnInit() {
   using enum UISlot::SlotType;
   for (auto [slot, type] : {std::pair{_HatSlot, Hat}, {_ShieldSlot, Shield}, {_WeaponSlot, Weapon}}) {
     slot->Init(type);
-    Hook(*slot);
+    ConnectSlot(*slot);
   }
 }
 
@@ -69,7 +69,7 @@ void UIInventory::OnOpenWindow() {
 void UIInventory::UpdateWindow() {
   if (!m_hero) return;
   m_hero->DropBetterItemFlag();
-  UpdateFigures();
+  UpdateStats();
   _HatSlot->ShowItem(m_hero->hat(), 1, m_hero, _SlotDragParent.get());
   _ShieldSlot->ShowItem(m_hero->shield(), 1, m_hero, _SlotDragParent.get());
   _WeaponSlot->ShowItem(m_hero->weapon(), 1, m_hero, _SlotDragParent.get());
@@ -83,12 +83,12 @@ void UIInventory::UpdateWindow() {
   }
 }
 
-void UIInventory::UpdateFigures() {
+void UIInventory::UpdateStats() {
   Hero& hero = *m_hero;
   _Health->SetText(std::to_string(hero.maxHealth()));
   _Block->SetText(BlockText(hero));
-  ShowFigure(*_Damage, hero.fullDamage(), hero.GetDamagePowerUpValue(), _ParamColor, _BuffParamColor);
-  ShowFigure(*_Armor, hero.fullArmor(), hero.GetArmorPowerUpValue(), _ParamColor, _BuffParamColor);
+  ShowStat(*_Damage, hero.fullDamage(), hero.GetDamagePowerUpValue(), _ParamColor, _BuffParamColor);
+  ShowStat(*_Armor, hero.fullArmor(), hero.GetArmorPowerUpValue(), _ParamColor, _BuffParamColor);
 
   ShowExperience(hero, *_HeroLevel, *_ExperienceProgress, *_Experience);
 }
@@ -114,7 +114,7 @@ void UIInventory::Use() {
 
 void UIInventory::OnItemUsed(std::string_view entityID) {
   if (!m_hero->backpack().HasItem(entityID)) HideInventoryItemWindow();
-  else if (IsPutDown()) CloseWindow();
+  else if (IsTakenInHand()) CloseWindow();
 }
 
 void UIInventory::OnTaken(std::string_view entityID) {

@@ -28,7 +28,7 @@ class UIInventory : public BackpackWindow {
   void OnInit() override;
   void OnOpenWindow() override;
   void UpdateWindow() override;
-  void UpdateFigures();
+  void UpdateStats();
   void ReadKeys(const IInputActions& input) override;
   void OnSwapItems(UISlot& to, UISlot& from) override;
   void OnItemUsed(std::string_view entityID) override;

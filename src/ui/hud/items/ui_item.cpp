@@ -77,16 +77,16 @@ void UIItem::UpdateItem() {
   }
   const gameitem::Hero* hero = m_hero.get();
   if (auto* weapon = m_gameItem->asWeapon())
-    ShowFigure(weapon->damage(), hero && hero->weapon() ? hero->weapon()->damage() : 0, *_Damage, *_DamageObject);
+    ShowStat(weapon->damage(), hero && hero->weapon() ? hero->weapon()->damage() : 0, *_Damage, *_DamageObject);
   else if (auto* shield = m_gameItem->asShield())
-    ShowFigure(shield->block(), hero && hero->shield() ? hero->shield()->block() : 0, *_Block, *_BlockObject);
+    ShowStat(shield->block(), hero && hero->shield() ? hero->shield()->block() : 0, *_Block, *_BlockObject);
   else if (auto* hat = m_gameItem->asHat(); hat && (hat->armor() != 0 || m_currentSlot->slotType() != SlotType::Hat))
-    ShowFigure(hat->armor(), hero && hero->hat() ? hero->hat()->armor() : 0, *_Armor, *_ArmorObject);
+    ShowStat(hat->armor(), hero && hero->hat() ? hero->hat()->armor() : 0, *_Armor, *_ArmorObject);
   else if (m_gameItem->gameItemType() == GameItem::Type::Hero)  // the size of backpack or chest
-    ShowFigure(upgradable->GetUpgradeIndex(m_gameItem->itemID()) + 1, 0, *_Upgrade, *_UpgradeObject);
+    ShowStat(upgradable->GetUpgradeIndex(m_gameItem->itemID()) + 1, 0, *_Upgrade, *_UpgradeObject);
 }
 
-void UIItem::ShowFigure(int value, int worn, rt::Text& label, rt::SceneObject& holder) {
+void UIItem::ShowStat(int value, int worn, rt::Text& label, rt::SceneObject& holder) {
   if (m_currentSlot->stored()) {
     label.SetText(fmt::format("{:+}", value - worn));
     label.SetColor(value > worn ? _BetterColor : _WorseColor);

@@ -51,7 +51,7 @@ class UIItem : public rt::Component, public rt::IDragHandler {
   void OnEndDrag(const rt::PointerEvent&) override { SetDragMode(false); }
 
  private:
-  void ShowFigure(int value, int worn, rt::Text& label, rt::SceneObject& holder);
+  void ShowStat(int value, int worn, rt::Text& label, rt::SceneObject& holder);
 
   std::shared_ptr<gameitem::GameItem> m_gameItem;
   std::shared_ptr<gameitem::Hero> m_hero;

@@ -29,8 +29,8 @@ void UIItemPrice::Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<gam
 void UIItemPrice::UpdatePrice() {
   Show(_Amount, m_gameItem != nullptr);
   if (!m_gameItem) return;
-  m_enough = m_hero && m_hero->backpack().GetAmount(m_gameItem) >= m_amount;
-  bool lacking = !m_enough && !m_sellMode;
+  m_isAffordable = m_hero && m_hero->backpack().GetAmount(m_gameItem) >= m_amount;
+  bool lacking = !m_isAffordable && !m_sellMode;
   _Amount->SetText(std::to_string(m_amount));
   _Amount->SetColor(lacking ? _InsufficientColor : _EnoughColor);
   Show(_InsufficientMark, lacking);

@@ -31,7 +31,7 @@ class UIItemPrice : public rt::Component {
 
   const std::shared_ptr<gameitem::GameItem>& gameItem() const { return m_gameItem; }
   int amount() const { return m_amount; }
-  bool enough() const { return m_enough; }
+  bool enough() const { return m_isAffordable; }
   rt::Sprite* spriceIcon() const;
   rt::Vec3 currencyPos() const;  // the world position of its icon
 
@@ -39,7 +39,7 @@ class UIItemPrice : public rt::Component {
   std::shared_ptr<gameitem::Hero> m_hero;
   std::shared_ptr<gameitem::GameItem> m_gameItem;
   int m_amount = 0;
-  bool m_sellMode = false, m_enough = false;
+  bool m_sellMode = false, m_isAffordable = false;
 };
 
 }  // namespace rpg::ui

@@ -12,11 +12,11 @@ namespace {
 
 // Keeps objects far above the level for as long as it lives. Deactivating them would call OnDisable of their
 // components.
-class OutOfSight {
+class TemporarilyHidden {
  public:
-  OutOfSight() = default;
-  OutOfSight(const OutOfSight&) = delete;
-  ~OutOfSight() {
+  TemporarilyHidden() = default;
+  TemporarilyHidden(const TemporarilyHidden&) = delete;
+  ~TemporarilyHidden() {
     for (auto& [thing, position] : m_moved)
       if (thing) thing->SetLocalPosition(position);
   }
@@ -30,7 +30,7 @@ class OutOfSight {
   std::vector<std::pair<rt::Ref<rt::Transform>, rt::Vec3>> m_moved;
 };
 
-void HideUnvisited(Level_Dungeon& dungeon, OutOfSight& hidden) {
+void HideUnvisited(Level_Dungeon& dungeon, TemporarilyHidden& hidden) {
   std::vector<rt::Bounds> visited;
   for (auto& tile : dungeon.allTiles())
     if (dungeon.IsTileVisited(tile)) visited.push_back(tile.bounds);
@@ -44,7 +44,7 @@ void HideUnvisited(Level_Dungeon& dungeon, OutOfSight& hidden) {
 }  // namespace
 
 void DrawLevel(Gameplay& gameplay, LevelBase& level, rt::Texture& texture) {
-  OutOfSight hidden;
+  TemporarilyHidden hidden;
   if (auto* dungeon = dynamic_cast<Level_Dungeon*>(&level)) HideUnvisited(*dungeon, hidden);
   gameplay.RenderMap(texture, level.mapRenderBounds());
 }

@@ -125,7 +125,7 @@ void UIMap::AddTaskMarkers() {
   quests->ForeachNode<TaskNode>([&](TaskNode& task) {
     if (!task.quest() || !task.quest()->pointer) return;
     CreateMarker(_TaskMarker, nullptr, [this, task = rt::Ref(&task), quests = rt::Ref(quests)](Thing& goal) {
-      return quests->IsUnderway(*task) && !task->complete() && !HasNews(goal);
+      return quests->IsUnderway(*task) && !task->complete() && !HasQuestSign(goal);
     }).task = &task;
   });
 }
@@ -141,7 +141,7 @@ void UIMap::AddNPC(gameobject::HIO_NPC& npc) {
 }
 
 // Whether the object is a character with something new to say. His own marker shows that, so he gets no task marker.
-bool UIMap::HasNews(Thing& thing) const {
+bool UIMap::HasQuestSign(Thing& thing) const {
   return std::ranges::any_of(m_npcs, [&](const rt::Ref<gameobject::HIO_NPC>& npc) {
     return npc && npc->loid() == thing.loid() && npc->object().activeInHierarchy() && npc->needInteraction();
   });
@@ -150,11 +150,11 @@ bool UIMap::HasNews(Thing& thing) const {
 UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing* object, Condition wanted) {
   rt::Rect* copy = rt::World::current().Copy(*original, original->transform().parent());
   Marker& marker = m_markers.emplace_back(Marker{.marker = copy, .wanted = std::move(wanted)});
-  marker.PutOn(object);
+  marker.AttachTo(object);
   return marker;
 }
 
-void UIMap::Marker::PutOn(Thing* object) {
+void UIMap::Marker::AttachTo(Thing* object) {
   lo = object;
   if (object) position = object->transform().position.asVector();
 }
@@ -197,7 +197,7 @@ void UIMap::UpdateMarks() {
   rt::Area picture = _Map->rect().area();
   for (Marker& m : m_markers) {
     if (m.task)
-      m.PutOn(App::game()->location()->GetObject(tasks ? tasks->GetGoal(*m.task) : m.task->objectPointerID()));
+      m.AttachTo(App::game()->location()->GetObject(tasks ? tasks->GetGoal(*m.task) : m.task->objectPointerID()));
     bool shown = m.lo && m.wanted(*m.lo) && !(m.lo->behavior() && m.lo->behavior()->hidden) &&
                  (!m.secret || Visited(m.position)) && picture.Contains(GetMapPos(m.position));
     Show(m.marker, shown);

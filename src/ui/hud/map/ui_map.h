@@ -74,7 +74,7 @@ class UIMap : public HudWindow {
     bool torch = false;                   // drawn larger at the torch where the party would respawn
     bool secret = true;                   // hidden until the dungeon's room around it has been visited
 
-    void PutOn(Thing* object);  // null: on no object
+    void AttachTo(Thing* object);  // null: on no object
   };
 
   void OnOpenWindow() override;
@@ -83,7 +83,7 @@ class UIMap : public HudWindow {
   void AddMarkers(Thing& object);
   void AddTaskMarkers();
   void AddNPC(gameobject::HIO_NPC& npc);
-  bool HasNews(Thing& thing) const;
+  bool HasQuestSign(Thing& thing) const;
   Marker& CreateMarker(const Mark& original, Thing* object, Condition wanted);
   void UpdateMap();
   void UpdateHeroes();

@@ -80,7 +80,7 @@ struct FighterPixels {
 };
 
 // The screen positions of characters with a quest sign, from the feet up to the sign.
-std::vector<rt::Vec2> NewsPixels(const rt::Camera& camera) {
+std::vector<rt::Vec2> QuestSignPixels(const rt::Camera& camera) {
   std::vector<rt::Vec2> pixels;
   for (const gameobject::HIO_NPC* npc : rt::World::current().All<gameobject::HIO_NPC>()) {
     if (!npc->needInteraction()) continue;
@@ -184,7 +184,7 @@ void HUD::UpdatePlayers(float dt) {
     if (App::isCouch()) FadeCouchPanels(fighters.all(), dt);
   }
   if (App::isCoop() && heroCamera()) {
-    const std::vector<rt::Vec2> news = NewsPixels(*heroCamera());
+    const std::vector<rt::Vec2> news = QuestSignPixels(*heroCamera());
     for (const Ref<Player>& partner : std::span(m_players).subspan(1))
       if (partner->hero) FadeOver(partner->object(), news, dt);
   }

@@ -62,22 +62,22 @@ bool PartyLine::Friend::Is(const CoopPlayer& player) const {
 void PartyLine::NotifyJoinedOrLeft() {
   constexpr double kPause = 4;  // seconds
   const double now = vald::GameTime::realTime();
-  if (m_told.empty()) m_told = m_party;  // a new scene
-  if (now < m_toldAt + kPause) return;
+  if (m_announcedParty.empty()) m_announcedParty = m_party;  // a new scene
+  if (now < m_announcedAt + kPause) return;
   auto firstNotIn = [](const std::vector<Friend>& known, const std::vector<Friend>& those) {
     return std::ranges::find_if(
         those, [&](const Friend& one) { return !std::ranges::count(known, one.playerID, &Friend::playerID); });
   };
   auto tell = [&](std::string_view textID, const Friend& one) {
     ClientEvents::SendEvent("notification", Say(textID, {one.name}));
-    m_toldAt = now;
+    m_announcedAt = now;
   };
-  if (const auto left = firstNotIn(m_party, m_told); left != m_told.end()) {
+  if (const auto left = firstNotIn(m_party, m_announcedParty); left != m_announcedParty.end()) {
     tell("notif_friend_left", *left);
-    m_told.erase(left);
-  } else if (const auto comes = firstNotIn(m_told, m_party); comes != m_party.end()) {
+    m_announcedParty.erase(left);
+  } else if (const auto comes = firstNotIn(m_announcedParty, m_party); comes != m_party.end()) {
     tell("notif_friend_comes", *comes);
-    m_told.push_back(*comes);
+    m_announcedParty.push_back(*comes);
   }
 }
 

@@ -41,9 +41,9 @@ class PartyLine : public rt::Component {
   void NotifyJoinedOrLeft();
 
   std::string m_talkerID;
-  std::vector<Friend> m_party;  // includes this player
-  std::vector<Friend> m_told;   // the party as this player knows it from the notices
-  double m_toldAt = -INFINITY;
+  std::vector<Friend> m_party;           // includes this player
+  std::vector<Friend> m_announcedParty;  // the party as this player knows it from the notices
+  double m_announcedAt = -INFINITY;
   bool m_stale = true;  // a dialogue has started or ended, so the text must be updated
 };
 

@@ -56,7 +56,7 @@ void Write(const rt::Ref<rt::Text>& text, int number) {
 }
 
 // The text that says how dead heroes are revived on a couch.
-std::string_view AwakenerIn(const game::Game& game) {
+std::string_view RevivalHintID(const game::Game& game) {
   if (game.currentLocationSurvival()) return "hud_wake_after_wave";
   if (game.currentLocationCitadel()) return "hud_wake_at_dawn";
   const bool brazier = std::ranges::any_of(
@@ -102,7 +102,7 @@ void HUD::Player::Setup(int index, std::shared_ptr<gameitem::Hero> shown,
   Show(_BetterItemObject, local && hero->betterItem);
   Show(_ScoreObject, game.currentLocationSurvival());
   if (_ResurrectOnTorchObject && game.onLocation())
-    _ResurrectOnTorchObject->Get<rt::Text>()->SetText(Localization::GetUIText(AwakenerIn(game)));
+    _ResurrectOnTorchObject->Get<rt::Text>()->SetText(Localization::GetUIText(RevivalHintID(game)));
   ShowDead(false);
   Refresh();
   object().SetActive(true);
@@ -129,7 +129,7 @@ bool HUD::Player::Refresh() {
   Show(_AttackBuff, hero->HasPowerUp(PowerUpType::Damage));
   Show(_HealthBuff, hero->HasPowerUp(PowerUpType::Heal));
   Show(_SpeedBuff, hero->HasPowerUp(PowerUpType::Speed));
-  RefreshNews();
+  RefreshBadges();
 
   if (m_currentTreasure && m_currentTreasure->digged()) {
     m_currentTreasure = nullptr;
@@ -150,7 +150,7 @@ bool HUD::Player::RefreshHealth() {
   return true;
 }
 
-void HUD::Player::RefreshNews() {
+void HUD::Player::RefreshBadges() {
   bool level = Changed(m_shown.newLevel, hero->newLevel),
        skill = Changed(m_shown.newSkillUpgrade, hero->newSkillUpgrade);
   if (level || skill) Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
@@ -162,14 +162,14 @@ void HUD::Player::RefreshNews() {
     ObjectCreator::CreateEffect_HeroNewLevel(figure->transform());
 }
 
-void HUD::Player::HideNews() {
+void HUD::Player::HideBadges() {
   Show(_NewLevelObject, false);
   Show(_BetterItemObject, false);
 }
 
 void HUD::Player::ShowDead(bool dead) {
   if (dead) {
-    HideNews();
+    HideBadges();
     Show(_DigObject, false);
   }
   Show(_Health, !dead);

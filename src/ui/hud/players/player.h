@@ -41,13 +41,13 @@ class HUD::Player : public rt::Component {
   void UpdateIcon();
   bool Refresh();  // true when the health that it shows has changed
 
-  void HideNews();  // the signs for a new level and a better item
+  void HideBadges();  // the signs for a new level and a better item
   void ShowDead(bool dead);
   void OnTrigger(Text triggerID, bool inside);  // shows or hides the sign "dig here"
 
  private:
   bool RefreshHealth();
-  void RefreshNews();
+  void RefreshBadges();
 
   struct Shown {
     std::optional<int> health;

@@ -19,7 +19,7 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
-#include "ui/hud/figures.h"
+#include "ui/hud/hero_stats.h"
 #include "ui/hud/items/shown_item.h"
 #include "ui/menus/hero_customisation_textures.h"
 #include "ui/menus/info/rate_us_windows.h"

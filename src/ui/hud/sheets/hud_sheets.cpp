@@ -20,7 +20,7 @@ void HUD::InitSheets() {
   if (_Quests) {
     _Quests->Init(journal);
     m_tasks.onChanged.Add(_Quests.get(), [this] { _Quests->tasks = m_tasks.all(); });
-    _Quests->whatIsNext = [this] {
+    _Quests->noTasksTextID = [this] {
       if (!m_tasks.GetTaskArrow()) return "sheets_no_tasks";
       return m_showTaskArrow ? "sheets_follow_arrow" : "sheets_look_around";
     };
@@ -57,7 +57,7 @@ void HUD::ShowHeroTab(const HudWindow& window) {
     _HeroTabsWindow->SelectTab(window._Tab);
     _HeroTabsWindow->OpenWindow();
   }
-  if (player && (window._Tab == Tab::Inventory || window._Tab == Tab::Skills)) player->HideNews();
+  if (player && (window._Tab == Tab::Inventory || window._Tab == Tab::Skills)) player->HideBadges();
 }
 
 // Doesn't switch tabs under another window: that would close the other window instead of the hero's.

@@ -30,7 +30,7 @@ JournalList::JournalList(rt::Ref<rt::ScrollView> view, rt::Ref<rt::Transform> pa
   m_visibilityUpdater.Init([this](rt::Transform& row) { return m_autoscroll.IsVisible(&row); });
 }
 
-void JournalList::ScrollAfresh(AutoScroll& scroll, const rt::Ref<rt::ScrollView>& view) {
+void JournalList::ResetScroll(AutoScroll& scroll, const rt::Ref<rt::ScrollView>& view) {
   scroll = {};
   scroll.Init(view, 0.2f, 0.8f, true);
   view->SetOffset({});
@@ -40,7 +40,7 @@ void JournalList::Clear() {
   m_visibilityUpdater.Clear();
   m_tasksPool.RecycleAll();
   m_locationsPool.RecycleAll();
-  ScrollAfresh(m_autoscroll, m_view);
+  ResetScroll(m_autoscroll, m_view);
 }
 
 void JournalList::AddLocation(std::string locationID) {

@@ -58,8 +58,8 @@ class JournalList {
               rt::Ref<JournalTask> taskPrefab);
   JournalList(const JournalList&) = delete;
 
-  static void ScrollAfresh(AutoScroll& scroll,
-                           const rt::Ref<rt::ScrollView>& view);  // scrolls to the top, and follows the selection again
+  static void ResetScroll(AutoScroll& scroll,
+                          const rt::Ref<rt::ScrollView>& view);  // scrolls to the top, and follows the selection again
 
   void Clear();
   void AddLocation(std::string locationID);

@@ -70,7 +70,7 @@ void JournalWindow::ClearSpeaches() {
   m_currentDialog = nullptr;
   m_heroSpeechesPool->RecycleAll();
   m_npcSpeechesPool->RecycleAll();
-  JournalList::ScrollAfresh(m_dialogAutoscroll, _ScrollRectDialog);
+  JournalList::ResetScroll(m_dialogAutoscroll, _ScrollRectDialog);
 }
 
 void JournalWindow::Rebuild() {
@@ -112,7 +112,7 @@ void JournalWindow::FillDialog(const std::string& npcID, const std::shared_ptr<J
     for (const auto& conversation : npc->conversations) AddSpeeches(npcID, *conversation);
   }
   if (scrollToConversation < 0 || scrollToConversation >= std::ssize(m_currentSpeeches))
-    return JournalList::ScrollAfresh(m_dialogAutoscroll, _ScrollRectDialog);
+    return JournalList::ResetScroll(m_dialogAutoscroll, _ScrollRectDialog);
   m_dialogAutoscroll.ScrollTo(m_currentSpeeches[scrollToConversation]);
 }
 

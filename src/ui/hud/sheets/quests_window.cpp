@@ -12,7 +12,7 @@
 #include "shell/app.h"
 #include "shell/location_texts.h"
 #include "ui/framework/navigation_builder.h"
-#include "ui/hud/figures.h"
+#include "ui/hud/hero_stats.h"
 #include "ui/hud/items/inventory_item_window.h"
 #include "ui/hud/items/ui_slot.h"
 
@@ -100,7 +100,7 @@ void QuestsWindow::ShowTrackedTasks() {
   }
   Show(_NoTasks, tasks.empty());
   if (_NoTasks)
-    _NoTasks->Get<rt::Text>()->SetText(Localization::GetUIText(whatIsNext ? whatIsNext() : "sheets_no_tasks"));
+    _NoTasks->Get<rt::Text>()->SetText(Localization::GetUIText(noTasksTextID ? noTasksTextID() : "sheets_no_tasks"));
 }
 
 void QuestsWindow::ShowQuestItems() {

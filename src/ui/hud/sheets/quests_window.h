@@ -36,8 +36,8 @@ class QuestsWindow : public HudWindow {
   rt::Ref<JournalTask> _TaskPrefab;
   rt::Ref<rt::SceneObject> _NoEntries;
 
-  std::vector<TrackedTasks::Task> tasks;         // set by the HUD
-  std::function<std::string_view()> whatIsNext;  // the id of the text that shows when there are no open tasks
+  std::vector<TrackedTasks::Task> tasks;            // set by the HUD
+  std::function<std::string_view()> noTasksTextID;  // the id of the text that shows when there are no open tasks
 
   void Init(std::shared_ptr<const game::Journal> journal);
   void ShowInventoryItemWindow(UISlot& slot);

@@ -58,18 +58,18 @@ bool IsGloamfenItem(std::string_view itemID) {
   return itemID.find("_gf_") != itemID.npos;
 }
 
-std::string Whole(float value) {
+std::string RoundedText(float value) {
   return std::to_string(std::lround(value));
 }
 
 // The value of a skill level that the skill's description shows.
-std::string MainFigure(SkillType type, float value, float duration) {
+std::string MainValueText(SkillType type, float value, float duration) {
   using enum SkillType;
-  if (type == Aura || type == PowerUpArmor) return Whole(100 - game::GameUtils::CalculateDamage(100, value, 1));
-  return Whole(type == Freeze || type == Speed || type == Invisible ? duration : value);
+  if (type == Aura || type == PowerUpArmor) return RoundedText(100 - game::GameUtils::CalculateDamage(100, value, 1));
+  return RoundedText(type == Freeze || type == Speed || type == Invisible ? duration : value);
 }
 
-bool HasSecondFigure(const gameitem::Hero::Skill& skill) {
+bool HasSecondValue(const gameitem::Hero::Skill& skill) {
   using enum SkillType;
   constexpr SkillType kWithout[] = {Aura, PowerUpArmor, Freeze, Speed, Invisible};
   return skill.value2() > 0 && !std::ranges::count(kWithout, skill.skillType());
@@ -129,7 +129,7 @@ void SkillWindow::SetSkill(UIHeroSkillSlot& slot) {
 
   const Skill::LevelParams* next = skill.GetNextLevelParams();
   ShowPrices(next);
-  if (next) _HeroLevel->SetText(WhatIsMissing(type, next->hero_level));
+  if (next) _HeroLevel->SetText(UpgradeRequirementText(type, next->hero_level));
   Show(_HeroLevel, next && !m_hero->IsSkillAvailable(type) && !skill.hasSkill());
 
   const bool ready = m_hero->CanUpgradeSkill(type);
@@ -139,7 +139,7 @@ void SkillWindow::SetSkill(UIHeroSkillSlot& slot) {
   _QuickPanel->UpdateSlots();
 }
 
-std::string SkillWindow::WhatIsMissing(SkillType type, int heroLevel) const {
+std::string SkillWindow::UpgradeRequirementText(SkillType type, int heroLevel) const {
   if (m_hero->level() < heroLevel) return UIHeroSkillSlot::LevelText(heroLevel);
   return FormatText(Localization::GetUIText("sheets_learn_first"),
                     Localization::GetSubstitution(rt::EnumName(gameitem::Hero::SkillBefore(type))));
@@ -165,15 +165,16 @@ void SkillWindow::ShowPrices(const Skill::LevelParams* next) {
 void SkillWindow::ShowValues(const Skill& skill) {
   const SkillType type = skill.skillType();
   const std::string name = rt::EnumName(type);
-  const bool second = HasSecondFigure(skill);
+  const bool second = HasSecondValue(skill);
   _SkillParams->SetText(FormatText(Localization::GetSubstitution(name + "_desc"),
-                                   MainFigure(type, skill.value(), skill.duration()),
-                                   second ? Whole(skill.value2()) : ""));
+                                   MainValueText(type, skill.value(), skill.duration()),
+                                   second ? RoundedText(skill.value2()) : ""));
 
   const Skill::LevelParams* next = skill.GetNextLevelParams();
   if (!next || !skill.hasSkill()) return _SkillParamsNext->SetText({});
-  std::string figures = Localization::GetUIText("next_upgrade") + " " + MainFigure(type, next->value, next->duration);
-  if (second) figures += "/" + Whole(next->value2);
+  std::string figures =
+      Localization::GetUIText("next_upgrade") + " " + MainValueText(type, next->value, next->duration);
+  if (second) figures += "/" + RoundedText(next->value2);
   _SkillParamsNext->SetText(FormatText(Localization::GetSubstitution(name + "_next"), figures));
 }
 

@@ -64,7 +64,7 @@ class SkillWindow : public Window {
   void OnCloseWindow() override;
   void OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e);
 
-  std::string WhatIsMissing(gameitem::Hero::SkillType type, int heroLevel) const;
+  std::string UpgradeRequirementText(gameitem::Hero::SkillType type, int heroLevel) const;
   void ShowPrices(const Skill::LevelParams* next);
   void ShowValues(const Skill& skill);
 

@@ -13,7 +13,7 @@
 #include "runtime/ui/image.h"
 #include "runtime/ui/text.h"
 #include "ui/framework/text_format.h"
-#include "ui/hud/figures.h"
+#include "ui/hud/hero_stats.h"
 #include "ui/hud/items/ui_slot.h"
 #include "ui/hud/sheets/skill_window.h"
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
@@ -143,7 +143,7 @@ void UISkills::UpdateWindow() {
 void UISkills::UpdateParam(PointType type) {
   rt::Text& label = *_CharacterParameters[int(type)]._CurrentValue;
   auto show = [&](float figure, float powerUp) {
-    ShowFigure(label, figure, powerUp, _ParameterColor, _ParameterBuffColor);
+    ShowStat(label, figure, powerUp, _ParameterColor, _ParameterBuffColor);
   };
   switch (type) {
     case PointType::Health: return label.SetText(std::to_string(m_hero->maxHealth()));

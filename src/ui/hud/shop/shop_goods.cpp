@@ -24,7 +24,7 @@ constexpr std::pair<std::string_view, std::vector<std::string> Goods::*> kTrader
     {"citadelSmith", &Goods::citadelSmithItems},
 };
 
-bool HeldBack(std::string_view shopName, std::string_view itemID, game::GameVariables& progress) {
+bool IsNotYetForSale(std::string_view shopName, std::string_view itemID, game::GameVariables& progress) {
   if (shopName == "smith" || shopName == "worker")
     return itemID.starts_with("item_defense_") && !progress.GetGlobalQuestVariable_Bool("gf_pumpkin_saved");
   if (shopName != "boiler") return false;
@@ -38,7 +38,8 @@ std::optional<std::vector<std::string>> ShopGoods(std::string_view shopName, gam
   for (auto [name, list] : kTraders) {
     if (name != shopName) continue;
     std::vector<std::string> goods = GlobalParams::shop().*list;
-    vald::utils::Array::UnstableRemoveAll(goods, [&](const std::string& id) { return HeldBack(name, id, progress); });
+    vald::utils::Array::UnstableRemoveAll(goods,
+                                          [&](const std::string& id) { return IsNotYetForSale(name, id, progress); });
     return goods;
   }
   return std::nullopt;

@@ -165,12 +165,12 @@ void ShopWindow::UpgradeItem(ShopSlot& row) {
 
 // --- answers
 
-bool ShopWindow::Awaits(const Tab& tab, std::string_view heroID) const {
+bool ShopWindow::IsAwaitingTradeOf(const Tab& tab, std::string_view heroID) const {
   return open() && tab.activeSlot && heroID == m_hero->instanceID();
 }
 
 void ShopWindow::OnItemBought(const ev::S2S_ItemBought& e) {
-  if (!Awaits(m_buy, e.receiver())) return;
+  if (!IsAwaitingTradeOf(m_buy, e.receiver())) return;
   ShopSlot& row = *std::exchange(m_buy.activeSlot, {});
   Item item = e->gameItem ? e->gameItem : row.gameItem();
   AddResourceAnim(item, e->amount, row.GetItemPos(), _BackpackFlyPoint->position());
@@ -181,7 +181,7 @@ void ShopWindow::OnItemBought(const ev::S2S_ItemBought& e) {
 }
 
 void ShopWindow::OnItemSold(const ev::S2S_ItemSold& e) {
-  if (!Awaits(m_sell, e.receiver())) return;
+  if (!IsAwaitingTradeOf(m_sell, e.receiver())) return;
   ShopSlot& row = *m_sell.activeSlot;
   for (int i = 0; i < row.price()->priceCount(); ++i) {
     const vald::store::IItemPrice& part = row.price()->GetPrice(i);
@@ -194,7 +194,7 @@ void ShopWindow::OnItemSold(const ev::S2S_ItemSold& e) {
 }
 
 void ShopWindow::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
-  if (!Awaits(m_upgrade, e.receiver())) return;
+  if (!IsAwaitingTradeOf(m_upgrade, e.receiver())) return;
   std::exchange(m_upgrade.activeSlot, {})->CreateUpgradeEffect();
   UpdateRows();
 }

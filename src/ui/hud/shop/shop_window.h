@@ -96,7 +96,7 @@ class ShopWindow : public HudWindow {
   void SellAllItems(ShopSlot& row);
   void SellAmount(int amount);
   void UpgradeItem(ShopSlot& row);
-  bool Awaits(const Tab& tab, std::string_view heroID) const;
+  bool IsAwaitingTradeOf(const Tab& tab, std::string_view heroID) const;
   void OnItemBought(const ev::S2S_ItemBought& e);
   void OnItemSold(const ev::S2S_ItemSold& e);
   void OnItemUpgraded(const ev::A2A_ItemUpgraded& e);

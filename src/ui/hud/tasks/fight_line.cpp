@@ -66,7 +66,7 @@ void FightLine::OnUpdate() {
   const double now = vald::GameTime::gameTime();
   if (now >= m_nextLook) {
     m_nextLook = now + kLookEvery;
-    m_boss = gameobject::BossFight::foughtBoss();
+    m_boss = gameobject::BossFight::currentBoss();
     const std::string tasks = TasksNow();
     _Name->SetText(m_boss ? m_boss->gameItem()->title() : "");
     _Tasks->SetText(tasks);

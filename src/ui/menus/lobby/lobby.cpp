@@ -78,22 +78,22 @@ void Lobby::OnUpdate() {
   }
   if (server().connected()) {
     bool idle = rt::Clock::current().unscaledTime - m_connectionTime > MAX_GAME_AWAIT_TIME;
-    if (idle && !m_menu->topWindow()) LeaveWith(Localization::GetUIText("lobby_idle"));
+    if (idle && !m_menu->topWindow()) LeaveWithMessage(Localization::GetUIText("lobby_idle"));
   } else {
     if (App::coop()) App::ReinitServer();  // the player had joined a room, and was waiting for the master to start
     m_menu->CloseAllWindows();
-    if (m_wasConnected) return LeaveWith(Localization::GetUIText("lobby_disconnected"));
+    if (m_wasConnected) return LeaveWithMessage(Localization::GetUIText("lobby_disconnected"));
     m_connectionStarted = false;  // stays in the lobby, so that the player can try the other connection
-    Tell(ReasonForNoConnection());
+    ShowMessage(ReasonForNoConnection());
   }
 }
 
-void Lobby::LeaveWith(std::string news) {
+void Lobby::LeaveWithMessage(std::string news) {
   m_menu->UI_OnSingle();
-  Tell(std::move(news));
+  ShowMessage(std::move(news));
 }
 
-void Lobby::Tell(std::string news) {
+void Lobby::ShowMessage(std::string news) {
   m_menu->_DisconnectedWindow->SetText(std::move(news));
   m_menu->_DisconnectedWindow->OpenWindow();
 }

@@ -63,8 +63,8 @@ class Lobby : public rt::Component {
   void ConnectCoop();
   void OnConnected();
   void CancelConnecting();
-  void LeaveWith(std::string news);
-  void Tell(std::string news);
+  void LeaveWithMessage(std::string news);
+  void ShowMessage(std::string news);
   void ShowCoopUI(bool show);
   std::string LanHint() const;
   std::string ReasonForNoConnection() const;

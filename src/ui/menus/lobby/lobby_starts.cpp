@@ -122,7 +122,7 @@ void Lobby::ShowError(NetServer::Error error, const std::string& errStr, int err
   if (error == NetServer::Error::None) return;
   if (error == NetServer::Error::GameFull) return ShowErrorText(Localization::GetUIText("session_full"));
   ShowErrorText(
-      fmt::format("{0}: {1}[{2}]", Localization::GetUIText("error"), GameHelpers::OneLine(errStr, 60), errorCode));
+      fmt::format("{0}: {1}[{2}]", Localization::GetUIText("error"), GameHelpers::SanitizeLine(errStr, 60), errorCode));
 }
 
 void Lobby::ShowErrorText(std::string text) {

@@ -58,7 +58,7 @@ void Final::OnStart() {
 
 bool Final::DressHeroes() {
   const auto story = std::exchange(overrideStoryData(), {});
-  m_remembered = story.has_value();
+  m_isReplay = story.has_value();
   const game::Game* game = App::game();
   const std::size_t count = story ? story->heroes.size() : game ? game->heroes().size() : 0;
   for (std::size_t i = 0; i < _HeroAvatars.size(); ++i) {
@@ -82,7 +82,7 @@ void Final::OnUpdate() {
 
 void Final::UI_LoadMainMenu() {
   if (App::state() != App::State::NonGameScene) return;
-  if (!m_remembered) App::Save();  // stores that the ending has been seen: otherwise it would be shown again
+  if (!m_isReplay) App::Save();  // stores that the ending has been seen: otherwise it would be shown again
   App::LoadMainMenu();
 }
 

@@ -40,7 +40,7 @@ class Final : public rt::Component {
   bool DressHeroes();  // true: the princess was saved
 
   SimpleLightManager m_lightManager;
-  bool m_remembered = false;  // replayed from the main menu
+  bool m_isReplay = false;  // replayed from the main menu
 };
 
 }  // namespace rpg::ui

@@ -38,7 +38,7 @@ void SelectHeroWindow::ResetHeroList(const std::vector<int>& excludeHeroes) {
   for (const auto& [index, save] : m_gameSaves->saves())
     if (save.hero && !std::ranges::count(excludeHeroes, index))
       m_template->CopyTo(*_HeroList, save, GameSaves::LevelText(save.hero->level()), Chooser(index));
-  EndList("new_hero");
+  AddNewEntry("new_hero");
   _HeroScrollRect->SetVerticalPosition(1);
 }
 
@@ -46,7 +46,7 @@ void SelectHeroWindow::ResetGameSaves() {
   ClearSlots(*_HeroList);
   for (const auto& [index, save] : m_gameSaves->saves())
     if (save.info) m_template->CopyTo(*_HeroList, save, save.saveText, Chooser(index));
-  EndList("new_game");
+  AddNewEntry("new_game");
 }
 
 void SelectHeroWindow::ResetCopies(const GameSave& save, const std::vector<App::GameSaveInfo>& copies) {
@@ -59,7 +59,7 @@ void SelectHeroWindow::ResetCopies(const GameSave& save, const std::vector<App::
   _HeroScrollRect->SetVerticalPosition(1);
 }
 
-void SelectHeroWindow::EndList(std::string_view newTextID) {
+void SelectHeroWindow::AddNewEntry(std::string_view newTextID) {
   m_template->CopyTo(*_HeroList, "New").Init(Localization::GetUIText(newTextID), Chooser(-1));
   MainMenu::BuildNavigationForGameSlots(*_HeroList, {}, false);
 }

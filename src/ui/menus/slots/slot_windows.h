@@ -38,7 +38,7 @@ class SelectHeroWindow : public Window {
   void OnOpenWindow() override;
   void AfterCloseWindow() override;
   std::function<void()> Chooser(int saveIndex);
-  void EndList(std::string_view newTextID);
+  void AddNewEntry(std::string_view newTextID);
 
   rt::Ref<GameSlot> m_template;
   const GameSaves* m_gameSaves = nullptr;  // owned by the main menu, like this window

@@ -7,15 +7,15 @@
 namespace rpg::gameobject {
 
 // Standing still, and the start of the story: lying in the ditch, and getting up.
-class HeroRest : public HeroPart {
+class HeroIdling : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
   void Init();  // requests the first state
 
   void Idle();
-  void Idle_Fight();              // in the guard stance for 2 seconds
-  void LeaveWorkFor(State next);  // goes to Idle first if the current work can't change to `next` directly
+  void Idle_Fight();                 // in the guard stance for 2 seconds
+  void PrepareChangeTo(State next);  // goes to Idle first if the current work can't change to `next` directly
   // Goes to Idle, unless a command has just requested another state.
   void IdleUnlessLeaving();
 

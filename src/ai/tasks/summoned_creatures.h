@@ -9,7 +9,7 @@ class Enemy;
 namespace rpg::bt {
 
 // The creatures that a summoner has brought into the location.
-class Brood {
+class SummonedCreatures {
  public:
   // `summoner` is a loid. Also finds the summoner's creatures that were restored from a save.
   void Begin(std::string_view summoner);

@@ -8,8 +8,8 @@
 // give his things the loid of anything else.
 namespace rpg::location {
 
-std::string NameNewcomer(std::string_view maker);
-bool IsNewcomerOf(std::string_view maker, std::string_view loid);
+std::string NewLoidMadeBy(std::string_view maker);
+bool IsMadeBy(std::string_view maker, std::string_view loid);
 // The first one of all generations; empty for an object without a maker.
 std::string_view MakerOf(std::string_view loid);
 

@@ -1,4 +1,4 @@
-#include "characters/hero/parts/hero_labour.h"
+#include "characters/hero/parts/hero_dig_and_push.h"
 
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/effects/auto_effect.h"
@@ -19,25 +19,25 @@ namespace TQEvents = game::TQEvents;
 
 constexpr double kDigSeconds = 3;
 
-void HeroLabour::Init() {
-  using Me = HeroLabour;
+void HeroDigAndPush::Init() {
+  using Me = HeroDigAndPush;
   m_parts.states.Bind<&Me::Dig_Enter, &Me::Dig_Update, &Me::Dig_Leave>(State::Dig, this);
   m_parts.states.Bind<&Me::PushPull_Enter, &Me::PushPull_Update, &Me::PushPull_Leave>(State::PushPull, this);
 }
 
 // --- Dig
 
-void HeroLabour::Dig() {
+void HeroDigAndPush::Dig() {
   if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
   if (m_parts.inputBuffer.busy()) return m_parts.inputBuffer.Keep([this] { Dig(); });
   m_parts.inputBuffer.Forget();
   m_parts.hands.DropCarriedItem();
-  m_parts.interactions.LockStickWhileReaching();
-  m_parts.rest.LeaveWorkFor(State::Dig);
+  m_parts.interactions.IgnoreStickBriefly();
+  m_parts.idling.PrepareChangeTo(State::Dig);
   m_parts.states.SetState(State::Dig, DiggingParams{});
 }
 
-rt::Vec3 HeroLabour::DigSpot() const {
+rt::Vec3 HeroDigAndPush::DigSpot() const {
   rt::Vec3 spot = position() + forward() * 0.5f;
   App::game()->location()->ForEach([&](location::ILocationObject& object) {
     auto* treasure = object.behaviorAs<location::Interactable_Treasure>();
@@ -46,7 +46,7 @@ rt::Vec3 HeroLabour::DigSpot() const {
   return spot;
 }
 
-void HeroLabour::Dig_Enter(DiggingParams& p) {
+void HeroDigAndPush::Dig_Enter(DiggingParams& p) {
   if (m_parts.owned) m_parts.body.forwardDirection = DirectionTo(DigSpot());
   p.showTreassure.Reset(kDigSeconds);
   m_parts.animation.PlayAnim(AnimationType::dig);
@@ -55,26 +55,26 @@ void HeroLabour::Dig_Enter(DiggingParams& p) {
   m_parts.look.ShowShovel(m_parts.look.weapon() != nullptr);  // before the first weapon there is no shovel, either
 }
 
-void HeroLabour::Dig_Update(float, DiggingParams& p) {
+void HeroDigAndPush::Dig_Update(float, DiggingParams& p) {
   if (!p.showTreassure) return;
   TQEvents::SendA2A_Dig(loid(), game::Position(Flat(DigSpot())));
-  m_parts.rest.Idle();
+  m_parts.idling.Idle();
 }
 
-void HeroLabour::Dig_Leave(DiggingParams&) {
+void HeroDigAndPush::Dig_Leave(DiggingParams&) {
   m_parts.sounds.StopSounds();
   m_parts.look.ShowShovel(false);
   m_parts.look.ShowWeapon(true);
 }
 
-void HeroLabour::ThrowDirt() const {
+void HeroDigAndPush::ThrowDirt() const {
   AutoEffect::Create(m_hero._DiggingEffect, DigSpot(), {});
   if (m_parts.owned) Vibration::PlayVibration(Vibrations::Digging, loid());
 }
 
 // --- PushPull
 
-bool HeroLabour::PushPull(HIO_Movable& movable) {
+bool HeroDigAndPush::PushPull(HIO_Movable& movable) {
   m_parts.hands.DropCarriedItem();
   if (!m_parts.states.CanSetNewStateTo(State::PushPull)) return false;
   m_parts.states.SetState(
@@ -86,28 +86,28 @@ bool HeroLabour::PushPull(HIO_Movable& movable) {
   return true;
 }
 
-bool HeroLabour::IsPushing(std::string_view loid) const {
+bool HeroDigAndPush::IsPushing(std::string_view loid) const {
   auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull);
   return p && p->loid == loid;
 }
 
-void HeroLabour::Steer(rt::Vec3 direction) {
+void HeroDigAndPush::Steer(rt::Vec3 direction) {
   auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull);
-  if (p) p->dir = direction.Normalized(), p->wayLeft = INFINITY;
+  if (p) p->dir = direction.Normalized(), p->distanceLeft = INFINITY;
 }
 
-void HeroLabour::SteerTo(rt::Vec3 point) {
+void HeroDigAndPush::SteerTo(rt::Vec3 point) {
   const rt::Vec3 way{point.x - position().x, 0, point.z - position().z};
   Steer(way);
-  if (auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull)) p->wayLeft = way.Length();
+  if (auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull)) p->distanceLeft = way.Length();
 }
 
-void HeroLabour::LetGo() const {
+void HeroDigAndPush::LetGo() const {
   auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull);
   if (p && m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), p->loid);
 }
 
-void HeroLabour::PushPull_Enter(PushPullParams& p) {
+void HeroDigAndPush::PushPull_Enter(PushPullParams& p) {
   rt::RigidBody& body = m_parts.body.rigidbody();
   p.initialConstraints = body.constraints();
   m_parts.look.ShowWeapon(false);
@@ -126,19 +126,19 @@ void HeroLabour::PushPull_Enter(PushPullParams& p) {
   SetState(p, PushPullParams::State::Hold);
 }
 
-void HeroLabour::PushPull_Update(float dt, PushPullParams& p) {
+void HeroDigAndPush::PushPull_Update(float dt, PushPullParams& p) {
   if (!m_parts.owned) return;
-  if (!HasGrip(p)) return m_parts.rest.Idle();
+  if (!HasGrip(p)) return m_parts.idling.Idle();
 
-  if (p.wayLeft <= 0) p.dir = {};
+  if (p.distanceLeft <= 0) p.dir = {};
   m_parts.body.velocity = p.dir * m_hero._Speed * m_hero._PushPullSpeedMultiplier;
-  p.wayLeft -= m_parts.body.velocity.Length() * dt;
+  p.distanceLeft -= m_parts.body.velocity.Length() * dt;
   if (p.dir == rt::Vec3{}) return SetState(p, PushPullParams::State::Hold);
   SetState(p, rt::Dot(forward(), p.dir) < -0.1f ? PushPullParams::State::Pull : PushPullParams::State::Push);
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
 }
 
-void HeroLabour::PushPull_Leave(PushPullParams& p) {
+void HeroDigAndPush::PushPull_Leave(PushPullParams& p) {
   LetGo();
   m_parts.body.velocity = {};
   rt::World::current().DestroyImmediate(p.joint.get());
@@ -151,12 +151,12 @@ void HeroLabour::PushPull_Leave(PushPullParams& p) {
   p.movable->SetOnMove(false);
 }
 
-bool HeroLabour::HasGrip(const PushPullParams& p) const {
+bool HeroDigAndPush::HasGrip(const PushPullParams& p) const {
   return p.joint && p.movable && DistanceSqTo(*p.movable) <= p.startDistanceSq + 0.3f && p.movable->IsGrounded() &&
          m_parts.body.IsGrounded();
 }
 
-void HeroLabour::SetState(PushPullParams& p, PushPullParams::State state) {
+void HeroDigAndPush::SetState(PushPullParams& p, PushPullParams::State state) {
   using enum PushPullParams::State;
   if (std::exchange(p.state, state) == state) return;
   m_parts.animation.PlayAnim(state == Hold   ? AnimationType::idlePushPull
@@ -166,7 +166,7 @@ void HeroLabour::SetState(PushPullParams& p, PushPullParams::State state) {
   if (state == Hold) m_parts.sounds.StopSounds();
 }
 
-float HeroLabour::DistanceSqTo(const HIO_Movable& movable) const {
+float HeroDigAndPush::DistanceSqTo(const HIO_Movable& movable) const {
   return (movable.transform().position() - position()).LengthSquared();
 }
 

@@ -1,4 +1,4 @@
-#include "characters/hero/parts/hero_rest.h"
+#include "characters/hero/parts/hero_idling.h"
 
 #include "characters/hero/parts/hero_parts.h"
 #include "game/game.h"
@@ -6,10 +6,11 @@
 
 namespace rpg::gameobject {
 
-void HeroRest::Init() {
-  m_parts.states.Bind<&HeroRest::Idle_Enter, &HeroRest::Idle_Update>(State::Idle, this);
-  m_parts.states.Bind<&HeroRest::Lie_Enter>(State::Lie, this);
-  m_parts.states.Bind<&HeroRest::GetUp_Enter, &HeroRest::GetUp_Update, &HeroRest::GetUp_Leave>(State::GetUp, this);
+void HeroIdling::Init() {
+  m_parts.states.Bind<&HeroIdling::Idle_Enter, &HeroIdling::Idle_Update>(State::Idle, this);
+  m_parts.states.Bind<&HeroIdling::Lie_Enter>(State::Lie, this);
+  m_parts.states.Bind<&HeroIdling::GetUp_Enter, &HeroIdling::GetUp_Update, &HeroIdling::GetUp_Leave>(State::GetUp,
+                                                                                                     this);
 
   const game::Game& game = *App::game();
   bool storyBegins = game.currentLocationID() == "level_tutorial_v2" && !game.hasCurrentLocationSave();
@@ -19,55 +20,55 @@ void HeroRest::Init() {
 
 // --- Idle
 
-void HeroRest::Idle() {
+void HeroIdling::Idle() {
   m_parts.states.SetState(State::Idle, IdleParams{});
 }
 
-void HeroRest::Idle_Fight() {
+void HeroIdling::Idle_Fight() {
   m_parts.states.SetState(State::Idle, IdleParams{vald::WaitTimer(2)});
 }
 
-void HeroRest::LeaveWorkFor(State next) {
+void HeroIdling::PrepareChangeTo(State next) {
   const bool works =
       m_parts.In(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !m_parts.In(next);
   if (works && !m_parts.states.CanSetNewStateTo(next)) Idle();
 }
 
-void HeroRest::IdleUnlessLeaving() {
+void HeroIdling::IdleUnlessLeaving() {
   if (!m_parts.states.hasNewState()) Idle();
 }
 
-void HeroRest::Idle_Enter(IdleParams& p) {
+void HeroIdling::Idle_Enter(IdleParams& p) {
   m_parts.look.ShowShadow(true);  // the shadow is hidden while the hero lies
   if (m_parts.owned) m_parts.animation.PlayAnim(Stance(p));
 }
 
-void HeroRest::Idle_Update(float, IdleParams& p) {
+void HeroIdling::Idle_Update(float, IdleParams& p) {
   if (m_parts.owned) m_parts.animation.Keep(Stance(p));
 }
 
-rt::NameHash HeroRest::Stance(const IdleParams& p) const {
+rt::NameHash HeroIdling::Stance(const IdleParams& p) const {
   if (m_hero.carrying()) return AnimationType::idleCarry;
   return p.timer.waiting() || m_parts.targets.HasEnemyTarget() ? AnimationType::attackIdle : AnimationType::idle;
 }
 
 // --- Lie and GetUp
 
-void HeroRest::Lie_Enter() {
+void HeroIdling::Lie_Enter() {
   m_parts.animation.PlayAnim(AnimationType::lie);
   m_parts.look.ShowShadow(false);
 }
 
-void HeroRest::GetUp_Enter() {
+void HeroIdling::GetUp_Enter() {
   m_parts.animation.PlayAnim(AnimationType::getUp);
   m_parts.sounds.PlaySound(HeroSounds::SoundType::GetUp);
 }
 
-void HeroRest::GetUp_Update(float) {
+void HeroIdling::GetUp_Update(float) {
   if (!m_parts.animation.IsInAnimState(AnimationType::getUp)) Idle();
 }
 
-void HeroRest::GetUp_Leave() {
+void HeroIdling::GetUp_Leave() {
   m_parts.look.ShowShadow(true);
 }
 

@@ -1,4 +1,4 @@
-#include "ui/hud/figures.h"
+#include "ui/hud/hero_stats.h"
 
 #include "engine/showing.h"
 #include "game/game.h"
@@ -10,7 +10,7 @@
 
 namespace rpg::ui {
 
-void ShowFigure(rt::Text& label, float figure, float powerUp, rt::Color plain, rt::Color raised) {
+void ShowStat(rt::Text& label, float figure, float powerUp, rt::Color plain, rt::Color raised) {
   int extra = std::max(int(powerUp), 0);
   label.SetText(std::to_string(int(figure) + extra));
   label.SetColor(extra > 0 ? raised : plain);

@@ -1,4 +1,4 @@
-#include "app/lone_relay.h"
+#include "app/standalone_relay.h"
 
 #include <csignal>
 #include <cstdio>
@@ -9,7 +9,7 @@
 
 namespace rpg {
 
-bool RunLoneRelay(std::optional<int> port) {
+bool RunStandaloneRelay(std::optional<int> port) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);  // flushes after each line, for those who follow the log in a file
   sigset_t ends;
   sigemptyset(&ends);

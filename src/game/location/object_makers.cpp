@@ -1,4 +1,4 @@
-#include "game/location/newcomers.h"
+#include "game/location/object_makers.h"
 
 #include <algorithm>
 
@@ -13,11 +13,11 @@ static std::string Prefix(std::string_view maker) {
   return prefix;
 }
 
-std::string NameNewcomer(std::string_view maker) {
+std::string NewLoidMadeBy(std::string_view maker) {
   return Prefix(maker) + game::UniqueIDGenerator::GenerateID();
 }
 
-bool IsNewcomerOf(std::string_view maker, std::string_view loid) {
+bool IsMadeBy(std::string_view maker, std::string_view loid) {
   return loid.starts_with(Prefix(maker));
 }
 

@@ -7,7 +7,7 @@ namespace rpg::gameobject {
 // Decides what a press of the action button does: use this thing, attack this target, or strike the air. The prompt,
 // the press, clicks and auto-attacks all ask here. docs/house.md has the rules as a table, and
 // tests/hero/press_test.cpp checks them row by row.
-class HeroPress : public HeroPart {
+class HeroActionButton : public HeroPart {
  public:
   struct Purpose {  // neither is set: strikes the air
     GameItemObject* thing = nullptr;
@@ -19,19 +19,20 @@ class HeroPress : public HeroPart {
 
   using HeroPart::HeroPart;
 
-  Purpose Settle() const;
-  Purpose ForButton() const;              // like Settle, but a prompt that was up until just now still counts
-  void NoteOffer(GameItemObject& thing);  // call it while the thing's prompt is up
+  Purpose Decide() const;
+  Purpose ForButton() const;               // like Decide, but a prompt that was up until just now still counts
+  void NotePrompt(GameItemObject& thing);  // call it while the thing's prompt is up
   // `under`: everything under the cursor, the nearest first
   Purpose ForClick(std::span<GameItemObject* const> under) const;
   SceneTarget Target() const;  // a foe, or else something that can be smashed
   SceneTarget Foe() const;
-  SceneTarget Opponent() const;  // the foe that a raised shield faces; may be out of attack range
+  SceneTarget ShieldTarget() const;  // the foe that a raised shield faces; may be out of attack range
   bool fights() const;
 
  private:
-  const char* FightingRule() const;  // why the press is an attack, whatever thing is near; null when it needn't be one
-  bool goesOn() const;
+  // why the press is an attack, whatever thing is near; null when it needn't be one
+  const char* ReasonToAttack() const;
+  bool isAttackingInReach() const;
 
   // Sorts by the angle from where the hero looks, then by distance: the smallest is the best.
   struct Sight {
@@ -42,14 +43,14 @@ class HeroPress : public HeroPart {
   Sight SightOf(rt::Vec3 place, float radius) const;
   Sight SightOf(const SceneTarget& target) const { return SightOf(target.GetPosition(), target.radius()); }
   Sight SightOf(const GameItemObject& thing) const;
-  SceneTarget BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const;
+  SceneTarget FindBestNearby(bool (*wanted)(const SceneTarget&)) const;
   SceneTarget TowerInTheWay() const;
   GameItemObject* Thing() const;
   bool HelpsInFight(const GameItemObject& thing) const;
-  bool IsOffered(const GameItemObject& thing) const;
+  bool MayShowPrompt(const GameItemObject& thing) const;
 
-  rt::Ref<GameItemObject> m_offered;  // the last thing whose prompt was up
-  double m_offeredTime = 0;
+  rt::Ref<GameItemObject> m_promptedThing;  // the last thing whose prompt was up
+  double m_promptTime = 0;
 };
 
 }  // namespace rpg::gameobject

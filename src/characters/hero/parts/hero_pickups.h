@@ -12,7 +12,7 @@ namespace rpg::gameobject {
 
 // Picking up drops. A hero that walks into a drop asks the master for it. On guests, the drop is shown as picked before
 // the answer comes.
-class HeroPicks : public HeroPart {
+class HeroPickups : public HeroPart {
  public:
   using HeroPart::HeroPart;
 

@@ -1,4 +1,4 @@
-#include "quests/script/script_traps.h"
+#include "quests/script/script_linter.h"
 
 #include <ranges>
 
@@ -40,15 +40,15 @@ bool AsksAbout(const Node* condition, std::string_view name) {
   return condition && std::ranges::any_of(condition->inNodes(), [&](Node* part) { return AsksAbout(part, name); });
 }
 
-bool GoesOnAtOnce(const Node* node) {
+bool ContinuesInSameStep(const Node* node) {
   if (IsAnyOf<DelayNode>(node)) return node->GetInNode<FloatValueNode>(1)->value() < kLongerThanAStep;
   return IsAnyOf<StartNode, SwitchNode, IfNode, ExperienceNode, SubquestNode, DialogSwitchNode, DialogIfNode,
                  DialogBranchNode, DialogBranchIfNode, DialogEndNode>(node);
 }
 
-class TrapFinder {
+class ScriptLinter {
  public:
-  explicit TrapFinder(const Script& script) : m_script(script) {
+  explicit ScriptLinter(const Script& script) : m_script(script) {
     for (auto& [id, graph] : script.graphs)
       for (auto& node : graph->nodes()) Check(*node, *graph);
     for (auto& [id, graph] : script.graphs) {
@@ -85,7 +85,7 @@ class TrapFinder {
   // Reports conditions that are read in the same step as the change that they ask about: a change is an event, and the
   // game handles it only after the step.
   void CheckSameStep(const Node* node, const Node& change, DialogNode::SeenNodes& seen) {
-    if (!GoesOnAtOnce(node) || !seen.insert(node).second) return;
+    if (!ContinuesInSameStep(node) || !seen.insert(node).second) return;
     if (auto* condition = node->GetInNode<ConditionNode>(1); AsksAbout(condition, ChangedBy(change)))
       found.emplace_back(
           LineOf(*condition),
@@ -124,7 +124,7 @@ class TrapFinder {
                            fmt::format("expected {} to begin with one thing to say, found line {} as well: this thread "
                                        "would end unheard",
                                        speaker, LineOf(*node)));
-    } else if (GoesOnAtOnce(node) && !IsAnyOf<IfNode>(node)) {
+    } else if (ContinuesInSameStep(node) && !IsAnyOf<IfNode>(node)) {
       for (const Node* next : node->outNodes()) CheckFirstLines(next, lines);
     }
   }
@@ -134,8 +134,8 @@ class TrapFinder {
 
 }  // namespace
 
-std::vector<ScriptMistake> FindTraps(const Script& script) {
-  return TrapFinder(script).found;
+std::vector<ScriptMistake> LintScript(const Script& script) {
+  return ScriptLinter(script).found;
 }
 
 }  // namespace rpg::questsystem

@@ -14,7 +14,7 @@ class HIO_Movable;
 
 // Digging, and pushing and pulling blocks. Only an owned hero is joined to its block by physics; the copies on other
 // peers just move along.
-class HeroLabour : public HeroPart {
+class HeroDigAndPush : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
@@ -40,7 +40,7 @@ class HeroLabour : public HeroPart {
     rt::Vec3 pushDir;
     float startDistanceSq = 0;
     rt::Vec3 dir;
-    float wayLeft = 0;
+    float distanceLeft = 0;
     State state = State::None;
     rt::Ref<rt::FixedJoint> joint;
     rt::Freeze initialConstraints{};

@@ -1,4 +1,4 @@
-#include "stage/companions.h"
+#include "stage/game_item_components.h"
 
 #include "engine/effects/auto_effect.h"
 #include "game/location/location_object_params.h"

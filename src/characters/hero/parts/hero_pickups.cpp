@@ -1,4 +1,4 @@
-#include "characters/hero/parts/hero_picks.h"
+#include "characters/hero/parts/hero_pickups.h"
 
 #include "characters/hero/parts/hero_parts.h"
 #include "data/localization.h"
@@ -20,12 +20,12 @@ namespace rpg::gameobject {
 
 namespace TQEvents = game::TQEvents;
 
-void HeroPicks::Init() {
+void HeroPickups::Init() {
   m_hero._PickTriggerActions->object().SetActive(m_parts.owned);
   m_hero._PickTriggerActions->onEnterActions.Add(&m_hero, [this](rt::Collider& other) { OnPickTriggerEnter(other); });
 }
 
-void HeroPicks::OnPickTriggerEnter(rt::Collider& other) {
+void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
   auto* object = other.object().layer() == Layers::drop() ? other.Get<DropObject>() : nullptr;
   auto* drop = object && object->pickable() ? dynamic_cast<location::Drop*>(object->behavior()) : nullptr;
   if (!drop || !drop->dropItem || !m_hero.alive()) return;
@@ -45,23 +45,23 @@ void HeroPicks::OnPickTriggerEnter(rt::Collider& other) {
 }
 
 // Whether there is room even if every drop that was requested before needs a slot.
-bool HeroPicks::WillFit(const gameitem::GameItem& item) const {
+bool HeroPickups::WillFit(const gameitem::GameItem& item) const {
   bool stacks = !item.instance() && m_hero.backpack().HasItem(item.itemID());
   return stacks || std::ssize(m_optimisticPicks) < m_hero.backpack().GetEmptySlotCount();
 }
 
-void HeroPicks::OnPickGranted(const ev::M2A_ItemPicked& e) {
+void HeroPickups::OnPickGranted(const ev::M2A_ItemPicked& e) {
   std::erase(m_optimisticPicks, e.data());
 }
 
-void HeroPicks::OnPickFailed(const ev::M2P_PickItemFailed& e) {
+void HeroPickups::OnPickFailed(const ev::M2P_PickItemFailed& e) {
   location::Location* location = App::game()->location();
   if (std::erase(m_optimisticPicks, e.data()) == 0 || !location || !location->Exist(e.data())) return;
   m_refusedPicks.push_back(e.data());
   game::Game::SendS2S_GameItemAdded(location->GetObject(e.data()));
 }
 
-void HeroPicks::OnItemPicked(const ev::S2S_ItemPicked&) {
+void HeroPickups::OnItemPicked(const ev::S2S_ItemPicked&) {
   m_parts.look.Flash({1, 235 / 255.0f, 4 / 255.0f, 1});
 }
 

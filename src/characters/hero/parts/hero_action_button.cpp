@@ -1,4 +1,4 @@
-#include "characters/hero/parts/hero_press.h"
+#include "characters/hero/parts/hero_action_button.h"
 
 #include "characters/hero/parts/hero_parts.h"
 #include "game/game.h"
@@ -18,20 +18,20 @@ using rt::Vec3;
 
 namespace {
 
-constexpr float kStepMetres = 0.4f;     // a tolerance: nobody has to stand exactly beside a thing
-constexpr float kStepBackMetres = 2;    // the last foe is still a target within this distance
-constexpr float kShotMetres = 10;       // a raised shield still faces the last foe within this distance: he may shoot
-constexpr float kLooksDegrees = 45;     // to the edge of a thing; beyond this the hero doesn't look at it
-constexpr double kThumbSeconds = 0.25;  // reaction time of a player, from seeing a prompt to pressing
+constexpr float kReachTolerance = 0.4f;   // a tolerance: nobody has to stand exactly beside a thing
+constexpr float kLastFoeRange = 2;        // the last foe is still a target within this distance
+constexpr float kShieldTargetRange = 10;  // a raised shield still faces the last foe within this distance: he may shoot
+constexpr float kViewDegrees = 45;        // to the edge of a thing; beyond this the hero doesn't look at it
+constexpr double kReactionSeconds = 0.25;  // reaction time of a player, from seeing a prompt to pressing
 constexpr float kThingRadiusMetres = 0.4f;
 
 // A boss is stunned while stars turn over him: hits do more damage then (Trees/boss, Figures/Creature/reel).
-bool IsReeling(const SceneTarget& target) {
+bool IsStunned(const SceneTarget& target) {
   const rt::SceneObject* reel = IsFoe(target) ? target.gio()->object().Find("Reel") : nullptr;
   return reel && reel->activeSelf();
 }
 
-bool IsFellow(const GameItemObject* gio) {
+bool IsHero(const GameItemObject* gio) {
   return dynamic_cast<const Hero*>(gio);
 }
 
@@ -42,7 +42,7 @@ bool IsTower(const SceneTarget& target) {
 // Crates and cages. Not kegs, which take damage but are there to be carried, and not towers, which shoot for the
 // heroes.
 bool IsSmashable(const SceneTarget& target) {
-  if (!target || target.lo()->behaviorType() == location::BehaviorType::Enemy || IsFellow(target.gio()) ||
+  if (!target || target.lo()->behaviorType() == location::BehaviorType::Enemy || IsHero(target.gio()) ||
       target.target()->guarded() || IsTower(target))
     return false;
   return !dynamic_cast<const HeroInteractionObject*>(target.gio()) ||
@@ -51,7 +51,7 @@ bool IsSmashable(const SceneTarget& target) {
 
 // Things that nobody wants to use during a fight. An unlit brazier doesn't belong to them: like a lever or a keg, it is
 // a weapon.
-bool WaitsForPeace(const GameItemObject& thing) {
+bool IsIgnoredInFight(const GameItemObject& thing) {
   using enum location::BehaviorType;
   const auto* behavior = dynamic_cast<const location::Interactable*>(thing.behavior());
   if (!behavior) return false;
@@ -72,9 +72,9 @@ bool CanBePutBack(const GameItemObject& thing) {
 
 }  // namespace
 
-HeroPress::Purpose HeroPress::Settle() const {
+HeroActionButton::Purpose HeroActionButton::Decide() const {
   const SceneTarget target = Target();
-  if (const char* rule = FightingRule()) return {.target = target, .rule = rule};
+  if (const char* rule = ReasonToAttack()) return {.target = target, .rule = rule};
   GameItemObject* thing = Thing();
   if (thing && (!target || SightOf(*thing) < SightOf(target)))
     return {.thing = thing, .rule = "it looks at this thing"};
@@ -83,94 +83,95 @@ HeroPress::Purpose HeroPress::Settle() const {
   return tower ? Purpose{.target = tower, .rule = "only the heroes' tower is near"} : Purpose();
 }
 
-std::string HeroPress::Purpose::ToString() const {
+std::string HeroActionButton::Purpose::ToString() const {
   if (thing) return fmt::format("uses {}: {}", thing->loid(), rule);
   return fmt::format("attacks {}: {}", target ? target.loid() : "the air", rule);
 }
 
 // If a thing's prompt was up until just now, the press uses that thing, although a foe has come nearer: the player
 // hasn't had time to react.
-HeroPress::Purpose HeroPress::ForButton() const {
-  const Purpose purpose = Settle();
-  GameItemObject* offered = m_offered.get();
-  const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_offeredTime < kThumbSeconds &&
-                              m_parts.inputBuffer.turnedTime() < m_offeredTime;
-  if (!wasJustOffered || !IsFoe(purpose.target) || FightingRule()) return purpose;
-  const bool isInReach = std::ranges::count(m_parts.interactions.Within(kStepMetres), offered) > 0;
-  return isInReach && !WaitsForPeace(*offered)
+HeroActionButton::Purpose HeroActionButton::ForButton() const {
+  const Purpose purpose = Decide();
+  GameItemObject* offered = m_promptedThing.get();
+  const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_promptTime < kReactionSeconds &&
+                              m_parts.inputBuffer.turnedTime() < m_promptTime;
+  if (!wasJustOffered || !IsFoe(purpose.target) || ReasonToAttack()) return purpose;
+  const bool isInReach = std::ranges::count(m_parts.interactions.Within(kReachTolerance), offered) > 0;
+  return isInReach && !IsIgnoredInFight(*offered)
              ? Purpose{.thing = offered, .rule = "its prompt was up when the button went down"}
              : purpose;
 }
 
-void HeroPress::NoteOffer(GameItemObject& thing) {
-  m_offered = &thing;
-  m_offeredTime = vald::GameTime::gameTime();
+void HeroActionButton::NotePrompt(GameItemObject& thing) {
+  m_promptedThing = &thing;
+  m_promptTime = vald::GameTime::gameTime();
 }
 
-SceneTarget HeroPress::Target() const {
+SceneTarget HeroActionButton::Target() const {
   const SceneTarget foe = Foe();
-  return foe ? foe : BestOfThoseNear(&IsSmashable);
+  return foe ? foe : FindBestNearby(&IsSmashable);
 }
 
 // A tower that the hero looks at, outside a fight: he may have set it up in the only way out, and has to get rid of it.
-SceneTarget HeroPress::TowerInTheWay() const {
-  const SceneTarget tower = fights() ? SceneTarget() : BestOfThoseNear(&IsTower);
-  return tower && SightOf(tower).asideDegrees <= kLooksDegrees ? tower : SceneTarget();
+SceneTarget HeroActionButton::TowerInTheWay() const {
+  const SceneTarget tower = fights() ? SceneTarget() : FindBestNearby(&IsTower);
+  return tower && SightOf(tower).asideDegrees <= kViewDegrees ? tower : SceneTarget();
 }
 
-const char* HeroPress::FightingRule() const {
+const char* HeroActionButton::ReasonToAttack() const {
   if (m_parts.In(State::Block)) return "its shield is up";
-  if (goesOn()) return "it goes on with the foe that it is attacking";
-  if (m_parts.movement.chases() && IsFoe(m_parts.targets.autoTarget)) return "it is on its way to a foe";
+  if (isAttackingInReach()) return "it goes on with the foe that it is attacking";
+  if (m_parts.movement.isChasing() && IsFoe(m_parts.targets.autoTarget)) return "it is on its way to a foe";
   return nullptr;
 }
 
 // Whether the hero is attacking a foe in reach, and the stick doesn't steer him elsewhere.
-bool HeroPress::goesOn() const {
+bool HeroActionButton::isAttackingInReach() const {
   const SceneTarget& current = m_parts.targets.autoTarget;
-  return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.inputBuffer.steers();
+  return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.inputBuffer.isSteering();
 }
 
-SceneTarget HeroPress::Foe() const {
+SceneTarget HeroActionButton::Foe() const {
   const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe(),
-                    &dazed = m_parts.targets.dazed();
-  auto isWithinAStepBack = [&](const SceneTarget& target) {
-    return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target, kStepBackMetres);
+                    &stunnedBoss = m_parts.targets.stunnedBoss();
+  auto isInLastFoeRange = [&](const SceneTarget& target) {
+    return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target, kLastFoeRange);
   };
-  if (IsReeling(dazed) && isWithinAStepBack(dazed) && SightOf(dazed).asideDegrees <= kLooksDegrees) return dazed;
-  if (goesOn()) return current;
+  if (IsStunned(stunnedBoss) && isInLastFoeRange(stunnedBoss) && SightOf(stunnedBoss).asideDegrees <= kViewDegrees)
+    return stunnedBoss;
+  if (isAttackingInReach()) return current;
 
-  const SceneTarget foe = BestOfThoseNear(&IsFoe);
-  const bool stillFightsLast = IsFoe(last) && (last == current || isWithinAStepBack(last));
+  const SceneTarget foe = FindBestNearby(&IsFoe);
+  const bool stillFightsLast = IsFoe(last) && (last == current || isInLastFoeRange(last));
   if (!stillFightsLast) return foe;
   if (!foe) return last;
   return SightOf(last) < SightOf(foe) ? last : foe;
 }
 
-SceneTarget HeroPress::Opponent() const {
+SceneTarget HeroActionButton::ShieldTarget() const {
   const SceneTarget foe = Foe();
   if (foe) return foe;
   const SceneTarget& last = m_parts.targets.lastFoe();
-  const bool isInShot = IsFoe(last) && OffsetTo(last.GetPosition()).Length() <= kShotMetres;
+  const bool isInShot = IsFoe(last) && OffsetTo(last.GetPosition()).Length() <= kShieldTargetRange;
   return isInShot ? last : SceneTarget();
 }
 
-bool HeroPress::fights() const {
+bool HeroActionButton::fights() const {
   return Foe() || m_parts.combat.hasJustFought();
 }
 
-SceneTarget HeroPress::BestOfThoseNear(bool (*wanted)(const SceneTarget&)) const {
+SceneTarget HeroActionButton::FindBestNearby(bool (*wanted)(const SceneTarget&)) const {
   SceneTarget best;
   for (const SceneTarget& target : m_parts.targets.inMeleeRange())
     if (target && wanted(target) && (!best || SightOf(target) < SightOf(best))) best = target;
   return best;
 }
 
-GameItemObject* HeroPress::Thing() const {
+GameItemObject* HeroActionButton::Thing() const {
   const bool fighting = fights();
   GameItemObject* best = nullptr;
-  for (GameItemObject* thing : m_parts.interactions.Within(kStepMetres)) {
-    if ((fighting && !HelpsInFight(*thing)) || !IsOffered(*thing)) continue;
+  for (GameItemObject* thing : m_parts.interactions.Within(kReachTolerance)) {
+    if ((fighting && !HelpsInFight(*thing)) || !MayShowPrompt(*thing)) continue;
     if (!best || SightOf(*thing) < SightOf(*best)) best = thing;
   }
   return best;
@@ -179,13 +180,13 @@ GameItemObject* HeroPress::Thing() const {
 // In a fight the button uses only what the hero looks at, and not what he has just put down: otherwise each attack
 // press would pick that up again. Right after the last kill it does only what can be undone: one press too many opens
 // no chest.
-bool HeroPress::HelpsInFight(const GameItemObject& thing) const {
+bool HeroActionButton::HelpsInFight(const GameItemObject& thing) const {
   const bool hasWon = !Foe() && !m_parts.targets.lastFoe();
-  return (hasWon ? CanBePutBack(thing) : !WaitsForPeace(thing)) && !m_parts.interactions.hasLaidAside(thing) &&
-         SightOf(thing).asideDegrees <= kLooksDegrees;
+  return (hasWon ? CanBePutBack(thing) : !IsIgnoredInFight(thing)) && !m_parts.interactions.hasJustPutDown(thing) &&
+         SightOf(thing).asideDegrees <= kViewDegrees;
 }
 
-bool HeroPress::IsOffered(const GameItemObject& thing) const {
+bool HeroActionButton::MayShowPrompt(const GameItemObject& thing) const {
   if (auto* fellow = dynamic_cast<const Hero*>(&thing)) return m_parts.combat.CanKick(*fellow);
   const Vec3 offset = OffsetTo(thing.transform().position());
   auto* block = dynamic_cast<const HIO_Movable*>(&thing);
@@ -194,21 +195,21 @@ bool HeroPress::IsOffered(const GameItemObject& thing) const {
   return hio && hio->selectable();
 }
 
-HeroPress::Sight HeroPress::SightOf(const GameItemObject& thing) const {
+HeroActionButton::Sight HeroActionButton::SightOf(const GameItemObject& thing) const {
   return SightOf(thing.transform().position(), kThingRadiusMetres);
 }
 
-HeroPress::Sight HeroPress::SightOf(Vec3 place, float radius) const {
+HeroActionButton::Sight HeroActionButton::SightOf(Vec3 place, float radius) const {
   const Vec3 way = OffsetTo(place),
-             ahead = m_parts.inputBuffer.steers() ? m_parts.inputBuffer.way() : m_parts.body.forwardDirection;
+             ahead = m_parts.inputBuffer.isSteering() ? m_parts.inputBuffer.way() : m_parts.body.forwardDirection;
   const float distance = way.Length(), halfOfIt = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
   const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfOfIt * rt::kToDegrees);
-  return {aside <= kLooksDegrees ? aside : 180, distance - radius};
+  return {aside <= kViewDegrees ? aside : 180, distance - radius};
 }
 
 // --- Clicks
 
-HeroPress::Purpose HeroPress::ForClick(std::span<GameItemObject* const> under) const {
+HeroActionButton::Purpose HeroActionButton::ForClick(std::span<GameItemObject* const> under) const {
   auto first = [&](auto&& wanted) {
     auto found = std::ranges::find_if(under, wanted);
     return found == under.end() ? nullptr : *found;
@@ -221,7 +222,7 @@ HeroPress::Purpose HeroPress::ForClick(std::span<GameItemObject* const> under) c
   auto isSmashable = [](GameItemObject* gio) { return IsSmashable(gio->sceneTarget()); };
   auto isTower = [](GameItemObject* gio) { return IsTower(gio->sceneTarget()); };
   auto isUsable = [&](GameItemObject* gio) {
-    if (IsFellow(gio)) return gio != &m_hero && gio->sceneTarget().alive() && HeroCombat::friendlyKick();
+    if (IsHero(gio)) return gio != &m_hero && gio->sceneTarget().alive() && HeroCombat::friendlyKick();
     auto* hio = dynamic_cast<const HeroInteractionObject*>(gio);
     return hio && hio->availableForInteraction() && !App::game()->IsInHand(gio->loid());
   };
