@@ -22,7 +22,7 @@ using namespace rpg;
 using namespace rpg::bt;
 using GameTasksTest = kit::TreeTest;
 
-TEST_F(GameTasksTest, EveryAnimationAskedForByNumberIsAStateOfItsName) {
+TEST_F(GameTasksTest, AnimationNumbersMapToStateNames) {
   const char* states[] = {"",
                           "idle",
                           "run",
@@ -40,7 +40,7 @@ TEST_F(GameTasksTest, EveryAnimationAskedForByNumberIsAStateOfItsName) {
     EXPECT_EQ(StateHash(EnemyAnimationType(number)), rt::HashName(states[number])) << number;
 }
 
-TEST_F(GameTasksTest, AnAnimationIsAskedForAndWaitedOut) {
+TEST_F(GameTasksTest, AnimationTasksStartAndAwaitStates) {
   EXPECT_TRUE(Succeeds("Animate cast") && Succeeds("PlayEnemyAnimation Cast"));
   for (const char* line :
        {"IsEnemyInAnimationState Cast", "UntilEnemyInAnimationState Cast", "IsInTransitionOrState"}) {
@@ -73,7 +73,7 @@ TEST_F(GameTasksTest, AnAnimationIsAskedForAndWaitedOut) {
   EXPECT_EQ(mirrored, 2);
 }
 
-TEST_F(GameTasksTest, ATargetTravelsInItsWrapperAndIsAliveWhileBothItsHalvesAre) {
+TEST_F(GameTasksTest, TargetIsAliveOnlyIfModelAndSceneObjectAre) {
   kit::SetTable("enemies", "id, health\nenemy_rat, 20");
   kit::StartGameData();
   gameitem::Enemy::SetHealthMultilier(1);
@@ -105,7 +105,7 @@ TEST_F(GameTasksTest, ATargetTravelsInItsWrapperAndIsAliveWhileBothItsHalvesAre)
 
 using TasksInTheGameTest = kit::ApplicationTest;
 
-TEST_F(TasksInTheGameTest, AnItemIsMadePutIntoTheLocationMovedAndRemoved) {
+TEST_F(TasksInTheGameTest, CreatesPlacesMovesAndRemovesItems) {
   Launch();
   EXPECT_EQ(EnemyAnimationNames::DeadHash, rt::HashName("dead"));
   App::StartSingle(0, {}, {}, "level_camp");

@@ -23,7 +23,7 @@ struct GenericTasksTest : kit::TreeTest {
   }
 };
 
-TEST_F(GenericTasksTest, AnIndexIsChosenByItsMode) {
+TEST_F(GenericTasksTest, SelectsListIndexByMode) {
   using enum SelectFromGameObjectList::Mode;
   const std::tuple<int, SelectFromGameObjectList::Mode, std::size_t, int> cases[] = {
       {0, Next, 3, 1},    {7, Next, 3, 0},   {-5, Previous, 3, 2}, {2, Previous, 3, 1},
@@ -36,7 +36,7 @@ TEST_F(GenericTasksTest, AnIndexIsChosenByItsMode) {
   EXPECT_TRUE(drawn[0] && !drawn[1] && drawn[2]);
 }
 
-TEST_F(GenericTasksTest, ListsMayHoldObjectsThatHaveEnded) {
+TEST_F(GenericTasksTest, ListTasksSkipDestroyedObjects) {
   Object kept = At({}), gone = At({});
   world.DestroyImmediate(gone.get());
   auto on = [&](const Objects& list, const std::string& line) {
@@ -57,7 +57,7 @@ TEST_F(GenericTasksTest, ListsMayHoldObjectsThatHaveEnded) {
   EXPECT_FALSE(on({gone}, "IsGameObjectListNotEmpty"));
 }
 
-TEST_F(GenericTasksTest, ForEachVisitsWhatWasThereAtItsStartAndStillIs) {
+TEST_F(GenericTasksTest, ForEachSkipsItemsAddedOrRemovedMeanwhile) {
   Objects all{At({}), At({}), At({})}, visited;
   for (int change : {1, -1}) {
     Run("var list objects\nvar one object\nForEach_GameObject $list $one\n  Send visit $one\n  WaitFrame 0\n  Failure",
@@ -72,7 +72,7 @@ TEST_F(GenericTasksTest, ForEachVisitsWhatWasThereAtItsStartAndStillIs) {
   EXPECT_EQ(visited, (Objects{all[0], all[1], all[2], all[0], all[1]}));
 }
 
-TEST_F(GenericTasksTest, WaitingEndsAfterItsTimeAndNotAtIt) {
+TEST_F(GenericTasksTest, WaitEndsStrictlyAfterItsTime) {
   const std::pair<const char*, int> cases[] = {{"Wait 0", 2},
                                                {"Wait 0.5", 4},
                                                {"WaitFrame 0", 2},
@@ -92,7 +92,7 @@ TEST_F(GenericTasksTest, WaitingEndsAfterItsTimeAndNotAtIt) {
   EXPECT_EQ(FramesToComplete(), 3);
 }
 
-TEST_F(GenericTasksTest, DistancesAndDirectionsAreFromTheOwnObjectUnlessAnotherIsGiven) {
+TEST_F(GenericTasksTest, DistanceAndDirectionStartAtOwnObjectByDefault) {
   auto run = [&](const std::string& line) {
     return Succeeds(line, "var far object\nvar length float\nvar way vector", {{"far", At({3, 12, 4})}});
   };
@@ -108,7 +108,7 @@ TEST_F(GenericTasksTest, DistancesAndDirectionsAreFromTheOwnObjectUnlessAnotherI
     EXPECT_FALSE(run(line)) << line;
 }
 
-TEST_F(GenericTasksTest, TheOperatedObjectFollowsItsVariableAlsoToNone) {
+TEST_F(GenericTasksTest, TaskUsesCurrentValueOfItsObjectVariable) {
   AddFile("spark.object.json", "{}");
   body->transform().SetPosition({1, 0, 0});
   EXPECT_TRUE(Succeeds("Instantiate spark $made", "var made object"));
@@ -124,7 +124,7 @@ TEST_F(GenericTasksTest, TheOperatedObjectFollowsItsVariableAlsoToNone) {
   }
 }
 
-TEST_F(GenericTasksTest, ComponentsAreSwitchedAloneOrWithTheActiveOnesBelow) {
+TEST_F(GenericTasksTest, TogglesOneComponentOrAllInActiveChildren) {
   const std::pair<const char*, const char*> cases[] = {
       {"Collider", "0111"}, {"Collider _Recursive=true", "0001"}, {"Renderer _Recursive=true", "1111"}, {"", "1111"}};
   for (auto [members, expected] : cases) {
@@ -151,7 +151,7 @@ struct TriggerTasksTest : GenericTasksTest {
   }
 };
 
-TEST_F(TriggerTasksTest, WhatHappensBetweenTwoRunsCountsOnce) {
+TEST_F(TriggerTasksTest, ReportsEachEnterAndExitOnce) {
   // The answers after: a hero comes, nothing, the hero goes, a pet comes.
   const std::pair<const char*, const char*> cases[] = {
       {"OnEnterTrigger", "1001"},
@@ -178,7 +178,7 @@ TEST_F(TriggerTasksTest, WhatHappensBetweenTwoRunsCountsOnce) {
   }
 }
 
-TEST_F(TriggerTasksTest, AListIsKeptAtThoseWhoAreInside) {
+TEST_F(TriggerTasksTest, EnterTaskListsObjectsInsideTrigger) {
   Object first = Guest("Hero"), second = Guest("Hero");
   Run("var inside objects\nRepeat OnEnterTrigger [Hero] $inside");
   for (const Object& guest : {first, Guest("Pet"), second}) Move(guest, 0);

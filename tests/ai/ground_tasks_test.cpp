@@ -28,7 +28,7 @@ struct GroundTasksTest : kit::TreeTest {
   rt::NavMesh mesh;
 };
 
-TEST_F(GroundTasksTest, AnAgentIsAskedForItsWay) {
+TEST_F(GroundTasksTest, ReadsPathOfNavAgent) {
   const std::string variables = "var left float fills _RemainingDistance\nvar found anyObject fills _StoreResult";
   for (const char* line : {"HasPath", "GetRemainingDistance", "GetBehaviour _BehaviourType=NavMeshAgent"})
     EXPECT_FALSE(Succeeds(line, variables)) << line;
@@ -55,7 +55,7 @@ TEST_F(GroundTasksTest, AnAgentIsAskedForItsWay) {
   EXPECT_FALSE(agent.hasPath());
 }
 
-TEST_F(GroundTasksTest, LightIsNoGroundForWhoFearsIt) {
+TEST_F(GroundTasksTest, LitGroundIsInvalidForCreaturesThatFearLight) {
   Bake({Ground(-10, 0, kLight), Ground(0, 10, kWalkable)});
   // The answers in the light, in the dark and off the ground.
   const std::pair<const char*, const char*> cases[] = {{"CheckEnemyNavMesh", "110"},
@@ -74,7 +74,7 @@ TEST_F(GroundTasksTest, LightIsNoGroundForWhoFearsIt) {
   }
 }
 
-TEST_F(GroundTasksTest, AFleePointIsTheNearestDarkThatCanBeReachedOrElseAny) {
+TEST_F(GroundTasksTest, FleePointIsNearestReachableDarkSpot) {
   auto flee = [&](const Sources& ground) {
     Bake(ground);
     return Succeeds("FindFleePoint $point", "var point vector") ? Get<Vec3>("point").x : 0;

@@ -35,7 +35,7 @@ RT_DESCRIBE(test::Receiver) {
 using namespace test;
 using rt::HashName;
 
-TEST(NameHash, IsFixedForEver) {
+TEST(NameHash, IsStableAcrossVersions) {
   const std::pair<const char*, rt::NameHash> kHashes[]{
       {"", 0},
       {"a", -468965076},
@@ -99,7 +99,7 @@ TEST_F(AnimatorTest, ParametersAreOrderedAndTyped) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(AnimatorTest, ATriggerWaitsForTheStepAndStaysUntilItIsUsed) {
+TEST_F(AnimatorTest, TriggerStaysSetUntilConsumed) {
   UseFighter();
   animator.SetTrigger("lower");
   Step(3);
@@ -120,7 +120,7 @@ TEST_F(AnimatorTest, ATriggerWaitsForTheStepAndStaysUntilItIsUsed) {
   EXPECT_TRUE(In("stand"));
 }
 
-TEST_F(AnimatorTest, ARepeatedRequestRestartsUnlessTheControllerSaysNo) {
+TEST_F(AnimatorTest, RepeatedTriggerRestartsStateUnlessForbidden) {
   UseFighter();
   for (auto [trigger, expected] : {std::pair("attack", 0.125f), std::pair("block", 0.75f)}) {
     for (int i = 0; i < 3; ++i) {
@@ -131,7 +131,7 @@ TEST_F(AnimatorTest, ARepeatedRequestRestartsUnlessTheControllerSaysNo) {
   }
 }
 
-TEST_F(AnimatorTest, ATransitionIsKnownByItsNameWhileItFades) {
+TEST_F(AnimatorTest, TransitionCanBeQueriedByNameWhileItFades) {
   UseFighter();
   animator.SetTrigger("attack");
   Step(1, 0.125f);
@@ -141,7 +141,7 @@ TEST_F(AnimatorTest, ATransitionIsKnownByItsNameWhileItFades) {
   EXPECT_FALSE(animator.inTransition() || animator.InTransition("draw"));
 }
 
-TEST_F(AnimatorTest, ConditionsChooseTheTransition) {
+TEST_F(AnimatorTest, ConditionsChooseTransition) {
   struct Case {
     const char* when;
     bool taken;
@@ -169,7 +169,7 @@ TEST_F(AnimatorTest, ConditionsChooseTheTransition) {
   }
 }
 
-TEST_F(AnimatorTest, NoEventIsLostOrDoubledWhateverTheFrames) {
+TEST_F(AnimatorTest, ClipEventsFireOnceAtAnyFrameRate) {
   for (int frames : {4, 7, 14, 333}) {  // 7 and 14: frames that end on the events
     UseFighter();
     animator.SetTrigger("attack");
@@ -182,7 +182,7 @@ TEST_F(AnimatorTest, NoEventIsLostOrDoubledWhateverTheFrames) {
   EXPECT_EQ(time(), 4.5f);
 }
 
-TEST_F(AnimatorTest, EveryStateIsSeenAfterSomeFrame) {
+TEST_F(AnimatorTest, SkipsNoStateInVeryLongFrame) {
   UseFighter();
   animator.SetTrigger("attack");
   Step(1, 10);
@@ -192,7 +192,7 @@ TEST_F(AnimatorTest, EveryStateIsSeenAfterSomeFrame) {
   EXPECT_TRUE(In("stand"));
 }
 
-TEST_F(AnimatorTest, ALoopIsLeftAtTheEndOfARound) {
+TEST_F(AnimatorTest, TransitionAtEndWaitsForLoopToFinish) {
   Use(R"("states": [{"name": "a", "clip": {"length": 1, "loop": true, "events": [{"time": 0, "call": "Say"}]}},
                     {"name": "b", "clip": {"length": 4}}],
          "transitions": [{"from": "a", "to": "b", "trigger": "go", "atEnd": true}])");
@@ -206,7 +206,7 @@ TEST_F(AnimatorTest, ALoopIsLeftAtTheEndOfARound) {
   EXPECT_EQ(Read().size(), 2u);
 }
 
-TEST_F(AnimatorTest, AnInterruptedSwingHitsNothing) {
+TEST_F(AnimatorTest, InterruptedAttackFiresNoHitEvent) {
   UseFighter();
   animator.SetTrigger("attack");
   Step(1, 0.49f);
@@ -215,7 +215,7 @@ TEST_F(AnimatorTest, AnInterruptedSwingHitsNothing) {
   EXPECT_EQ(Read(), Lines{"start"});
 }
 
-TEST_F(AnimatorTest, EventsCarryTheirArgumentsAndMisfitsAreIgnored) {
+TEST_F(AnimatorTest, EventsPassArgumentsOfMatchingType) {
   Use(R"("states": [{"name": "a", "clip": {"events": [
     {"call": "Say", "argument": "onCast"}, {"call": "Say"}, {"call": "Lunge", "argument": 1.5},
     {"call": "Nobody"}, {"call": "Lunge", "argument": "far"}, {"call": "Lunge"}, {"call": "Count", "argument": 1.5},
@@ -226,7 +226,7 @@ TEST_F(AnimatorTest, EventsCarryTheirArgumentsAndMisfitsAreIgnored) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(AnimatorTest, IsFrozenWhileInactiveAlsoFromInsideAnEvent) {
+TEST_F(AnimatorTest, FreezesWhenEventDeactivatesItsObject) {
   UseFighter();
   animator.SetTrigger("attack");
   receiver.afterCall = [&] { figure.SetActive(receiver.lines.back() != "hit"); };
@@ -260,7 +260,7 @@ TEST_F(AnimatorTest, SpeedAndTimeScale) {
   }
 }
 
-TEST_F(AnimatorTest, PlayStartsAStateAtTheNextStep) {
+TEST_F(AnimatorTest, PlayStartsStateAtNextStep) {
   UseFighter();
   for (int i = 0; i < 2; ++i) {
     figure.Send("Play", "swing");
@@ -292,7 +292,7 @@ TEST_F(AnimatorTest, EveryAnimatorHasItsOwnBehaviours) {
   EXPECT_EQ(twin.Get<Receiver>()->lines, (Lines{"state1 enters a", "machine1 enters a"}));
 }
 
-TEST_F(AnimatorTest, AnyHandlerMayEndTheAnimatorOrItsController) {
+TEST_F(AnimatorTest, EventHandlersMayDestroyAnimatorOrController) {
   const std::function<void(rt::Animator&)> kEndings[]{
       [&](rt::Animator& victim) { world.DestroyImmediate(&victim); },
       [](rt::Animator& victim) { victim.SetController(nullptr); },
@@ -313,7 +313,7 @@ TEST_F(AnimatorTest, AnyHandlerMayEndTheAnimatorOrItsController) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(AnimatorTest, WrongContentIsRefusedWithItsReason) {
+TEST_F(AnimatorTest, InvalidControllerIsRejectedWithReason) {
   const std::string kState = R"("parameters": [["on", "Bool", 0]], "states": [{"name": "a"}], )";
   const std::pair<std::string, const char*> kCases[]{
       {R"("states": [])", "needs a state"},
@@ -336,7 +336,7 @@ TEST_F(AnimatorTest, WrongContentIsRefusedWithItsReason) {
   }
 }
 
-TEST_F(AnimatorTest, AClipTakesFromItsBaseOnlyTheTracksThatItLacks) {
+TEST_F(AnimatorTest, ClipInheritsMissingTracksFromItsBase) {
   auto* clip = Make<rt::AnimationClip>(R"("length": 1, "tracks": {"Arm": {"position": [[0, 5, 0, 0]]}},
     "base": {"length": 1, "loop": true, "events": [{"time": 0, "call": "Say"}],
              "tracks": {"Arm": {"position": [[0, 1, 0, 0]]}, "Leg": {"position": [[0, 0, 0, 0], [0.5, 2, 0, 0]]}}})");

@@ -16,7 +16,7 @@ class PoseTest : public FigureTest {
   rt::ClipPlayer& player = figure.Add<rt::ClipPlayer>();
 };
 
-TEST_F(PoseTest, SamplesCountFromTheRestAndDoNotAddUp) {
+TEST_F(PoseTest, SamplesAreRelativeToRestPose) {
   arm.SetLocalRotation(rt::Quat::Euler(90, 0, 0));
   arm.SetLocalScale({2, 2, 2});
   player._Clip = Make<AnimationClip>(R"("length": 2, "events": [{"call": "Say"}], "tracks": {"Arm": {
@@ -37,7 +37,7 @@ TEST_F(PoseTest, SamplesCountFromTheRestAndDoNotAddUp) {
   EXPECT_EQ(Read(), Lines{});
 }
 
-TEST_F(PoseTest, ALoopLeadsFromItsLastKeyToItsFirst) {
+TEST_F(PoseTest, LoopInterpolatesFromLastKeyToFirst) {
   player.AddClip(Make<AnimationClip>(R"("length": 2, "loop": true,
     "tracks": {"Arm": {"linear": true, "position": [[0.5, 0, 0, 0], [1.5, 4, 0, 0]]}})"),
                  "wave");
@@ -50,7 +50,7 @@ TEST_F(PoseTest, ALoopLeadsFromItsLastKeyToItsFirst) {
   }
 }
 
-TEST_F(PoseTest, PlaysAutomaticallyAndKeepsTheLastPose) {
+TEST_F(PoseTest, PlaysAutomaticallyAndKeepsLastPose) {
   player._Clip = Slide();
   rt::ClipPlayer& automatic = *world.Copy(player);
   player._PlayAutomatically = false;
@@ -64,7 +64,7 @@ TEST_F(PoseTest, PlaysAutomaticallyAndKeepsTheLastPose) {
   EXPECT_EQ(waiting.transform().child(0).localPosition().x, 0);
 }
 
-TEST_F(PoseTest, ACrossFadeStartsFromWhatIsShownAndGivesObjectsBack) {
+TEST_F(PoseTest, CrossFadeStartsFromCurrentPose) {
   player.AddClip(Slide(), "slide");
   player.AddClip(
       Make<AnimationClip>(R"("length": 9, "tracks": {"Arm": {"position": [[0, 0, 8, 0]], "active": [[0, false]]}})"),
@@ -89,7 +89,7 @@ TEST_F(PoseTest, ACrossFadeStartsFromWhatIsShownAndGivesObjectsBack) {
   EXPECT_EQ(arm.localPosition(), (Vec3{4, 5, 0}));
 }
 
-TEST_F(PoseTest, WhatAClipDoesNotNameStaysWithTheGame) {
+TEST_F(PoseTest, ClipLeavesUnanimatedPropertiesAlone) {
   player.AddClip(Make<AnimationClip>(R"("length": 1, "tracks": {"": {"scale": [[0, 1, 1, 1], [1, 3, 3, 3]]}})"),
                  "grow");
   player.CrossFade("grow", 0.5f);
@@ -102,7 +102,7 @@ TEST_F(PoseTest, WhatAClipDoesNotNameStaysWithTheGame) {
   EXPECT_EQ(figure.transform().localScale(), (Vec3{3, 3, 3}));
 }
 
-TEST_F(PoseTest, RebindFindsAModelThatWasMovedHere) {
+TEST_F(PoseTest, RebindFindsReparentedModel) {
   auto& avatar = world.Create("avatar").Add<rt::Animator>();
   avatar.SetController(
       Make<rt::AnimatorController>(R"("states": [{"name": "a", "clip": ")" + Slide()->path() + "\"}]"));

@@ -26,7 +26,7 @@ class AppTest : public kit::ApplicationTest {
   rt::World& world = (Launch(), rt::World::current());
 };
 
-TEST_F(AppTest, AfterTheStartEveryServiceAnswers) {
+TEST_F(AppTest, EveryServiceAnswersAfterStart) {
   EXPECT_EQ(log.errors(), Lines());
   auto sword = gameitem::GameItemManager::CreateGameItem("weapon_sword");
   ASSERT_TRUE(sword);
@@ -39,7 +39,7 @@ TEST_F(AppTest, AfterTheStartEveryServiceAnswers) {
   EXPECT_EQ(sword->title(), "Eisenschwert");
 }
 
-TEST_F(AppTest, AFrameMovesTheClockTheQueueAndTheEvents) {
+TEST_F(AppTest, FrameAdvancesClockQueueAndEvents) {
   struct Listener : rt::Object {
     int experience = 0;
   } listener;
@@ -53,7 +53,7 @@ TEST_F(AppTest, AFrameMovesTheClockTheQueueAndTheEvents) {
   EXPECT_DOUBLE_EQ(vald::GameTime::gameTime() - before, 0.25);
 }
 
-TEST_F(AppTest, ASecondStartAndASecondFrameObjectChangeNothing) {
+TEST_F(AppTest, SecondStartupChangesNothing) {
   rt::Ref<rt::SceneObject> first = world.Find("@main");
   NetServer* server = &App::server();
   world.LoadScene("startup");
@@ -64,7 +64,7 @@ TEST_F(AppTest, ASecondStartAndASecondFrameObjectChangeNothing) {
   EXPECT_EQ(&App::server(), server);
 }
 
-TEST(CommandLine, TakesItsOptionsAndRefusesAllElse) {
+TEST(CommandLine, ParsesKnownOptionsAndRejectsOthers) {
   kit::CapturedLog log;
   auto parse = [](std::vector<const char*> words) { return CommandLine::Parse(words); };
   auto line = parse({"--frames", "600", "--picture", "last.png", "--platform", "android"});

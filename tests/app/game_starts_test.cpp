@@ -22,7 +22,7 @@ struct GameStartsTest : SmallWorldTest {
   }
 };
 
-TEST_F(GameStartsTest, NewHeroesOnACouchTakeTheFreeSlotsInTurn) {
+TEST_F(GameStartsTest, NewCouchHeroesTakeNextFreeSlots) {
   Play(1, "level_woods");
   App::StartCouch(-1, {Player(-1, 0), Player(-1, 1), Player(-1, 2)}, game::GameDifficulty::Hard, "level_tutorial_v2");
   RunUntilShown();
@@ -42,7 +42,7 @@ TEST_F(GameStartsTest, NewHeroesOnACouchTakeTheFreeSlotsInTurn) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(GameStartsTest, WhoIsPutPastTheDitchHasWhatIsFoundThereAndAMapThatShowsThePlace) {
+TEST_F(GameStartsTest, StartPastTutorialArmsHeroAndOpensLocation) {
   for (auto [location, armed] : {std::pair{"level_tutorial_v2", false}, {"level_woods", true}}) {
     Launch();
     CommandLine{.start = "single", .location = location}.StartGame();
@@ -51,7 +51,7 @@ TEST_F(GameStartsTest, WhoIsPutPastTheDitchHasWhatIsFoundThereAndAMapThatShowsTh
   }
 }
 
-TEST_F(GameStartsTest, ACouchGameWhoseHeroesLiveElsewhereGetsOneToHoldItsSlot) {
+TEST_F(GameStartsTest, CouchSlotWithoutHeroGetsPlaceholder) {
   App::StartCouch(5, {Player(-1, 0), Player(-1, 1)}, {}, "level_woods");
   std::string holder = App::LoadHeroFromSave(5)->instanceID();
   EXPECT_TRUE(App::Save());
@@ -60,7 +60,7 @@ TEST_F(GameStartsTest, ACouchGameWhoseHeroesLiveElsewhereGetsOneToHoldItsSlot) {
   EXPECT_FALSE(App::GetSaveInfo(0)->defaultHero);
 }
 
-TEST_F(GameStartsTest, ALinkStartsSurvivalFromTheMenuOnlyAndNothingOfItIsSaved) {
+TEST_F(GameStartsTest, DeepLinkStartsArenaOnlyFromMenuAndSavesNothing) {
   for (const char* url :
        {"", "thornquill://event", "thornquill://event?", "thornquill://event?x", "http://e?graveyard"})
     EXPECT_FALSE(App::OnDeepLink(url)) << url;
@@ -74,13 +74,13 @@ TEST_F(GameStartsTest, ALinkStartsSurvivalFromTheMenuOnlyAndNothingOfItIsSaved) 
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(GameStartsTest, NothingIsSavedDuringTheSiege) {
+TEST_F(GameStartsTest, NothingIsSavedDuringSiege) {
   GameHelpers::SetGFCitadelDisableSaves([] { return true; });
   Play(0, "level_woods");
   EXPECT_FALSE(App::HasSave(0));
 }
 
-TEST_F(GameStartsTest, WhoJoinsPlaysTheMastersGameAndSavesOnlyTheirHero) {
+TEST_F(GameStartsTest, GuestPlaysHostsGameAndSavesOnlyOwnHero) {
   kit::MemoryRoom room;
   rt::Peer master;
   {

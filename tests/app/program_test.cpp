@@ -30,7 +30,7 @@ struct ProgramTest : testing::Test {
   bool Has(const std::string& file) const { return fs::exists(home.path() + "/" + file); }
 };
 
-TEST_F(ProgramTest, ATrialKeepsAwayFromThePlayersSaves) {
+TEST_F(ProgramTest, HeadlessRunLeavesPlayersSavesAlone) {
   const std::string trial = "--headless --frames 40 --slot 2 --location level_camp";
   EXPECT_EQ(Game(trial), 0) << said;
   EXPECT_FALSE(Has("own"));
@@ -39,13 +39,13 @@ TEST_F(ProgramTest, ATrialKeepsAwayFromThePlayersSaves) {
   EXPECT_NE(rt::ReadFile(home.path() + "/here/log.txt").find("starting single. save=2"), std::string::npos);
 }
 
-TEST_F(ProgramTest, WithoutADisplayItSaysSoAndFails) {
+TEST_F(ProgramTest, FailsWithMessageWithoutDisplay) {
   EXPECT_EQ(Game("--frames 3", "SDL_VIDEODRIVER=none"), 1);
   EXPECT_NE(said.find("needs a display"), std::string::npos) << said;
 }
 
 // As when the player logs out, or the machine is shut down.
-TEST_F(ProgramTest, EndedFromOutsideItKeepsTheGameFirst) {
+TEST_F(ProgramTest, SavesGameOnTermination) {
   EXPECT_EQ(Game("--headless --slot 0 --location level_woods --data here & game=$!; "
                  "until grep -qs 'loading complete' here/log.txt; do sleep 0.1; done; sleep 1; "
                  "cp here/thornquill_save arrival; kill $game; wait $game"),
@@ -55,7 +55,7 @@ TEST_F(ProgramTest, EndedFromOutsideItKeepsTheGameFirst) {
 }
 
 // With tools that only note what they are asked, and a game that says where it runs.
-TEST_F(ProgramTest, PlayBuildsThroughALinkAndAfterAMoveAndRunsWhereItWasCalled) {
+TEST_F(ProgramTest, PlayScriptWorksThroughLinkAndAfterMove) {
   ASSERT_EQ(Shell(fmt::format(
                 R"(mkdir -p first/scripts tools && cp '{0}/play' first && cp '{0}/scripts/build.sh' first/scripts
     tool() {{ printf '#!/bin/sh\n%s\n' "$2" >tools/$1; chmod +x tools/$1; }}

@@ -54,7 +54,7 @@ struct SavesTest : SmallWorldTest {
   bool IsKept(const std::string& bytes) const { return std::ranges::count(copies(), bytes) > 0; }
 };
 
-TEST_F(SavesTest, DamageCostsAsLittleAsItCanIsToldAndItsBytesAreKept) {
+TEST_F(SavesTest, DamagedSaveIsRepairedReportedAndBackedUp) {
   const std::string good = rt::ReadFile(file), previous = rt::ReadFile(rt::PreviousFile(file));
   auto flipped = [&](std::size_t at) { return std::string(good).replace(at, 1, 1, char(good[at] ^ 1)); };
   const struct {
@@ -95,7 +95,7 @@ TEST_F(SavesTest, SavesThatReplaceTheFileWhileTheGameRunsAreKept) {
 }
 
 // DAMAGE=/path/of/thornquill_save takes that one (beside its previous file) and damages it in 2000 places.
-TEST_F(SavesTest, OneDamagedByteTakesNobodysHero) {
+TEST_F(SavesTest, OneDamagedByteLosesNoHero) {
   const char* real = std::getenv("DAMAGE");
   Launch();
   for (int slot : {3, 104}) {
@@ -138,7 +138,7 @@ TEST_F(SavesTest, OneDamagedByteTakesNobodysHero) {
   }
 }
 
-TEST_F(SavesTest, ANewGameBeginsInAnEmptySlot) {
+TEST_F(SavesTest, NewGameBeginsInEmptySlot) {
   Launch();
   App::dataProvider().Delete("saves/0/hero");  // damaged in both files: its world is still there
   ASSERT_TRUE(App::HasGameSave(0));
@@ -147,7 +147,7 @@ TEST_F(SavesTest, ANewGameBeginsInAnEmptySlot) {
   EXPECT_FALSE(game().HasLocationSave("level_woods"));
 }
 
-TEST_F(SavesTest, ASlotOfALaterVersionIsToldAndKept) {
+TEST_F(SavesTest, SlotFromNewerVersionIsReportedAndBackedUp) {
   Launch();
   App::SaveGameInfo(rpg::GameVersion("99.0.0"), 7, *App::dataProvider().GetSubprovider("saves/1"), false);
   App::SaveToFile();
@@ -164,7 +164,7 @@ TEST_F(SavesTest, ASlotOfALaterVersionIsToldAndKept) {
 }
 
 // Content of which every file that the save needs has a mistake, or lacks a row.
-struct UnknownThings : SavesTest {
+struct UnknownContent : SavesTest {
   static void Cut(const std::string& file, const std::string& row) {
     std::string table;
     ASSERT_TRUE(rt::Resources::Read(file, table));
@@ -195,7 +195,7 @@ struct UnknownThings : SavesTest {
   }
 };
 
-TEST_F(UnknownThings, AreToldOnceAndThereAgainWhenTheContentIsMended) {
+TEST_F(UnknownContent, IsReportedOnceAndReturnsWhenContentIsFixed) {
   using rpg::gameitem::GameItemManager;
   auto hero = [] { return game().firstHero(); };
   auto give = [&](const char* itemID, int amount = 1) {
@@ -247,7 +247,7 @@ TEST_F(UnknownThings, AreToldOnceAndThereAgainWhenTheContentIsMended) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 70);
 }
 
-TEST_F(UnknownThings, GearThatIsSoldStaysSoldWhateverItsInstanceIdBeginsWith) {
+TEST_F(UnknownContent, SoldGearStaysSoldWhateverItsId) {
   const std::string id = "hp_345678EC123456789";
   Start(true);
   auto club = std::dynamic_pointer_cast<rpg::gameitem::GameItemInstance>(
@@ -260,9 +260,9 @@ TEST_F(UnknownThings, GearThatIsSoldStaysSoldWhateverItsInstanceIdBeginsWith) {
   EXPECT_EQ(Entry("hero").find(id), std::string::npos);
 }
 
-struct SlotCopiesTest : SavesTest {
+struct SlotBackupsTest : SavesTest {
   static constexpr std::string_view kCopies = "account/copies/1/";
-  SlotCopiesTest() { Launch(); }
+  SlotBackupsTest() { Launch(); }
   // Saves slot 1 with this mark, as if it were so many minutes ago, and copies it.
   static void Copy(int mark, int minutesAgo) {
     auto hero = App::LoadHeroFromSave(1);
@@ -298,7 +298,7 @@ struct SlotCopiesTest : SavesTest {
   }
 };
 
-TEST_F(SlotCopiesTest, ASlotGoesBackToAnyOfItsTimesAndReturns) {
+TEST_F(SlotBackupsTest, SlotCanBeRestoredToAnyBackup) {
   for (int mark = 3; mark < 7; ++mark) Copy(mark, 1000 >> mark);
   EXPECT_EQ(MinutesAgo(), (std::vector{31, 62, 125}));  // without the present, 15 minutes ago
   const vald::Bytes before = App::GetSaveData();
@@ -315,13 +315,13 @@ TEST_F(SlotCopiesTest, ASlotGoesBackToAnyOfItsTimesAndReturns) {
       std::ranges::none_of(App::zipProvider().names(), [](auto& name) { return name.starts_with("account/copies"); }));
 }
 
-TEST_F(SlotCopiesTest, WhatWasPlayedYesterdayComesBackAfterAStepTooFar) {
+TEST_F(SlotBackupsTest, RestoringTooOldBackupCanBeUndone) {
   for (int mark = 3; mark < 9; ++mark) Copy(mark, 700 - 10 * mark);
   EXPECT_EQ(TakeBack(0), 7);
   EXPECT_EQ(TakeBack(0), 8);
 }
 
-TEST_F(SlotCopiesTest, ASlotThatWentBackToTheWrongTimeCanGoToAllOthers) {
+TEST_F(SlotBackupsTest, AnotherBackupCanBeRestoredAfterWrongOne) {
   for (int mark = 3; mark < 7; ++mark) Copy(mark, 1000 >> mark);
   const std::int64_t night = App::GameSaveInfo::Ticks(std::chrono::hours(10)).count();
   for (std::int64_t time : Copies()) Rename(time, time - night);
@@ -330,7 +330,7 @@ TEST_F(SlotCopiesTest, ASlotThatWentBackToTheWrongTimeCanGoToAllOthers) {
 }
 
 // Otherwise the archive would be too large to be read again.
-TEST_F(SlotCopiesTest, NoneIsMadeWhenAllTogetherAreTooLarge) {
+TEST_F(SlotBackupsTest, NoBackupIsMadeBeyondSizeLimit) {
   Copy(3, 20);
   for (std::size_t i = 0; i < rt::Archive::kMaxSize / rt::Archive::kMaxEntrySize; ++i)
     App::zipProvider().SaveString(fmt::format("account/copies/texts/{}", i),
@@ -341,7 +341,7 @@ TEST_F(SlotCopiesTest, NoneIsMadeWhenAllTogetherAreTooLarge) {
 
 // After an evening with friends comes a stranger who joins and leaves again and again, and so decides when copies are
 // made. Whenever he does harm, a copy from not long before it stays.
-TEST(SlotCopies, NobodyCanPushOutTheOnesFromBeforeHisHarm) {
+TEST(SlotBackups, StrangerCannotPushOutBackupsFromBeforeHisVisit) {
   using namespace std::chrono;
   using Ticks = App::GameSaveInfo::Ticks;
   std::mt19937 chance;
@@ -374,7 +374,7 @@ TEST(SlotCopies, NobodyCanPushOutTheOnesFromBeforeHisHarm) {
   }
 }
 
-TEST_F(SlotCopiesTest, ACopyOfARunningGameHasAllAndLeavesNoTrace) {
+TEST_F(SlotBackupsTest, BackupOfRunningGameIsCompleteAndLeavesNoTrace) {
   Play(1, "level_woods");
   const std::string& heroID = game().firstHeroID();
   auto slot = [] {
@@ -402,7 +402,7 @@ TEST_F(SlotCopiesTest, ACopyOfARunningGameHasAllAndLeavesNoTrace) {
 }
 
 // They belong to the account, but a stranger can win them for others.
-TEST_F(SlotCopiesTest, TrophiesGoAndComeBackWithTheTimeThatBroughtThem) {
+TEST_F(SlotBackupsTest, AchievementsAreRestoredWithTheirBackup) {
   auto win = [&](int slot, int wolves) {
     Play(slot, "level_woods");
     while (wolves-- > 0) App::social()->ProgressAchievement("killWolves");
@@ -436,7 +436,7 @@ TEST_F(SlotCopiesTest, TrophiesGoAndComeBackWithTheTimeThatBroughtThem) {
   EXPECT_EQ(won(), std::tuple(8, false, true)) << "the other adventure has won it, too";
 }
 
-TEST_F(SlotCopiesTest, WhatOlderVersionsHaveKeptIsOffered) {
+TEST_F(SlotBackupsTest, BackupsOfOlderVersionsAreOffered) {
   auto& records = App::dataProvider();
   Copy(5, 100);
   for (std::string entry : {"hero", "info"})
@@ -462,7 +462,7 @@ TEST_F(SlotCopiesTest, WhatOlderVersionsHaveKeptIsOffered) {
                                    [](const std::string& name) { return name.find("visit") != name.npos; }));
 }
 
-TEST_F(SavesTest, AchievementsThatNobodyKnowsDoNotFloodTheLog) {
+TEST_F(SavesTest, UnknownAchievementsDoNotFloodLog) {
   std::string state = R"({"$type":"vald.social.Social+State","leaderboards":[],"achievements":[{})";
   for (int i = 0; i < 1000; ++i) state += ",{}";
   Launch();
@@ -473,7 +473,7 @@ TEST_F(SavesTest, AchievementsThatNobodyKnowsDoNotFloodTheLog) {
   EXPECT_LT(log.lines().size(), 50u);
 }
 
-TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewAndTheOldSavesComeBackWithTheirs) {
+TEST_F(SavesTest, ChangedPasswordStartsNewSaveAndKeepsOldOne) {
   const std::string good = rt::ReadFile(file);
   Launch([] { rpg::BuildSettings::Set("archiveKey", "1234"); });
   EXPECT_EQ(notices(), Lines{"save_damaged"});
@@ -489,7 +489,7 @@ TEST_F(SavesTest, WithAnotherPasswordTheGameBeginsAnewAndTheOldSavesComeBackWith
   EXPECT_TRUE(mark() == 2 && notices() == Lines{"save_restored"});
 }
 
-TEST_F(SavesTest, WithoutAPasswordTheSavesStayAsTheyAreAndTheMistakeIsNamed) {
+TEST_F(SavesTest, MissingPasswordIsReportedAndLeavesSavesAlone) {
   Launch();
   std::string settings;
   rt::Resources::Read("settings.json", settings);
@@ -520,13 +520,13 @@ TEST_F(SavesTest, WithoutAPasswordTheSavesStayAsTheyAreAndTheMistakeIsNamed) {
   EXPECT_TRUE(mark() == 2 && notices().empty());
 }
 
-TEST_F(SavesTest, AMissingFileIsReplacedByTheOneBefore) {
+TEST_F(SavesTest, MissingSaveFallsBackToPreviousFile) {
   fs::remove(file);
   Launch();
   EXPECT_TRUE(mark() == 1 && notices() == Lines{"save_restored"});
 }
 
-TEST_F(SavesTest, AnEntryThatIsNoRecordIsKeptBeforeANewOneTakesItsPlace) {
+TEST_F(SavesTest, CorruptEntryIsBackedUpBeforeItIsReplaced) {
   for (std::string entry :
        {"locations/level_woods.locationstate", "locations/level_woods.queststate", "hero", "game"}) {
     SCOPED_TRACE(entry);
@@ -543,7 +543,7 @@ TEST_F(SavesTest, AnEntryThatIsNoRecordIsKeptBeforeANewOneTakesItsPlace) {
   }
 }
 
-TEST_F(SavesTest, AFileThatCannotBeReadIsLeftAlone) {
+TEST_F(SavesTest, UnreadableSaveFileIsNeverOverwritten) {
   fs::remove(file);
   fs::create_symlink(file, file);  // unlike missing rights, this stops an administrator too
   Launch();
@@ -553,7 +553,7 @@ TEST_F(SavesTest, AFileThatCannotBeReadIsLeftAlone) {
   EXPECT_TRUE(fs::is_symlink(file));
 }
 
-TEST_F(SavesTest, OnAFullDiskNothingIsWrittenUntilTheCopyStands) {
+TEST_F(SavesTest, FullDiskBlocksSavingUntilDamagedFileIsBackedUp) {
   const std::string cut = rt::ReadFile(file).substr(0, 500);
   rt::WriteFile(file, cut);
   fs::remove(rt::PreviousFile(file));
@@ -567,7 +567,7 @@ TEST_F(SavesTest, OnAFullDiskNothingIsWrittenUntilTheCopyStands) {
   EXPECT_TRUE(App::SaveToFile() && IsKept(cut));
 }
 
-TEST_F(SavesTest, ASecondCopyOfTheGameIsToldAndSavesNothing) {
+TEST_F(SavesTest, SecondInstanceIsReportedAndSavesNothing) {
   {
     rt::FileLock first(file + ".lock");
     Launch();
@@ -581,7 +581,7 @@ TEST_F(SavesTest, ASecondCopyOfTheGameIsToldAndSavesNothing) {
 }
 
 // KILLS=200 makes it the long trial.
-TEST_F(SavesTest, KilledWhileItSavesTheGameFindsTheNewestSave) {
+TEST_F(SavesTest, KilledWhileSavingLosesNoFinishedSave) {
   const int kills = std::getenv("KILLS") ? std::atoi(std::getenv("KILLS")) : 4;
   std::mt19937 chance;
   for (int round = 0; round < kills; ++round) {
@@ -610,13 +610,13 @@ TEST_F(SavesTest, KilledWhileItSavesTheGameFindsTheNewestSave) {
   }
 }
 
-TEST_F(SavesTest, TheSameSeedGivesNoIDThatIsInTheSaves) {
+TEST_F(SavesTest, NewIdsNeverMatchIdsInSaves) {
   Launch();
   App::StartSingle(2, {}, {}, "level_woods");  // as slot 0 was made, from the same seed
   EXPECT_NE(game().firstHeroID(), App::LoadHeroFromSave(0)->instanceID());
 }
 
-TEST_F(SavesTest, TheServiceHasTheLastWordUnlessItFailsOrTheFileIsNewer) {
+TEST_F(SavesTest, CloudSaveWinsUnlessItFailsOrLocalIsNewer) {
   using Status = kit::FakeGamesService::Status;
   using enum vald::GameSave::ProviderType;
   const std::string older = rt::ReadFile(rt::PreviousFile(file)), newer = rt::ReadFile(file);
@@ -643,7 +643,7 @@ TEST_F(SavesTest, TheServiceHasTheLastWordUnlessItFailsOrTheFileIsNewer) {
   }
 }
 
-TEST_F(SavesTest, WithoutItsTablesTheGameStopsBeforeItOpensThem) {
+TEST_F(SavesTest, BrokenTablesStopGameBeforeItOpensSaves) {
   for (const auto& [broken, text, told] : std::initializer_list<std::array<const char*, 3>>{
            {"Core/GameParamManager.object.json", "\"{", "Core/GameParamManager.object.json: line 1"},
            {"Core/Main.object.json", "{\n\"rpg.Mian\": {}}", "Core/Main.object.json: (no name).rpg.Mian"},

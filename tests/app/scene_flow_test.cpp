@@ -29,7 +29,7 @@ struct SceneFlowTest : SmallWorldTest {
   }
 };
 
-TEST_F(SceneFlowTest, ThePlayersKeysOutlastAnEndingAndARestart) {
+TEST_F(SceneFlowTest, KeyBindingsSurviveEndingAndRestart) {
   ASSERT_TRUE(GameInput::ListenForBinding(GameInput::singlePlayerInput(), ControlType::Dig, InputType::Keyboard));
   kit::Keyboard().Tap(SDL_SCANCODE_K);
   Step(3);
@@ -41,7 +41,7 @@ TEST_F(SceneFlowTest, ThePlayersKeysOutlastAnEndingAndARestart) {
   EXPECT_EQ(GameInput::singlePlayerInput()->GetBindingName(ControlType::Dig, InputType::Keyboard), "K");
 }
 
-TEST_F(SceneFlowTest, ANewGameGoesThroughTheIntroToTheTutorial) {
+TEST_F(SceneFlowTest, NewGameGoesThroughIntroToTutorial) {
   App::StartSingle(-1);
   EXPECT_EQ(game().currentLocationID(), "level_tutorial_v2");
   Step(20);
@@ -72,7 +72,7 @@ TEST_F(SceneFlowTest, ANewGameGoesThroughTheIntroToTheTutorial) {
   EXPECT_EQ(scene(), "level_tutorial_v2") << "the hero is kept from the first step on";
 }
 
-TEST_F(SceneFlowTest, ATorchSavesAndTheNextStartFindsEverythingAsItWasThen) {
+TEST_F(SceneFlowTest, BrazierSavesGameAndNextStartRestoresIt) {
   Play(3, "level_woods");
   std::string id = game().firstHeroID();
   TQEvents::SendM2A_Transform(id, game::Transformation(game::Position(4, 0, 5)).Clone());
@@ -98,7 +98,7 @@ TEST_F(SceneFlowTest, ATorchSavesAndTheNextStartFindsEverythingAsItWasThen) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(SceneFlowTest, APlaceThatIsTooLargeToBeSavedIsToldAndStaysAsItWas) {
+TEST_F(SceneFlowTest, TooLargeLocationIsReportedAndNotSaved) {
   Play(0, "level_woods");
   App::SaveGame();
   const std::string before = App::LoadLocationState("level_woods");
@@ -111,7 +111,7 @@ TEST_F(SceneFlowTest, APlaceThatIsTooLargeToBeSavedIsToldAndStaysAsItWas) {
   EXPECT_TRUE(log.Has("it is too large"));
 }
 
-TEST_F(SceneFlowTest, TheWayToTheMapShowsAChapterOnlyWhenItBegins) {
+TEST_F(SceneFlowTest, ChapterTitleShowsOnlyWhenChapterBegins) {
   for (bool open : {false, true}) {
     Play(-1, "level_c2_big_gate");
     if (open) game().gameVariables()->OpenLevel("level_c2_tavern_out");
@@ -129,7 +129,7 @@ TEST_F(SceneFlowTest, TheWayToTheMapShowsAChapterOnlyWhenItBegins) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(SceneFlowTest, AStoryEndsAtHomeAndItsFirstEndingIsKept) {
+TEST_F(SceneFlowTest, StoryEndsInHubAndKeepsFirstEnding) {
   Play(0, "level_woods");
   for (const char* princess : {"true", ""}) {
     game().gameVariables()->SetGlobalQuestVariable("princess_protected", princess);
@@ -152,7 +152,7 @@ TEST_F(SceneFlowTest, AStoryEndsAtHomeAndItsFirstEndingIsKept) {
   EXPECT_EQ(App::GetStoryCompleteData(true).value().heroes.size(), 1u);
 }
 
-TEST_F(SceneFlowTest, ANewDungeonIsSavedWithItsStart) {
+TEST_F(SceneFlowTest, NewDungeonIsSavedWithStartPosition) {
   for (bool hasStart : {true, false}) {
     App::StartSingle(-1, {}, {}, "level_random_dungeon01");
     RunUntil([] { return App::gameParams() && scene() != "empty" && App::loadingShown() && App::gameParams()->level; });
@@ -171,7 +171,7 @@ TEST_F(SceneFlowTest, ANewDungeonIsSavedWithItsStart) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(SceneFlowTest, WhoIsSentOnWhileAPlaceLoadsGetsThere) {
+TEST_F(SceneFlowTest, NewDestinationDuringLoadingWins) {
   Play(-1, "level_camp");
   for (int frames = 20; frames < 30; ++frames) {
     App::LoadLevel("level_woods");
@@ -183,7 +183,7 @@ TEST_F(SceneFlowTest, WhoIsSentOnWhileAPlaceLoadsGetsThere) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(SceneFlowTest, WhatCannotBeLoadedLeadsToTheCampAndThenToTheMenu) {
+TEST_F(SceneFlowTest, FailedLoadFallsBackToCampThenMenu) {
   const std::pair<std::string, std::string> faults[] = {
       {"Scenes/@.scene.json", R"({"objects": []})"},  // no level
       {"Scenes/@.scene.json", "{"},
@@ -217,7 +217,7 @@ TEST_F(SceneFlowTest, WhatCannotBeLoadedLeadsToTheCampAndThenToTheMenu) {
   EXPECT_EQ(scene(), "MainMenu");
 }
 
-TEST_F(SceneFlowTest, WithoutAMainMenuTheGameEndsWithAFailure) {
+TEST_F(SceneFlowTest, MissingMainMenuEndsGameWithFailure) {
   Boot([] { rt::Resources::AddFile("Scenes/MainMenu.scene.json", R"({"objects": []})"); });
   RunUntil([] { return rt::World::current().quitting(); });
   EXPECT_TRUE(App::gaveUp());

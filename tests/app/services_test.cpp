@@ -12,7 +12,7 @@ namespace {
 namespace TQEvents = rpg::game::TQEvents;
 using ServicesTest = SmallWorldTest;
 
-TEST_F(ServicesTest, AchievementsCountOnEveryLocationAndOutliveTheProgramAndTheSlot) {
+TEST_F(ServicesTest, AchievementsCountEverywhereAndSurviveRestart) {
   Launch();
   Play(0, "level_woods");
   TQEvents::SendM2A_OnSecretFound();
@@ -33,7 +33,7 @@ TEST_F(ServicesTest, AchievementsCountOnEveryLocationAndOutliveTheProgramAndTheS
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(ServicesTest, WhatIsEarnedAfterTheLastSaveOfTheGameIsKept) {
+TEST_F(ServicesTest, AchievementsEarnedAfterLastSaveAreKept) {
   Launch();
   App::social()->CompleteAchievement("questSavePrincessFinal");  // in the main menu
   Step();
@@ -46,7 +46,7 @@ TEST_F(ServicesTest, WhatIsEarnedAfterTheLastSaveOfTheGameIsKept) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 700);
 }
 
-TEST_F(ServicesTest, WhatTheModelDecidesCounts) {
+TEST_F(ServicesTest, ModelEventsAdvanceAchievements) {
   Launch();
   Play(0, "level_woods");
   game().firstHero()->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack,
@@ -60,7 +60,7 @@ TEST_F(ServicesTest, WhatTheModelDecidesCounts) {
   EXPECT_TRUE(App::social()->IsAchievementComplete("heroDeathDrown"));
 }
 
-TEST_F(ServicesTest, WhoSignsInIsNamedByTheServiceAndItHearsOfTheirScores) {
+TEST_F(ServicesTest, SignInSetsPlayerNameAndUploadsScores) {
   auto service = std::make_shared<kit::FakeGamesService>();
   Boot([&] { vald::GamesService::Set(service); });
   RunUntil([&] {
@@ -75,7 +75,7 @@ TEST_F(ServicesTest, WhoSignsInIsNamedByTheServiceAndItHearsOfTheirScores) {
   EXPECT_EQ(App::server().playerName(), "Ann");
 }
 
-TEST_F(ServicesTest, AHeroBuysFromTheCatalogue) {
+TEST_F(ServicesTest, HeroBuysFromCatalogue) {
   Launch();
   Play(0, "level_woods");
   auto hero = game().firstHero();

@@ -66,7 +66,7 @@ int PeakOf(const AudioClip& clip, float from, float to) {
 
 // --- clips
 
-TEST_F(AudioTest, WaveFilesOfEveryDepth) {
+TEST_F(AudioTest, ReadsWaveFilesOfEveryBitDepth) {
   using namespace std::string_literals;
   struct Case {
     int format, channels, bits;
@@ -84,7 +84,7 @@ TEST_F(AudioTest, WaveFilesOfEveryDepth) {
   }
 }
 
-TEST_F(AudioTest, BrokenClipsAreOneErrorEach) {
+TEST_F(AudioTest, EachBrokenClipLogsOneError) {
   std::string good = WaveFile(1, 1, 16, "abcd");
   for (std::string bytes :
        {std::string(), good.substr(0, 30), WaveFile(1, 0, 16, "abcd"), WaveFile(85, 1, 16, "abcd")}) {
@@ -97,7 +97,7 @@ TEST_F(AudioTest, BrokenClipsAreOneErrorEach) {
   EXPECT_EQ(log.errors().size(), 8u);
 }
 
-TEST_F(AudioTest, TonesSweepAndDieAway) {
+TEST_F(AudioTest, TonesSweepInPitchAndFadeOut) {
   for (std::string wave : {"Sine", "Triangle", "Square", "Saw"}) {
     AudioClip& clip = *Clip(R"("tones": [{"wave": ")" + wave +
                             R"(", "start": 1, "length": 2, "attack": 0.2, "hold": 1, "pitch": 400, "toPitch": 1600}])");
@@ -110,14 +110,14 @@ TEST_F(AudioTest, TonesSweepAndDieAway) {
   }
 }
 
-TEST_F(AudioTest, NoiseFollowsItsPitchAndLeavesTheGamesChanceAlone) {
+TEST_F(AudioTest, NoiseFollowsPitchAndLeavesGameRandomnessAlone) {
   rt::RandomEngine before = rt::randomEngine();
   AudioClip& noise = *Clip(R"("tones": [{"wave": "Noise", "length": 2, "hold": 1.9, "pitch": 100, "toPitch": 6400}])");
   EXPECT_GT(PitchOf(noise, 1.6f, 1.8f), 3 * PitchOf(noise, 0.1f, 0.3f));
   EXPECT_TRUE(rt::randomEngine() == before);
 }
 
-TEST_F(AudioTest, ATonesFlutterComesAndGoesAndAMuffleSparesWhatIsLow) {
+TEST_F(AudioTest, FlutterPulsesAndMuffleCutsHighTones) {
   auto tone = [&](std::string more) { return Clip(R"("tones": [{"length": 2, "hold": 1.9, )" + more + "}]"); };
   AudioClip& growl = *tone(R"("flutter": 2)");
   EXPECT_GT(PeakOf(growl, 0.99f, 1.01f), 4 * PeakOf(growl, 1.24f, 1.26f));
@@ -127,7 +127,7 @@ TEST_F(AudioTest, ATonesFlutterComesAndGoesAndAMuffleSparesWhatIsLow) {
 
 // --- without a device
 
-TEST_F(AudioTest, TheRealClockSaysWhetherAndWhereASourcePlays) {
+TEST_F(AudioTest, PlaybackPositionFollowsRealTime) {
   rt::Clock::current().timeScale = 0;
   EXPECT_TRUE(source.PlayDelayed(0.5f));
   for (float position : {0.0f, 0.5f, 1.0f, 1.5f}) {
@@ -150,7 +150,7 @@ TEST_F(AudioTest, TheRealClockSaysWhetherAndWhereASourcePlays) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(AudioTest, NothingPlaysWithoutAClipOrOnAnInactiveObject) {
+TEST_F(AudioTest, NothingPlaysWithoutClipOrWhileInactive) {
   EXPECT_FALSE(source.PlayOneShot(nullptr));
   EXPECT_TRUE(source.PlayOneShot(hum) && source.Play());
   source.object().SetActive(false);
@@ -171,7 +171,7 @@ class Announcer : public rt::Component {
 }  // namespace test
 RT_DESCRIBE(test::Announcer) {}
 
-TEST_F(AudioTest, CopiesPlayOnCreationOrWhenACreationCallbackAsks) {
+TEST_F(AudioTest, CopiedSourcesPlayOnCreation) {
   AddFile("bell.object.json", R"({"name": "bell",
     "AudioSource": {"_Clip": "Sounds/coin", "_Group": "Mixer/sound"}})");
   AudioSource& bell = *world.Copy(*Resources::Load<AudioSource>("bell"));
@@ -184,7 +184,7 @@ TEST_F(AudioTest, CopiesPlayOnCreationOrWhenACreationCallbackAsks) {
   EXPECT_TRUE(world.Copy(bell)->playing());
 }
 
-TEST_F(AudioTest, TheMixerKeepsItsParameters) {
+TEST_F(AudioTest, MixerKeepsItsParameters) {
   EXPECT_TRUE(mixer.SetFloat("music_volume", -20));
   EXPECT_EQ(mixer.GetFloat("music_volume"), -20);
   EXPECT_EQ(mixer.GetFloat("sound_volume"), 0);
@@ -197,7 +197,7 @@ TEST_F(AudioTest, TheMixerKeepsItsParameters) {
   EXPECT_EQ(Resources::Load<rt::AudioGroup>("a"), nullptr);
 }
 
-TEST_F(AudioTest, ThereIsOneListener) {
+TEST_F(AudioTest, OnlyOneListenerIsActive) {
   auto& first = world.Create("first").Add<rt::AudioListener>();
   EXPECT_EQ(log.lines(), Lines{});
   auto& second = world.Create("second").Add<rt::AudioListener>();
@@ -206,7 +206,7 @@ TEST_F(AudioTest, ThereIsOneListener) {
   EXPECT_EQ(rt::AudioListener::current(), &second);
 }
 
-TEST_F(AudioTest, AMissingSoundCardIsOneLineAndNothingElse) {
+TEST_F(AudioTest, MissingSoundCardLogsOneLine) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // a new process: the library reads its settings once
   auto withoutCard = [&] {
     setenv("SDL_AUDIODRIVER", "alsa", 1);
@@ -220,7 +220,7 @@ TEST_F(AudioTest, AMissingSoundCardIsOneLineAndNothingElse) {
   EXPECT_EXIT(withoutCard(), testing::ExitedWithCode(0), "^opened 0, playing 1, lines 1$");
 }
 
-TEST_F(AudioTest, ASoundCardPlaysWithoutBeingAsked) {
+TEST_F(AudioTest, SoundCardPlaysWithoutGameFrames) {
   kit::TemporaryFolder folder;
   const std::string file = folder.path() + "/heard";
   setenv("SDL_AUDIODRIVER", "disk", 1);  // a card that writes down what it gets
@@ -273,7 +273,7 @@ class HearingTest : public AudioTest {
   float full = 0;
 };
 
-TEST_F(HearingTest, LeftIsLeft) {
+TEST_F(HearingTest, PansTowardsSideOfSource) {
   struct Case {
     rt::Vec3 offset;
     float heading;
@@ -296,7 +296,7 @@ TEST_F(HearingTest, LeftIsLeft) {
   }
 }
 
-TEST_F(HearingTest, DistanceCountsForPositionalSourcesOnly) {
+TEST_F(HearingTest, OnlyPositionalSourcesFadeWithDistance) {
   source._NearDistance = 10;
   source._FarDistance = 30;
   auto at = [&](float z) {
@@ -325,7 +325,7 @@ TEST_F(HearingTest, VolumeAndMixerMultiply) {
   EXPECT_LT(Listen().both(), 1e-6f);
 }
 
-TEST_F(HearingTest, OneShotsOverlapALoopAndEndWithTheirSource) {
+TEST_F(HearingTest, OneShotsMixWithLoopAndStopWithTheirSource) {
   auto beep = [&](std::string pitch) {
     return Clip(R"("tones": [{"length": 9, "hold": 8, "volume": 0.12, "pitch": )" + pitch + "}]");
   };
@@ -340,7 +340,7 @@ TEST_F(HearingTest, OneShotsOverlapALoopAndEndWithTheirSource) {
   EXPECT_LT(Listen().both(), 1e-4f);
 }
 
-TEST_F(HearingTest, DelayLoopAndALateStartFollowTheClock) {
+TEST_F(HearingTest, LoopStaysInTimeWhileInaudible) {
   source._Clip = Clip(R"("length": 0.4, "tones": [{"start": 0.2, "length": 0.1, "hold": 0.09}])");
   source.PlayDelayed(0.2f);
   std::string heard;
@@ -362,7 +362,7 @@ TEST_F(HearingTest, ImportantSoundsKeepTheirChannel) {
   EXPECT_NEAR(Listen().both() / full, 0.5f, 0.01f);
 }
 
-TEST_F(HearingTest, ARecordingKeepsItsSidesUnlessItHasAPlace) {
+TEST_F(HearingTest, StereoClipKeepsItsSidesUnlessPositional) {
   std::string leftOnly;
   for (int i = 0; i < 800; ++i) leftOnly += {'\0', i % 16 < 8 ? '\x20' : '\xE0', '\0', '\0'};
   AddFile("left.wav", WaveFile(1, 2, 16, leftOnly));

@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(LimiterTest, HoldsSuddenNoiseUnderTheCeilingWithoutCuttingItAndLeavesTheRestAlone) {
+TEST(LimiterTest, LimitsSuddenPeaksWithoutClipping) {
   constexpr std::size_t kSecond = 2 * 44100, kDelay = 2 * 128;
   std::vector<float> in(3 * kSecond);
   for (std::size_t i = 0; i < in.size(); ++i) {

@@ -44,7 +44,7 @@ std::vector<std::int16_t> Perform(const AudioClip& clip, float from, bool loop, 
 
 }  // namespace
 
-TEST_F(ScoreTest, TheNotation) {
+TEST_F(ScoreTest, ParsesNotation) {
   struct Case {
     std::string part, notes;  // key@start+length; 60 is c4
   };
@@ -66,7 +66,7 @@ TEST_F(ScoreTest, TheNotation) {
   }
 }
 
-TEST_F(ScoreTest, AMistakeIsToldWithItsLine) {
+TEST_F(ScoreTest, MistakeIsReportedWithLineNumber) {
   for (auto [text, said] : std::initializer_list<std::pair<const char*, const char*>>{
            {"", "no notes"},
            {"tempo 0", "line 4: expected a number"},
@@ -87,7 +87,7 @@ TEST_F(ScoreTest, AMistakeIsToldWithItsLine) {
   }
 }
 
-TEST_F(ScoreTest, APerformanceIsInTuneFromWhereverItBeginsAndEndsInSilence) {
+TEST_F(ScoreTest, PerformanceIsInTuneFromAnyStartAndEndsInSilence) {
   auto samples = Perform(*Piece("chords: C | C\nv: a4 - | - a3"), 2, false, 3);
   EXPECT_NEAR(PitchOf(samples, Score::kRate, 0, 1), 440, 1.5f) << "a note that began earlier";
   EXPECT_NEAR(PitchOf(samples, Score::kRate, 1.2f, 1.7f), 220, 2.5f);
@@ -95,14 +95,14 @@ TEST_F(ScoreTest, APerformanceIsInTuneFromWhereverItBeginsAndEndsInSilence) {
   EXPECT_LT(*std::max_element(samples.begin() + 2 * (2 * Score::kRate - 100), samples.end()), 40);
 }
 
-TEST_F(ScoreTest, ALoopSoundsAsIfItWereWrittenOut) {
+TEST_F(ScoreTest, LoopSoundsLikeRepeatedScore) {
   std::string part = "room 1\npart a\nchords: C\nv: . . . e4\n";
   auto looped = Perform(*Piece(part), 0, true, 3), written = Perform(*Piece(part + part), 0, false, 3);
   EXPECT_GT(*std::max_element(looped.begin() + 2 * 2 * Score::kRate, looped.end()), 1000) << "it rings on";
   EXPECT_TRUE(looped == written);
 }
 
-TEST_F(ScoreTest, TheSpeakersKeepItGoingThroughLongFramesAndGiveItsChannelBack) {
+TEST_F(ScoreTest, MusicSurvivesLongFramesAndFreesItsChannel) {
   ASSERT_TRUE(Audio::Open(Audio::Output::Memory));
   auto& source = rt::World::current().Create("band").Add<rt::AudioSource>();
   auto hear = [&](int frames, float seconds) {

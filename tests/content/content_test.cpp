@@ -45,7 +45,7 @@ TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
 }
 
 // A player finds the way by the houses, and a location's map shows one layer only.
-TEST_F(ContentTest, WhatIsAsLargeAsAHouseShowsOnTheMap) {
+TEST_F(ContentTest, HouseSizedSceneryShowsOnMap) {
   int houses = 0;
   for (const std::string& file : rt::Resources::Files()) {
     if (!file.starts_with("Scenery/") || !file.ends_with(".object.json")) continue;

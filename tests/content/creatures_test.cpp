@@ -59,7 +59,7 @@ class CreaturesTest : public kit::PeerTest {
 };
 
 // A tree that waits for a state which never comes, or never goes, stands still for good.
-TEST_F(CreaturesTest, EveryStateIsReachedAndOnlyLoopsAndDeathLast) {
+TEST_F(CreaturesTest, EveryAnimationIsReachedAndEndsUnlessLooped) {
   const std::pair<const char*, const char*> kStates[] = {
       {"idle", "idle"}, {"run", "run"},    {"attackIdle", "attackIdle"}, {"die", "dead"},
       {"cast", "idle"}, {"cast2", "idle"}, {"activation", "idle"},       {"spawn", "idle"}};
@@ -74,7 +74,7 @@ TEST_F(CreaturesTest, EveryStateIsReachedAndOnlyLoopsAndDeathLast) {
     }
 }
 
-TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
+TEST_F(CreaturesTest, EveryAttackWarnsHalfSecondAndHitsOnce) {
   struct Move {
     std::string_view creature, attack, after;
     int blows;
@@ -105,7 +105,7 @@ TEST_F(CreaturesTest, EveryAttackGivesHalfASecondsWarningAndStrikesOnce) {
 }
 
 // Or it isn't worth its key. Who meets a boss at a level has what was on sale before it.
-TEST_F(CreaturesTest, ARaisedShieldTakesHalfOfABossesBlowAndAllOfAWolfs) {
+TEST_F(CreaturesTest, ShieldHalvesBossHitsAndStopsWolfBites) {
   using rpg::GameParamManager;
   kit::StartGameData();
   auto damage = [](const char* id) { return float(GameParamManager::GetEnemy(id)->damage); };
@@ -135,7 +135,7 @@ TEST_F(CreaturesTest, ARaisedShieldTakesHalfOfABossesBlowAndAllOfAWolfs) {
 }
 
 // The enemies' table decides which creatures are bosses; the template has to add the health bar and the music.
-TEST_F(CreaturesTest, EveryBossHasABossFight) {
+TEST_F(CreaturesTest, EveryBossHasBossFightComponent) {
   kit::StartGameData();
   int bosses = 0;
   for (const std::string& path : creatures()) {
@@ -147,7 +147,7 @@ TEST_F(CreaturesTest, EveryBossHasABossFight) {
   EXPECT_EQ(bosses, 8);
 }
 
-TEST_F(CreaturesTest, BossesCallForHelpOnceInACast) {
+TEST_F(CreaturesTest, BossesSummonOncePerCast) {
   for (auto [boss, call] : {std::pair{"enemy_toll_keeper", "onSummon"}, {"enemy_gf_stone_boss", "damage"}}) {
     Ask(std::string("Enemies/") + boss, "cast");
     Play(3);

@@ -48,7 +48,7 @@ class HeroFigureTest : public kit::PeerTest {
   std::string& heard = hero.object().Add<test::Moments>().heard;
 };
 
-TEST_F(HeroFigureTest, AStateThatTheRulesWaitOutEndsAfterItsMoments) {
+TEST_F(HeroFigureTest, TimedStatesEndAfterTheirEvents) {
   const std::tuple<const char*, const char*, const char*> kCases[]{
       {"attack", "lunge damage ", "attackIdle"},
       {"kick", "damage ", "attackIdle"},
@@ -74,7 +74,7 @@ TEST_F(HeroFigureTest, AStateThatTheRulesWaitOutEndsAfterItsMoments) {
   EXPECT_EQ(log.errors(), std::vector<std::string>());
 }
 
-TEST_F(HeroFigureTest, EveryOtherStateLastsUntilAnotherIsAskedFor) {
+TEST_F(HeroFigureTest, OtherStatesLastUntilNextRequest) {
   const std::map<std::string, std::string> kFirstMoments{{"action", "action"}, {"talk", "action"}, {"dig", "dirt"}};
   for (bool flags : {false, true})
     for (const char* state : {"idle",         "idleCarry",     "idlePushPull",
@@ -97,7 +97,7 @@ TEST_F(HeroFigureTest, EveryOtherStateLastsUntilAnotherIsAskedFor) {
     }
 }
 
-TEST_F(HeroFigureTest, TheStanceFollowsItsFlagInTheMiddleOfARun) {
+TEST_F(HeroFigureTest, StanceFollowsItsFlagWhileHeroRuns) {
   for (auto [state, flag, other] :
        {std::tuple{"run", "hasShield", "runShield"}, {"runBlock", "back", "runBlockBack"}}) {
     Ask(state);
@@ -114,7 +114,7 @@ TEST_F(HeroFigureTest, EveryTrackFindsItsJoint) {
     for (auto& [path, track] : state.clip->tracks) EXPECT_TRUE(hero.object().Find(path)) << state.name << ": " << path;
 }
 
-TEST_F(HeroFigureTest, EveryLookThatCanBeChosenIsThere) {
+TEST_F(HeroFigureTest, EverySelectableLookExists) {
   rpg::GlobalParams::Init();
   auto& shop = rpg::GlobalParams::shop();
   for (auto [start, count] : {std::pair{"Customise/Hair/hair_", shop.hairCount},

@@ -180,12 +180,12 @@ Names KindsOfTheCode() {
   return kinds;
 }
 
-class HomesTest : public kit::PeerTest {
+class ShippedGameTest : public kit::PeerTest {
  protected:
-  HomesTest() { kit::StartGameData(); }
+  ShippedGameTest() { kit::StartGameData(); }
 };
 
-TEST_F(HomesTest, EveryKindHasAHomeOrAReason) {
+TEST_F(ShippedGameTest, EveryClassIsUsedOrListedWithReason) {
   ShippedGame shipped;
   Names unexplained;
   std::map<std::string, std::string> reasons = kHomeless;
@@ -196,7 +196,7 @@ TEST_F(HomesTest, EveryKindHasAHomeOrAReason) {
 }
 
 // A misspelt event would never be heard, and nobody would say so.
-TEST_F(HomesTest, EveryEventThatATreeListensForIsSent) {
+TEST_F(ShippedGameTest, EveryEventThatTreesListenForIsSent) {
   for (const std::string& file : Resources::Files("Trees/")) {
     std::string text;
     Resources::Read(file, text);
@@ -208,7 +208,7 @@ TEST_F(HomesTest, EveryEventThatATreeListensForIsSent) {
   }
 }
 
-TEST_F(HomesTest, WhereverAPartyCanBeSentThereIsAScene) {
+TEST_F(ShippedGameTest, EveryTravelDestinationHasScene) {
   using Is = game::GameLevels;
   Names asked = ShippedGame().levels;  // by exits, scripts, markers, roads and buttons
   for (std::string_view byTheCode :
@@ -230,7 +230,7 @@ TEST_F(HomesTest, WhereverAPartyCanBeSentThereIsAScene) {
 
 // An online player can give a hero or a thing any id that the game could have generated: no object of a location may
 // have such an id.
-TEST_F(HomesTest, NoThingOfAPlaceHasAnIDThatLooksGenerated) {
+TEST_F(ShippedGameTest, PlacedObjectIdsNeverLookGenerated) {
   int things = 0;
   for (const std::string& scene : rt::World::sceneList()) {
     if (!scene.starts_with("Locations/")) continue;
@@ -245,7 +245,7 @@ TEST_F(HomesTest, NoThingOfAPlaceHasAnIDThatLooksGenerated) {
   EXPECT_GT(things, 500);
 }
 
-TEST_F(HomesTest, EveryLocationHasItsNameAndItsPictures) {
+TEST_F(ShippedGameTest, EveryLocationHasItsNameAndItsPictures) {
   for (const std::string& scene : rt::World::sceneList()) {
     if (!scene.starts_with("Locations/")) continue;
     SCOPED_TRACE(scene);

@@ -72,12 +72,12 @@ class ScriptsTest : public kit::PeerTest {
   game::DataReader assets{std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>()};
 };
 
-TEST_F(ScriptsTest, AllThatAScriptNamesIsThere) {
+TEST_F(ScriptsTest, ScriptsReferOnlyToExistingContent) {
   for (const std::string& file : rt::Resources::Files("Locations/"))
     for (const std::string& mistake : file.ends_with(".script") ? Mistakes(file) : Texts()) ADD_FAILURE() << mistake;
 }
 
-TEST_F(ScriptsTest, WhatNoEventAchievesAScriptDoes) {
+TEST_F(ScriptsTest, EveryAchievementWithoutEventIsGrantedByScript) {
   std::string scripts;
   for (const std::string& file : rt::Resources::Files("Locations/"))
     if (std::string text; file.ends_with(".script") && rt::Resources::Read(file, text)) scripts += text;
@@ -89,7 +89,7 @@ TEST_F(ScriptsTest, WhatNoEventAchievesAScriptDoes) {
   }
 }
 
-TEST_F(ScriptsTest, WhatIsNotThereIsFound) {
+TEST_F(ScriptsTest, CheckReportsNamesThatDoNotExist) {
   AddFile("Locations/t.location.json", R"({"objects": {"smith": {"iid": "inter_villager", "t": {}},
                                                     "stall": {"iid": "inter_stall", "t": {}}}})");
   AddFile("Locations/t.texts.csv", "text_id, de\na.1, Hallo [hero].");

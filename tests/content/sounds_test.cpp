@@ -52,7 +52,7 @@ std::vector<std::int16_t> PastTheSeam(const AudioClip& clip) {
 
 using SoundsTest = kit::PeerTest;
 
-TEST_F(SoundsTest, EverySoundIsHeardAndNeitherClipsNorClicksNorDrownsTheRest) {
+TEST_F(SoundsTest, SoundsAreAudibleWithoutClippingOrClicks) {
   std::vector<AudioClip*> clips = ClipsIn("Sounds/");
   ASSERT_FALSE(clips.empty());
   for (AudioClip* clip : clips) {
@@ -67,7 +67,7 @@ TEST_F(SoundsTest, EverySoundIsHeardAndNeitherClipsNorClicksNorDrownsTheRest) {
   }
 }
 
-TEST_F(SoundsTest, EveryPieceStaysUnderTheSoundsAndLoopsWithoutAClickOrAHole) {
+TEST_F(SoundsTest, MusicIsQuieterThanSoundsAndLoopsSeamlessly) {
   std::vector<AudioClip*> clips = ClipsIn("Music/");
   ASSERT_FALSE(clips.empty());
   for (AudioClip* clip : clips) {
@@ -93,7 +93,7 @@ TEST_F(SoundsTest, EveryPieceStaysUnderTheSoundsAndLoopsWithoutAClickOrAHole) {
   }
 }
 
-TEST_F(SoundsTest, EveryAmbienceStaysUnderTheMusicAndNeverFallsSilent) {
+TEST_F(SoundsTest, AmbienceIsQuieterThanMusicButNeverSilent) {
   std::vector<AudioClip*> clips = ClipsIn("Ambience/");
   ASSERT_FALSE(clips.empty());
   for (AudioClip* clip : clips) {
@@ -109,7 +109,7 @@ TEST_F(SoundsTest, EveryAmbienceStaysUnderTheMusicAndNeverFallsSilent) {
 
 using MenuMusicTest = kit::ApplicationTest;
 
-TEST_F(MenuMusicTest, IsHeardOnceTheGameHasStarted) {
+TEST_F(MenuMusicTest, IsHeardOnceGameHasStarted) {
   Launch();
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   Step(15);

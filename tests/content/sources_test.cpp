@@ -14,7 +14,7 @@ namespace {
 
 using namespace rpg;
 
-class SourcesTest : public kit::PeerTest {
+class PricesTest : public kit::PeerTest {
  protected:
   void Ask(std::string_view who, const std::shared_ptr<const vald::store::IPrice>& price) {
     if (auto* lines = dynamic_cast<const vald::store::IStorePrice*>(price.get()))
@@ -28,7 +28,7 @@ class SourcesTest : public kit::PeerTest {
 };
 
 // What lies about or is won is there once, and can be sold, spent or left behind.
-TEST_F(SourcesTest, WhatAPriceAsksForIsSoldSomewhere) {
+TEST_F(PricesTest, EveryItemInPricesIsSoldSomewhere) {
   kit::StartGameData();
   for (const auto& item : gameitem::GameItemManager::GetAllGameItems()) {
     Ask(item->itemID(), item->price());

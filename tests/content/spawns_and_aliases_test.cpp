@@ -15,7 +15,7 @@ class SpawnsAndAliasesTest : public kit::PeerTest {
   game::DataReader assets{std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>()};
 };
 
-TEST_F(SpawnsAndAliasesTest, EveryRowCanBeReachedAndSpawnsWhatTheTablesKnow) {
+TEST_F(SpawnsAndAliasesTest, EverySpawnRowIsReachableAndSpawnsKnownItems) {
   kit::StartGameData();
   auto known = &gameitem::GameItemManager::IsValidItemID;
   auto data = assets.Load<game::SpawnsData>("Core/Spawns");

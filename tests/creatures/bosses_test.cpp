@@ -70,7 +70,7 @@ class Boss : public CreatureTest {
 };
 
 // Whoever strikes at close quarters sees it, and the natural answer is right.
-TEST_F(Boss, ItsRingComesUpUnderTheHeroAndAStepBackLeadsOut) {
+TEST_F(Boss, SlamWarningAppearsUnderHeroAndCanBeDodged) {
   for (const char* id : {"enemy_toll_keeper", "enemy_sexton", "enemy_bailiff", "enemy_press", "enemy_aunt_bilge",
                          "enemy_registrar", "enemy_gf_stone_boss"}) {
     SCOPED_TRACE(id);
@@ -98,7 +98,7 @@ TEST_F(Boss, ItsRingComesUpUnderTheHeroAndAStepBackLeadsOut) {
   }
 }
 
-TEST_F(Boss, ItsRingStaysRedWhileItIsHit) {
+TEST_F(Boss, SlamWarningStaysRedWhileBossIsHit) {
   Meet(Yard("enemy_sexton"));
   Wound("foe", 1);
   Frames(3);
@@ -110,7 +110,7 @@ TEST_F(Boss, ItsRingStaysRedWhileItIsHit) {
   EXPECT_EQ(flash("Slam"), 0);
 }
 
-TEST_F(Boss, ItsBarShrinksWithEachBlowAndIsEmptyOnlyAtItsEnd) {
+TEST_F(Boss, HealthBarShrinksWithEachHitAndEmptiesOnlyAtDeath) {
   Meet(Yard("enemy_sexton"));
   const float whole = Host()->stats().fullHealth;
   float shown = 1;
@@ -125,7 +125,7 @@ TEST_F(Boss, ItsBarShrinksWithEachBlowAndIsEmptyOnlyAtItsEnd) {
   }
 }
 
-TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {
+TEST_F(Boss, HeroHitsAgainAfterSteppingBack) {
   Meet(Yard("enemy_press"));
   App::settings().game.SetAutoAttack(false);
   player().WalkTo("foe", Host()->stats().radius + 0.6f);
@@ -141,7 +141,7 @@ TEST_F(Boss, WhoHasSteppedBackFromItStrikesAtItAgain) {
   strike();
 }
 
-TEST_F(Boss, TheTollKeeperStampsAKegAndBlowsTellWhileHeReels) {
+TEST_F(Boss, TollKeeperIsStunnedByKegHeStampsOn) {
   Meet(Yard("enemy_toll_keeper", R"(
       "###########",
       "#,,,,,,,,,#",
@@ -161,7 +161,7 @@ TEST_F(Boss, TheTollKeeperStampsAKegAndBlowsTellWhileHeReels) {
 }
 
 // No part of him gets into a hedge, and he feels it.
-TEST_F(Boss, TheTollKeepersRunEndsAtAHedgeAndLeavesHimReeling) {
+TEST_F(Boss, TollKeeperIsStunnedWhenHeChargesIntoHedge) {
   Meet(Yard("enemy_toll_keeper", R"(
       "###########",
       "#####,,,,,#",
@@ -178,7 +178,7 @@ TEST_F(Boss, TheTollKeepersRunEndsAtAHedgeAndLeavesHimReeling) {
   machine().Picture("hedge");
 }
 
-TEST_F(Boss, TheTollKeeperReelsWhereHeRunsIntoAKeg) {
+TEST_F(Boss, TollKeeperIsStunnedWhenHeChargesIntoKeg) {
   Meet(Yard("enemy_toll_keeper", R"(
       "###########",
       "#,,,,,,,,,#",
@@ -198,7 +198,7 @@ TEST_F(Boss, TheTollKeeperReelsWhereHeRunsIntoAKeg) {
   EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.5f);
 }
 
-TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
+TEST_F(Boss, SextonIsStunnedWhenHisSpadeMisses) {
   Meet(Yard("enemy_sexton"));
   const rt::SceneObject* ring = Host()->object().Find("Slam");
   for (int blows = 0; blows < 3; ++blows) {
@@ -214,7 +214,7 @@ TEST_F(Boss, TheSextonsSpadeSticksWheneverItHasMissed) {
 }
 
 // The lane that he marks is all that his light reaches, and who has stepped out of it finds him in the dark.
-TEST_F(Boss, TheSextonsLanternGoesOutWhenItFindsNobodyInItsLane) {
+TEST_F(Boss, SextonIsStunnedWhenHisLanternMisses) {
   for (const bool stays : {true, false}) {
     SCOPED_TRACE(stays);
     Meet(Field("enemy_sexton"));
@@ -237,7 +237,7 @@ TEST_F(Boss, TheSextonsLanternGoesOutWhenItFindsNobodyInItsLane) {
   }
 }
 
-TEST_F(Boss, TheSextonsLanternAlsoFindsWhoHasSevenPicturesASecond) {
+TEST_F(Boss, SextonsLanternHitsAtSevenFramesPerSecond) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   const rt::SceneObject* lane = Host()->object().Find("Lane");
@@ -249,7 +249,7 @@ TEST_F(Boss, TheSextonsLanternAlsoFindsWhoHasSevenPicturesASecond) {
 }
 
 // His note says to keep away from him.
-TEST_F(Boss, TheSextonDoesNotForgetWhoStandsBackWhileHeGropesAbout) {
+TEST_F(Boss, SextonKeepsTargetWhoStandsBack) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   const rt::SceneObject* lane = Host()->object().Find("Lane");
@@ -264,7 +264,7 @@ TEST_F(Boss, TheSextonDoesNotForgetWhoStandsBackWhileHeGropesAbout) {
   Until("his lane again", itsLane, 15);
 }
 
-TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
+TEST_F(Boss, StunEndsEarlyWhenHitsTakeHalfOfHealth) {
   Meet(Yard("enemy_sexton"));
   auto opening = [&](float byItself, float byBlows) {
     const float health = Host()->stats().fullHealth;
@@ -292,7 +292,7 @@ TEST_F(Boss, ItsTurnEndsOnlyAnOpeningInWhichBlowsHaveTakenHalfOfItsHealth) {
   EXPECT_TRUE(*turned);
 }
 
-TEST_F(Boss, NobodyTouchesTheSextonWhileHeIsBelowGround) {
+TEST_F(Boss, SextonIsImmuneWhileUnderground) {
   Meet(Yard("enemy_sexton"));
   auto below = [] { return !Host()->object().Find("Body")->activeSelf(); };
   WoundToBelowHalf();
@@ -305,7 +305,7 @@ TEST_F(Boss, NobodyTouchesTheSextonWhileHeIsBelowGround) {
   EXPECT_GT(Blow(), 0);
 }
 
-TEST_F(Boss, HisMenGoRoundTheTollKeeper) {
+TEST_F(Boss, MinionsWalkAroundTollKeeper) {
   Meet(Yard("enemy_toll_keeper", R"(
       "###########",
       "#,,,,,,,,,#",
@@ -324,7 +324,7 @@ TEST_F(Boss, HisMenGoRoundTheTollKeeper) {
   EXPECT_LT(player().PlaceOf("man").x, here.x) << "he has got past";
 }
 
-TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
+TEST_F(Boss, TollKeeperStampsSummonsAndSweeps) {
   Meet(Yard("enemy_toll_keeper"));
   UntilStruckIn("melee");
   EXPECT_EQ(Count("enemy_imp"), 0);
@@ -337,7 +337,7 @@ TEST_F(Boss, TheTollKeeperStampsCallsAManAndSweeps) {
   Win();
 }
 
-TEST_F(Boss, TheSextonShinesStrikesAndRaisesASkeleton) {
+TEST_F(Boss, SextonShinesStrikesAndRaisesSkeleton) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   UntilStruckIn("rangedAttack2", 6);
@@ -351,7 +351,7 @@ TEST_F(Boss, TheSextonShinesStrikesAndRaisesASkeleton) {
   Win();
 }
 
-TEST_F(Boss, TheBailiffReadsNothingToTheFallen) {
+TEST_F(Boss, BailiffIgnoresDeadHeroes) {
   auto players = PlayOnCouch(
       Field("enemy_bailiff",
             R"(, "rpg.BehaviorTreeParams": {"_Params": {"traps": {"_Type": "GameObject", "_GameObject": "*/Traps"}}})",
@@ -370,7 +370,7 @@ TEST_F(Boss, TheBailiffReadsNothingToTheFallen) {
   EXPECT_FALSE(isUp("far"));
 }
 
-TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
+TEST_F(Boss, BailiffSpringsTrapUnderHeroAndServesWrits) {
   Meet(Field("enemy_bailiff",
              R"(, "rpg.BehaviorTreeParams": {"_Params": {"traps": {"_Type": "GameObject", "_GameObject": "*/Traps"}}})",
              R"({"name": "Traps", "position": [15, 0, 7], "children": [
@@ -407,7 +407,7 @@ TEST_F(Boss, TheBailiffSpringsTheTrapUnderAHeroAndServesWritsWhenHurt) {
   Win();
 }
 
-TEST_F(Boss, WhoGuardsAgainstTheBailiffsCostsStaysAndHearsHimRunOutOfBreath) {
+TEST_F(Boss, BailiffIsStunnedWhenHeroBlocksHisGale) {
   for (const bool guards : {false, true}) {
     SCOPED_TRACE(guards);
     Meet(Field("enemy_bailiff"));
@@ -428,7 +428,7 @@ TEST_F(Boss, WhoGuardsAgainstTheBailiffsCostsStaysAndHearsHimRunOutOfBreath) {
   }
 }
 
-TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
+TEST_F(Boss, PressBreathesFireSpillsInkAndIsWeakFromBehind) {
   Meet(Yard("enemy_press"));
   auto* flames = Host()->object().GetInChildren<AutoDamageRepeatTrigger>()->Get<rt::ParticleSystem>();
   Until(
@@ -471,7 +471,7 @@ TEST_F(Boss, ThePressBreathesFireSpillsInkAndIsSoftBehind) {
   Win();
 }
 
-TEST_F(Boss, ThePressComesAlongInItsSecondHalfOnlyButNotOutOfItsYard) {
+TEST_F(Boss, PressMovesOnlyBelowHalfHealthAndStaysInYard) {
   Meet(Field("enemy_press", "", R"(
       {"id": "doorstep", "item": "inter_trigger", "position": [8, 0, 7], "BoxCollider": {"_Size": [6, 2, 14]}})"));
   const Vec3 bolts = player().PlaceOf("foe");
@@ -489,7 +489,7 @@ TEST_F(Boss, ThePressComesAlongInItsSecondHalfOnlyButNotOutOfItsYard) {
   EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.1f);
 }
 
-TEST_F(Boss, ItsSpecialMovesGoWithTheDifficultyAlsoWhereThatChangesInTheFight) {
+TEST_F(Boss, SpecialAttacksFollowCurrentDifficulty) {
   struct Patient : rt::Object, std::enable_shared_from_this<Patient> {
     void OnDamaged(const ev::S2S_Damaged& e) { harm = e->receivedDamage; }
     float harm = 0;
@@ -537,7 +537,7 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   Win();
 }
 
-TEST_F(Boss, NothingOfAuntBilgesGoesOffAfterHerEnd) {
+TEST_F(Boss, AuntBilgesEggsAndPuddingsEndWithHer) {
   for (const char* hers : {"enemy_pudding", "hp_egg"}) {
     SCOPED_TRACE(hers);
     Meet(Yard("enemy_aunt_bilge"));
@@ -553,7 +553,7 @@ TEST_F(Boss, NothingOfAuntBilgesGoesOffAfterHerEnd) {
   }
 }
 
-TEST_F(Boss, AuntBilgesSecondsStopNobody) {
+TEST_F(Boss, PuddingsDoNotBlockHero) {
   Meet(Yard("enemy_aunt_bilge"));
   WoundToBelowHalf();
   Until(
@@ -564,7 +564,7 @@ TEST_F(Boss, AuntBilgesSecondsStopNobody) {
   EXPECT_GT(Distance(player().position(), from), 2.2f);
 }
 
-TEST_F(Boss, TheRegistrarIsHurtOnlyInPerson) {
+TEST_F(Boss, RegistrarIsImmuneBehindHisWard) {
   Meet(Field("enemy_registrar", "", R"({"id": "lectern_trigger", "item": "inter_trigger", "position": [21, 0, 7],
                                         "BoxCollider": {"_Size": [14, 2, 10]}})"));
   auto hurts = [&] {
@@ -591,7 +591,7 @@ TEST_F(Boss, TheRegistrarIsHurtOnlyInPerson) {
   Win();
 }
 
-TEST_F(Boss, TheRegistrarsWardHangsOnHimAndGoesOutWhenItBreaksOnEveryPeer) {
+TEST_F(Boss, RegistrarsWardShowsUntilItBreaksOnEveryPeer) {
   const std::vector<Player*> players = PlayOnline(Field("enemy_registrar"), 2);
   auto isSeen = [] { return Host()->object().Find("Ward")->activeInHierarchy(); };
   Champion(*players[0]);
@@ -615,7 +615,7 @@ TEST_F(Boss, TheRegistrarsWardHangsOnHimAndGoesOutWhenItBreaksOnEveryPeer) {
   for (Player* each : {players[0], players[1], &late}) EXPECT_FALSE(each->Do(isSeen));
 }
 
-TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
+TEST_F(Boss, ColossusThrowsSweepsAndBreaksCageWithHisStone) {
   Meet(Field("enemy_gf_stone_boss", "", R"({"id": "cage", "item": "hp_defense_wall", "position": [28, 0, 11]})"));
   player().WalkTo({15, 0, 7});
   Until(
@@ -645,7 +645,7 @@ TEST_F(Boss, TheColossusRaisesThrowsAndSweepsAndHisOwnStoneBreaksTheCage) {
   Win();
 }
 
-TEST_F(Boss, ItsOpeningIsSeenAndWorksOnEveryPeer) {
+TEST_F(Boss, StunWorksOnEveryPeer) {
   const std::vector<Player*> players = PlayOnline(Yard("enemy_sexton"), 2);
   Player& guest = Champion(*players[1]);
   auto blow = [&] {
@@ -671,7 +671,7 @@ TEST_F(Boss, ItsOpeningIsSeenAndWorksOnEveryPeer) {
   EXPECT_GT(telling, 2 * blow());
 }
 
-TEST_F(Boss, ItThawsToItsOwnPaceOnEveryPeer) {
+TEST_F(Boss, RegainsItsSpeedAfterFreezeOnEveryPeer) {
   const std::vector<Player*> players = PlayOnline(Field("enemy_aunt_bilge"), 2);
   auto paces = [&] {
     auto pace = [] { return Host()->animator()->_Speed; };

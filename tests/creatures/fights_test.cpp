@@ -22,14 +22,14 @@ INSTANTIATE_TEST_SUITE_P(, EachCreature,
                                          "enemy_blot", "enemy_spider", "enemy_puffball", "enemy_egg"),
                          [](const auto& info) { return std::string(info.param); });
 
-TEST_P(EachCreature, HurtsWhoStandsStill) {
+TEST_P(EachCreature, HitsIdleHero) {
   Player& player = Play(Yard(GetParam()));
   player.Until(
       "to be hit", [&] { return Blows(player) > 0; }, 15);
   machine().Picture("hit");
 }
 
-TEST_P(EachCreature, IsBeatenWithTheShovelAndLeavesTheLocation) {
+TEST_P(EachCreature, CanBeKilledWithShovel) {
   Player& player = Play(Yard(GetParam()));
   GameHelpers::GiveStartItemsToHero(player.hero(), false);
   player.alert = true;
@@ -48,7 +48,7 @@ TEST_P(EachCreature, IsBeatenWithTheShovelAndLeavesTheLocation) {
   EXPECT_TRUE(player.hero().level() > 1 || player.hero().levelExperience() > experience);
 }
 
-TEST_F(CreatureTest, ItChasesRoundAWallAndCrates) {
+TEST_F(CreatureTest, ChasesAroundWallAndCrates) {
   Player& player = Play(Yard("enemy_skeleton", R"(
       "#######",
       "#,,x,,#",
@@ -60,7 +60,7 @@ TEST_F(CreatureTest, ItChasesRoundAWallAndCrates) {
       "to be hit", [&] { return Blows(player) > 0; }, 15);
 }
 
-TEST_F(CreatureTest, ItIgnoresWhomItCannotReachAndGivesUpWhoHasGone) {
+TEST_F(CreatureTest, IgnoresUnreachableHeroAndGivesUpDistantOne) {
   Player& player = Play(Yard("enemy_skeleton", R"(
       "######################",
       "#,,,,,,,,,,,,,,,,,,,,#",
@@ -80,7 +80,7 @@ TEST_F(CreatureTest, ItIgnoresWhomItCannotReachAndGivesUpWhoHasGone) {
   EXPECT_EQ(Host()->enemyState(), bt::EnemyState::Idle);
 }
 
-TEST_F(CreatureTest, ItRestsWhileNobodySeesItButStillDies) {
+TEST_F(CreatureTest, SleepsWhileUnseenButCanStillDie) {
   Player& player = Play(Yard("enemy_wolf", R"(
       "######################",
       "#@,,,,,,,,,,,,,,,,,F,#",
@@ -92,7 +92,7 @@ TEST_F(CreatureTest, ItRestsWhileNobodySeesItButStillDies) {
       "the body to go", [] { return !Host(); }, 8);
 }
 
-TEST_F(CreatureTest, ItIsPushedButNotWhileItIsFrozen) {
+TEST_F(CreatureTest, IsKnockedBackUnlessFrozen) {
   Player& player = Play(Yard("enemy_wolf"));
   Wait(0.6f);  // a newcomer can't be hurt
   game::TQEvents::SendA2A_Freeze(player.heroID(), {.target = "foe", .duration = 2});
@@ -111,7 +111,7 @@ TEST_F(CreatureTest, ItIsPushedButNotWhileItIsFrozen) {
   EXPECT_GT(player.PlaceOf("foe").z, z + 1.2f);
 }
 
-TEST_F(CreatureTest, TheSkeletonLosesItsArmourFirst) {
+TEST_F(CreatureTest, SkeletonLosesItsArmourFirst) {
   Play(Yard("enemy_skeleton"));
   Wait(0.6f);
   const std::vector armour = Host()->_ProtectionObjects;
@@ -125,7 +125,7 @@ TEST_F(CreatureTest, TheSkeletonLosesItsArmourFirst) {
   EXPECT_TRUE(Host()->sceneTarget());
 }
 
-TEST_F(CreatureTest, AGroupHuntsWhomOneOfThemHasFound) {
+TEST_F(CreatureTest, GroupAttacksTargetThatOneMemberFinds) {
   const char* pack = R"("rpg.gameobject.Enemy_BT": {"_EnemyGroup": "pack"})";
   Player& player = Play(Yard("enemy_wolf", R"(
       "##################",
@@ -143,7 +143,7 @@ TEST_F(CreatureTest, AGroupHuntsWhomOneOfThemHasFound) {
   }
 }
 
-TEST_F(CreatureTest, WolvesKeepOutOfATorchsLight) {
+TEST_F(CreatureTest, WolvesKeepOutOfTorchLight) {
   Player& player = Play(Yard("enemy_wolf", R"(
       "################",
       "#,,,,,,,,,,,,,,#",
@@ -165,7 +165,7 @@ TEST_F(CreatureTest, WolvesKeepOutOfATorchsLight) {
   EXPECT_GT(Distance(player.PlaceOf("foe"), player.PlaceOf("torch")), 2);
 }
 
-TEST_F(CreatureTest, AChaseTurnsToANewTarget) {
+TEST_F(CreatureTest, ChaseTurnsToNewTarget) {
   Player& player = Play(Field("enemy_skeleton", "", R"({"id": "crate", "item": "hp_crate", "position": [29, 0, 7]})"));
   Frames(3);
   Host()->forceUpdate = true;
@@ -177,7 +177,7 @@ TEST_F(CreatureTest, AChaseTurnsToANewTarget) {
       "the crate to be struck", [&] { return machine().Heard(TQEventType::S2S_Damaged, "crate") > 0; }, 4.5f);
 }
 
-TEST_F(CreatureTest, ASkeletonWalksItsRound) {
+TEST_F(CreatureTest, SkeletonPatrolsItsPoints) {
   Player& player = Play(Field(
       "enemy_skeleton", R"(, "rpg.gameobject.Enemy_BT": {"_EnemyGroup": "watch", "_PatrolPoints": ["*/a", "*/b"]})",
       R"({"name": "a", "position": [23, 0, 9]}, {"name": "b", "position": [27, 0, 4]})"));
@@ -186,7 +186,7 @@ TEST_F(CreatureTest, ASkeletonWalksItsRound) {
         "the next point", [&] { return Distance(player.PlaceOf("foe"), point) < 0.5f; }, 8);
 }
 
-TEST_F(CreatureTest, NobodyIsCalledIntoAWall) {
+TEST_F(CreatureTest, SummonedCreaturesNeverAppearInWall) {
   Player& player = Play(Yard("enemy_toll_keeper", R"("#######", "#@,,F,#", "#######")"));
   Wait(1);
   Wound("foe", 1110);
@@ -196,7 +196,7 @@ TEST_F(CreatureTest, NobodyIsCalledIntoAWall) {
     EXPECT_NEAR(player.PlaceOf(object->loid()).z, 3, 1) << object->gameItem()->itemID();
 }
 
-TEST_F(CreatureTest, ASpitterThatHasFelledOneTurnsToTheNext) {
+TEST_F(CreatureTest, SpitterSwitchesTargetAfterKill) {
   auto players = PlayOnCouch(Yard("enemy_spitter"), 2);
   Until(
       "its first", [] { return bool(Host()->target()); }, 5);
@@ -208,7 +208,7 @@ TEST_F(CreatureTest, ASpitterThatHasFelledOneTurnsToTheNext) {
       "its next", [&] { return Blows(next) > blows; }, 8);
 }
 
-TEST_F(CreatureTest, ANestThatIsGivenATargetStillBreeds) {
+TEST_F(CreatureTest, NestKeepsSpawningWhenGivenTarget) {
   Player& player = Play(Yard("enemy_nest"));
   Until(
       "an imp", [] { return Count("enemy_imp") == 1; }, 3);
@@ -218,7 +218,7 @@ TEST_F(CreatureTest, ANestThatIsGivenATargetStillBreeds) {
       "another", [] { return Count("enemy_imp") == 2; }, 10);
 }
 
-TEST_F(CreatureTest, WhoStepsAsideIsMissedByDashAndLeap) {
+TEST_F(CreatureTest, DashAndLeapMissHeroWhoStepsAside) {
   for (const char* id : {"imp", "spider"})
     Place(fmt::format(R"("rows": [",,,,,,,", ",,,,,,,", ",@,,F,,", ",,,,,,,", ",,,,,,,"],
                          "legend": {{"F": {{"id": "foe", "item": "enemy_{}"}}}})",
@@ -239,7 +239,7 @@ TEST_F(CreatureTest, WhoStepsAsideIsMissedByDashAndLeap) {
   }
 }
 
-TEST_F(CreatureTest, WhoIsKilledInALeapComesDown) {
+TEST_F(CreatureTest, CreatureKilledInLeapFallsToGround) {
   SetOn(Champion(Play(Yard("enemy_spider"))));
   auto height = [] { return Host()->transform().position().y; };
   Until(
@@ -251,7 +251,7 @@ TEST_F(CreatureTest, WhoIsKilledInALeapComesDown) {
   EXPECT_NEAR(height(), 0, 0.1f);
 }
 
-TEST_F(CreatureTest, ItTurnsToWhoeverIsNearest) {
+TEST_F(CreatureTest, TurnsToNearestHero) {
   auto players = PlayOnCouch(Yard("enemy_skeleton"), 2);
   for (Player* player : players) Champion(*player);
   auto put = [&](const Player& player, float east) {
@@ -272,7 +272,7 @@ TEST_F(CreatureTest, ItTurnsToWhoeverIsNearest) {
   EXPECT_EQ(Host()->target().loid(), players[1]->heroID());
 }
 
-TEST_F(CreatureTest, ABlotSplitsUnlessItIsFrozenOrItsHalvesAreUnknown) {
+TEST_F(CreatureTest, BlotSplitsOnDeathUnlessFrozen) {
   AddFile("Trees/misspelt.tree", "like Trees/creature\ndeath:\n  Until EnemySlugDeath enemy_blott\n");
   Player& player = Play(Yard("enemy_blot", R"("#######", "#@,,F,#", "#,,i,x#", "#######")", R"(,
       "i": {"id": "iced", "item": "enemy_blot"}, "x": {"id": "odd", "item": "enemy_blot",
@@ -297,7 +297,7 @@ TEST_F(CreatureTest, ABlotSplitsUnlessItIsFrozenOrItsHalvesAreUnknown) {
       "the frozen one to go", [] { return !Host("iced"); }, 4);
 }
 
-TEST_F(CreatureTest, APuffballThatIsPoppedWhileItSwellsDoesNoHarm) {
+TEST_F(CreatureTest, PuffballKilledWhileSwellingDoesNoDamage) {
   Player& player = Play(Yard("enemy_puffball"));
   Until(
       "it to swell", [] { return Plays("cast2"); }, 5);
@@ -310,7 +310,7 @@ TEST_F(CreatureTest, APuffballThatIsPoppedWhileItSwellsDoesNoHarm) {
   EXPECT_EQ(machine().Heard(TQEventType::M2M_Drop, "foe"), 1);
 }
 
-TEST_F(CreatureTest, PetsKeepNearTheirOwnerAndGoForWhatComes) {
+TEST_F(CreatureTest, PetsFollowOwnerAndAttackEnemies) {
   using Skill = gameitem::HeroKinds::SkillType;
   Player& player = Champion(Play(Field("enemy_skeleton")));
   player.fightsOnTheWay = false;
@@ -333,7 +333,7 @@ TEST_F(CreatureTest, PetsKeepNearTheirOwnerAndGoForWhatComes) {
       "the pets to win", [&] { return !player.Alive("foe"); }, 10);
 }
 
-TEST_F(CreatureTest, ASkillsPetsAreReplacedKnowTheirHeroAgainAndStayNowhere) {
+TEST_F(CreatureTest, SkillPetsAreReplacedAndKnowTheirHeroAfterLoad) {
   using Skill = gameitem::HeroKinds::SkillType;
   Player& player = Champion(Play(Place(R"("rows": [",,,,,,", ",,@,,,", ",,,,,,"])")));
   gameitem::Hero& hero = player.hero();
@@ -371,11 +371,11 @@ TEST_F(CreatureTest, ASkillsPetsAreReplacedKnowTheirHeroAgainAndStayNowhere) {
 }
 
 // Seeing an idle hero, and with a letter within reach
-class EachTypo : public CreatureTest, public testing::WithParamInterface<const char*> {};
-INSTANTIATE_TEST_SUITE_P(, EachTypo, testing::Values("woof", "skeleton"),
+class EachTypoCreature : public CreatureTest, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, EachTypoCreature, testing::Values("woof", "skeleton"),
                          [](const auto& typo) { return std::string(typo.param); });
 
-TEST_P(EachTypo, BitesWhatIsInReach) {
+TEST_P(EachTypoCreature, AttacksTargetInReach) {
   Player& player = Champion(Play(Yard(fmt::format("enemy_gf_{}", GetParam()),
                                       R"("###########", "#,,,,,,,,,#", "#,,,@,LF,,#", "#,,,,,,,,,#", "###########")",
                                       R"(, "L": {"id": "letter", "item": "hp_base_gloamfen"})")));
@@ -388,7 +388,7 @@ TEST_P(EachTypo, BitesWhatIsInReach) {
   EXPECT_GE(bites() - before, 3);
 }
 
-TEST_F(CreatureTest, AbsurdNumbersOfAPeerAreIgnored) {
+TEST_F(CreatureTest, AbsurdNumbersFromPeersAreIgnored) {
   Player& player = Play(Field("enemy_toll_keeper", R"(, "rpg.gameobject.Enemy_BT": {"_PushBackSensivity": 1})"));
   Wait(0.6f);
   const Vec3 stood = player.PlaceOf("foe");
@@ -402,7 +402,7 @@ TEST_F(CreatureTest, AbsurdNumbersOfAPeerAreIgnored) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(CreatureTest, TreesAllocateNothingWhileTheyChaseOrWait) {
+TEST_F(CreatureTest, BehaviourTreesAllocateNothingWhileChasingOrWaiting) {
   Player& player =
       Play(Yard("enemy_skeleton", R"("##########", "#,@,,,F,s#", "#,w,,b,,,#", "##########")",
                 R"(, "w": {"item": "enemy_wolf"}, "s": {"item": "enemy_spitter"}, "b": {"item": "enemy_sexton"})"));

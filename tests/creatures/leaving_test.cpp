@@ -11,8 +11,8 @@
 namespace creatures_test {
 namespace {
 
-class Leaving : public CreatureTest, public testing::WithParamInterface<const char*> {};
-INSTANTIATE_TEST_SUITE_P(, Leaving,
+class LeavingFight : public CreatureTest, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, LeavingFight,
                          testing::Values("toll_keeper", "sexton", "bailiff", "press", "aunt_bilge", "registrar",
                                          "gf_stone_boss"),
                          [](const auto& boss) { return std::string(boss.param); });
@@ -29,8 +29,8 @@ bool IsCovered(gameobject::Hero& hero, Vec3 point) {
 }
 
 // Neither the hero nor the boss dies. The long form, with its figures:
-//   CLICKS=100 SEED=2 test_creatures --gtest_filter='*Leaving*'
-TEST_P(Leaving, AClickOnTheGroundIsObeyedAtAnyMomentOfTheFight) {
+//   CLICKS=100 SEED=2 test_creatures --gtest_filter='*LeavingFight*'
+TEST_P(LeavingFight, ClickOnGroundIsObeyedThroughoutFight) {
   auto setting = [](const char* name, int otherwise) {
     return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise;
   };

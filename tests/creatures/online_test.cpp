@@ -22,7 +22,7 @@ class CreaturesOnline : public CreatureTest {
   }
 };
 
-TEST_F(CreaturesOnline, AFightEndsAlikeOnTwoPeers) {
+TEST_F(CreaturesOnline, FightEndsAlikeOnBothPeers) {
   std::vector<Player*> players =
       PlayOnline(Yard("enemy_nest", R"(
       "############",
@@ -53,7 +53,7 @@ TEST_F(CreaturesOnline, AFightEndsAlikeOnTwoPeers) {
 }
 
 // Each peer has its own half second in which a creature is new to it.
-TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
+TEST_F(CreaturesOnline, HitsOnNewCreatureCountOnAllPeersOrNone) {
   Player& master = *PlayOnline(Field("enemy_toll_keeper"), 1)[0];
   Player& guest = Join();
   line(1).delay = 0.1;
@@ -74,7 +74,7 @@ TEST_F(CreaturesOnline, BlowsAtANewcomerCountOnAllPeersOrOnNone) {
 }
 
 // Each peer freezes it at another moment of its blow.
-TEST_F(CreaturesOnline, WhoIsFrozenInTheMiddleOfABlowStopsAnnouncingItOnAllPeers) {
+TEST_F(CreaturesOnline, CreatureFrozenMidAttackStopsWarningOnAllPeers) {
   std::vector<Player*> players =
       PlayOnline(Yard("enemy_toll_keeper", R"("#######", "#,,,,,#", "#,@F,w#", "#,,,,,#", "#######")",
                       R"(, "w": {"id": "wolf", "item": "enemy_wolf"})"),
@@ -94,13 +94,13 @@ TEST_F(CreaturesOnline, WhoIsFrozenInTheMiddleOfABlowStopsAnnouncingItOnAllPeers
   }
 }
 
-TEST_F(CreaturesOnline, APuddingThatNobodyServesGoesAtOnce) {
+TEST_F(CreaturesOnline, PuddingWithoutItsBossVanishesAtOnce) {
   std::vector<Player*> players = PlayOnline(Field("enemy_pudding"), 2);
   Wait(4);
   for (Player* player : players) EXPECT_TRUE(Healths(*player).empty());
 }
 
-TEST_F(CreaturesOnline, ALateGuestFindsTheWardUpAndSeesTheFlameGoOnAndOff) {
+TEST_F(CreaturesOnline, LateGuestSeesWardAndFlameAsTheyAre) {
   Player& master = *PlayOnline(
       Field("enemy_registrar", "", R"({"id": "press", "item": "enemy_press", "position": [7, 0, 7]})"), 1)[0];
   Champion(master);
@@ -126,7 +126,7 @@ TEST_F(CreaturesOnline, ALateGuestFindsTheWardUpAndSeesTheFlameGoOnAndOff) {
   EXPECT_EQ(Health(), Host()->stats().fullHealth);
 }
 
-TEST_F(CreaturesOnline, OneWithNobodyToFightIsHeardNowAndThen) {
+TEST_F(CreaturesOnline, IdleCreatureMakesSoundNowAndThen) {
   std::vector<Player*> players = PlayOnline(Field("enemy_skeleton"), 2);
   auto heard = [&] { return players[1]->machine().Heard(TQEventType::M2O_EnemyPlaySound, "foe"); };
   Until(

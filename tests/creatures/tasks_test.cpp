@@ -48,7 +48,7 @@ class CreatureTasks : public CreatureTest {
   }
 };
 
-TEST_F(CreatureTasks, ADeepLookPassesCreaturesAndCratesButNoWall) {
+TEST_F(CreatureTasks, DeepLineOfSightIsBlockedOnlyByWalls) {
   AddFile("Trees/trial.tree", R"(like Trees/creature
 var plain bool
 var deep bool
@@ -85,7 +85,7 @@ urges:
   EXPECT_EQ(look("c"), (std::array{false, false, false}));
 }
 
-TEST_F(CreatureTasks, WorkingOutAndBadSettings) {
+TEST_F(CreatureTasks, TasksComputeDistancesAndTolerateBadSettings) {
   AddFile("Trees/trial.tree", R"(like Trees/creature
 var self GameItemObject
 var goal object
@@ -133,7 +133,7 @@ urges:
   EXPECT_TRUE(Host()->forceUpdate);
 }
 
-TEST_F(CreatureTasks, ASpawnerWaitsUntilTheWayIsShort) {
+TEST_F(CreatureTasks, SpawnerWaitsUntilPathIsShortEnough) {
   AddFile("Trees/trial.tree", R"(like Trees/nest
 var senses bool
 urges:
@@ -150,14 +150,14 @@ urges:
   EXPECT_EQ(Count("enemy_wolf"), 1);
 }
 
-TEST_F(CreatureTasks, AThrowerOfThingsPutsThemIntoTheLocation) {
+TEST_F(CreatureTasks, ThrownThingsBecomeLocationObjects) {
   Play(Yard("enemy_wolf", R"("#######", "#@,,s,#", "#######")", R"(, "s": {"item": "enemy_spitter",
       "rpg.gameobject.Enemy_BT": {"_FireballType": "Interaction", "_FireballPrefab": "inter_box"}})"));
   Until(
       "a box", [] { return Count("inter_box") == 1; }, 6);
 }
 
-TEST_F(CreatureTasks, OnlyTheLivingOfAListAreCounted) {
+TEST_F(CreatureTasks, DeadCreaturesInListAreNotCounted) {
   AddFile("Trees/trial.tree", R"(like Trees/creature
 var pack EnemyList
 var living int = 9
@@ -181,7 +181,7 @@ senses:
   EXPECT_EQ(Variable<SharedInt>("living"), 1);
 }
 
-TEST_F(CreatureTasks, APetMayKeepAheadOfItsOwner) {
+TEST_F(CreatureTasks, PetCanIdleAheadOfItsOwner) {
   AddFile("Trees/trial.tree", "like Trees/pet\nleisure:\n  SkillPetIdleMove AheadRandom $petOwner 0.3 0.4\n");
   DefinePet();
   Player& player = Play(Place(R"("rows": [",,,,,,,,,", ",,,,,,,,,", ",,,,@,,,,", ",,,,,,,,,", ",,,,,,,,,"])"));
@@ -201,7 +201,7 @@ TEST_F(CreatureTasks, APetMayKeepAheadOfItsOwner) {
   }
 }
 
-TEST_F(CreatureTasks, APetShootsLevelFromLowDownAndAimsFromHigherUp) {
+TEST_F(CreatureTasks, PetShootsLevelFromLowMuzzleAndAimsFromHighOne) {
   AddFile("Trees/trial.tree", R"(like Trees/pet
 $ranged = true
 blow:
@@ -231,7 +231,7 @@ blow:
   EXPECT_LT(shoot(), -0.2f);
 }
 
-TEST_F(CreatureTasks, WhoDiesFrozenLeavesItsFrozenBodyOrWhatElseItHas) {
+TEST_F(CreatureTasks, CreatureKilledWhileFrozenLeavesFrozenBody) {
   AddFile("Effects/statue.object.json", R"({"name": "statue", "AutoEffect": {"_DestroyDelay": 3}})");
   const std::string wolves = fmt::format(
       R"({{"id": "iced", "position": [27, 0, 3], {0}, "_FrozenDeadBody": "Effects/statue"}}}},

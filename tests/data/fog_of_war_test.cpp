@@ -7,7 +7,7 @@ namespace {
 using namespace rpg::game;
 using FogTest = kit::PeerTest;
 
-TEST_F(FogTest, MarkedCellsAreBitsAndComeBackFromTheStoredForm) {
+TEST_F(FogTest, SeenCellsSurviveSaveAndLoad) {
   auto location = std::make_shared<LocationData>();
   FogOfWarData& fog = *(location->fogOfWar = std::make_shared<FogOfWarData>(7, 5, 2));
   fog.Init({-10, 0, -10});
@@ -30,7 +30,7 @@ TEST_F(FogTest, MarkedCellsAreBitsAndComeBackFromTheStoredForm) {
   EXPECT_EQ(log.errors().size(), 0u);
 }
 
-TEST_F(FogTest, ABrokenRecordIsMadeToFit) {
+TEST_F(FogTest, BrokenRecordIsRepaired) {
   const struct {
     std::string members;
     int sizeX;

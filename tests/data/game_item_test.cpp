@@ -94,7 +94,7 @@ class GameItemTest : public kit::PeerTest {
   }};
 };
 
-TEST_F(GameItemTest, ThePrefixDecidesClassIdentityAndFolder) {
+TEST_F(GameItemTest, IdPrefixDecidesClassIdentityAndFolder) {
   enum Identity { kInstance, kShared, kEqual };
   const struct {
     std::string id, folder;
@@ -140,7 +140,7 @@ TEST_F(GameItemTest, ThePrefixDecidesClassIdentityAndFolder) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(GameItemTest, AnUnknownIdGivesNoneAndOneLineEachTime) {
+TEST_F(GameItemTest, UnknownIdReturnsNullAndLogsOneLine) {
   const std::pair<const char*, const char*> cases[] = {
       {"Weapon_stick", "GameItemManager.CreateGameItem: invalid itemID 'Weapon_stick'"},
       {"hats", "GameItemManager.CreateGameItem: invalid itemID 'hats'"},
@@ -173,7 +173,7 @@ TEST_F(GameItemTest, AnUnknownIdGivesNoneAndOneLineEachTime) {
   EXPECT_FALSE(Item("item_x").price());
 }
 
-TEST_F(GameItemTest, TheCatalogueDrawsNoInstanceIds) {
+TEST_F(GameItemTest, CatalogueUsesNoInstanceIds) {
   Lines listed;
   for (auto& item : GameItemManager::GetAllGameItems()) listed.push_back(item->itemID() + ":" + item->instanceID());
   listed.resize(6);
@@ -183,7 +183,7 @@ TEST_F(GameItemTest, TheCatalogueDrawsNoInstanceIds) {
   EXPECT_EQ(Make("hat_pot")->instanceID(), "iid1");
 }
 
-TEST_F(GameItemTest, EquipmentHasTheNumbersOfItsLevel) {
+TEST_F(GameItemTest, EquipmentHasStatsOfItsLevel) {
   auto stick = Make<Weapon>("weapon_stick");
   auto numbers = [&] {
     return std::tuple(stick->weaponLevel(), stick->damage(), stick->pushBack(), stick->minHeroLevel(),
@@ -211,7 +211,7 @@ TEST_F(GameItemTest, EquipmentHasTheNumbersOfItsLevel) {
   EXPECT_TRUE(Make<Shield>("shield_lid")->GetParameter("shieldUpgrade"));
 }
 
-TEST_F(GameItemTest, OneParameterOfAnotherThingIsAGoodOfItsOwn) {
+TEST_F(GameItemTest, SingleUpgradeCanBeSoldAsItem) {
   CustomUpgradableGameItem bag("Bag", "owner", rpg::GameParamManager::GetWeapon("weapon_stick"), Type::Hero);
   EXPECT_TRUE(bag.SetUpgradeIndex("weaponUpgrade", 1));
   EXPECT_EQ(bag.upgradeIndex(), 1);
@@ -223,7 +223,7 @@ TEST_F(GameItemTest, OneParameterOfAnotherThingIsAGoodOfItsOwn) {
   EXPECT_EQ(nothing.GetPrefabPath(2), "");
 }
 
-TEST_F(GameItemTest, ItemsKnowTheirUseAndOnlyHealingFollowsTheDifficulty) {
+TEST_F(GameItemTest, OnlyHealingItemsScaleWithDifficulty) {
   using enum Item::ItemType;
   EXPECT_EQ(Make<Item>("item_bread")->itemValue(), 0);  // no difficulty yet
   Item::SetHealMultiplier(1.1f);
@@ -241,7 +241,7 @@ TEST_F(GameItemTest, ItemsKnowTheirUseAndOnlyHealingFollowsTheDifficulty) {
     EXPECT_EQ(int(Item::KindOf(Item::ItemType(type)).type), type) << name << " has no row in plain_items.cpp";
 }
 
-TEST_F(GameItemTest, CreaturesAndObjectsReadTheirRows) {
+TEST_F(GameItemTest, CreaturesAndObjectsReadTheirTableRows) {
   Enemy::SetHealthMultilier(2);
   Enemy::SetDamageMultilier(1.5f);
   Pet::SetHealthMultiplier(3);
@@ -278,7 +278,7 @@ TEST_F(GameItemTest, CreaturesAndObjectsReadTheirRows) {
   EXPECT_EQ(Enemy::healthMultilier(), 0);
 }
 
-TEST_F(GameItemTest, OnlyIdsAndLevelsAreStoredAndTheRestIsLookedUpAgain) {
+TEST_F(GameItemTest, OnlyIdsAndLevelsAreSaved) {
   auto stick = Make<Weapon>("weapon_stick");
   stick->SetUpgradeIndex("weaponUpgrade", 2);
   std::string text = vald::ToJSON(Items{stick, Make("item_potion_small"), Make("enemy_king"), Make("locobj_drop")});
@@ -297,7 +297,7 @@ TEST_F(GameItemTest, OnlyIdsAndLevelsAreStoredAndTheRestIsLookedUpAgain) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(GameItemTest, AStoredLevelThatIsGoneBecomesTheNearest) {
+TEST_F(GameItemTest, MissingSavedLevelBecomesNearestOne) {
   for (auto [stored, damage] : {std::pair(3, 13), {2147483647, 13}, {-4, 5}}) {
     log.Clear();
     auto stick = vald::FromJSON<Weapon>(
@@ -308,7 +308,7 @@ TEST_F(GameItemTest, AStoredLevelThatIsGoneBecomesTheNearest) {
   }
 }
 
-TEST_F(GameItemTest, AStoredDefinitionThatIsUnknownReadsAsNoneAndSparesItsNeighbours) {
+TEST_F(GameItemTest, UnknownSavedItemReadsAsNullAndSparesOthers) {
   const std::pair<const char*, const char*> cases[] = {
       {"Weapon", "weapon_x"}, {"Weapon", "weapon_gap"}, {"Weapon", "hat_pot"}, {"Hat", ""},
       {"Item", "item_x"},     {"Enemy", "enemy_x"},     {"HP", "hp_x"},        {"LocObject", "item_sc"},
@@ -324,7 +324,7 @@ TEST_F(GameItemTest, AStoredDefinitionThatIsUnknownReadsAsNoneAndSparesItsNeighb
   }
 }
 
-TEST_F(GameItemTest, IconsAreFoundByPathPaintedOrAsPng) {
+TEST_F(GameItemTest, IconsComeFromPaintedAssetsOrPngs) {
   AddFile("Icons/Hats/hat_pot.asset.json", R"({"class": "rt.Texture", "width": 3, "height": 3})");
   AddFile("Icons/Hats/hat_pot_1.png", rt::Texture(5, 5).ToPng());
   auto pot = Make("hat_pot");
@@ -340,7 +340,7 @@ TEST_F(GameItemTest, IconsAreFoundByPathPaintedOrAsPng) {
                                  "<0> unable to load icon texture for game item 'hat_pot'"}));
 }
 
-TEST_F(GameItemTest, ASceneObjectComesFromTheTemplateOfItsLevelOrThePlainOne) {
+TEST_F(GameItemTest, SceneObjectUsesTemplateOfItsLevel) {
   AddTemplate("Weapons/weapon_stick", "plain");
   AddTemplate("Weapons/weapon_stick_1", "fine");
   auto stick = Make<Weapon>("weapon_stick");
@@ -361,7 +361,7 @@ TEST_F(GameItemTest, ASceneObjectComesFromTheTemplateOfItsLevelOrThePlainOne) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(GameItemTest, AFailedInstantiationIsOneLineAndLeavesNothingInTheScene) {
+TEST_F(GameItemTest, FailedInstantiationLogsOneLineAndLeavesNothing) {
   AddTemplate("Pets/pet_cat", "cat");
   AddFile("HPs/hp_pot.object.json", R"({"name": "pot"})");
   const std::pair<const char*, const char*> cases[] = {

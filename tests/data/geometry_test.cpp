@@ -9,7 +9,7 @@ namespace {
 using namespace rpg::game;
 using GeometryTest = kit::PeerTest;
 
-TEST_F(GeometryTest, StoredFormsLeaveOutWhatIsZeroOrNotTurned) {
+TEST_F(GeometryTest, DefaultValuesAreNotStored) {
   const std::pair<Transformation, const char*> cases[] = {
       {Transformation(), "{}"},
       {Transformation(Position(1.5f, 0, -2)), R"({"p":{"x":1.5,"z":-2.0}})"},
@@ -33,7 +33,7 @@ TEST_F(GeometryTest, EulerAnglesTurnAboutXThenZThenY) {
   EXPECT_FALSE(Rotation().isZero());
 }
 
-TEST_F(GeometryTest, NearnessIncludesItsBoundAndEqualityIsExact) {
+TEST_F(GeometryTest, ToleranceIsInclusiveAndEqualityExact) {
   rt::Transform& mark = rt::World::current().Create("mark").transform();
   mark.SetPosition({0.01f, 0.0101f, -0.01f});
   Transformation origin;

@@ -9,7 +9,7 @@ using rpg::GlobalParams;
 using enum rpg::game::GameDifficulty;
 using GlobalParamsTest = kit::PeerTest;
 
-TEST_F(GlobalParamsTest, DifficultiesAndPlayerCountsPickTheirEntries) {
+TEST_F(GlobalParamsTest, DifficultyAndPlayerCountSelectTheirParameters) {
   AddFile("GlobalParams.object.json", R"({"name": "G", "rpg.GlobalParams": {"_Game": {
       "_DungeonWallAlphaDist": 3, "_DefaultSpawnCurve": {"keys": [[1, 0.5], [5, 1], [9, 0]]},
       "_Difficulties": [{"_Name": "a"}, {"_Name": "b"},
@@ -32,7 +32,7 @@ TEST_F(GlobalParamsTest, DifficultiesAndPlayerCountsPickTheirEntries) {
   EXPECT_EQ(game.navMeshTileSize, 32);  // what content leaves out keeps its default
 }
 
-TEST_F(GlobalParamsTest, WithoutTheTemplateTheDefaultsHoldUntilALaterInitFindsIt) {
+TEST_F(GlobalParamsTest, DefaultsApplyUntilTemplateIsFound) {
   rt::Resources::SetRoot(folder.path());
   GlobalParams::Init();
   EXPECT_TRUE(log.Has("unable to load resource GlobalParams"));

@@ -49,7 +49,7 @@ class LocalizationTest : public kit::PeerTest {
   }
 };
 
-TEST_F(LocalizationTest, ALanguageFindsItsColumn) {
+TEST_F(LocalizationTest, LanguageCodeSelectsItsColumn) {
   const std::array<const char*, 3> cases[] = {
       {"de", "de", "de"},       {"de-DE", "de-DE", "de"},  {"zh-HK", "zh-HK", "hk"},
       {"zh-CN", "zh-CN", "zh"}, {"uk-UA", "uk-UA", "ru"},  {"ko-KR", "ko-KR", "en"},
@@ -64,7 +64,7 @@ TEST_F(LocalizationTest, ALanguageFindsItsColumn) {
   }
 }
 
-TEST_F(LocalizationTest, EnglishStepsInAndUnknownIdsAreNoErrors) {
+TEST_F(LocalizationTest, MissingTextFallsBackToEnglishThenId) {
   EXPECT_EQ(Localization::GetUIText2("play"), "play");  // before Init
   Speak("de-DE");
   EXPECT_EQ(Localization::GetUIText("play"), "Spielen");
@@ -82,7 +82,7 @@ TEST_F(LocalizationTest, EnglishStepsInAndUnknownIdsAreNoErrors) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(LocalizationTest, NamesInBracketsAreReplacedOnceAndOnlyFromTheCurrentLanguage) {
+TEST_F(LocalizationTest, PlaceholdersAreReplacedOnceInCurrentLanguage) {
   Speak("de");
   const std::pair<const char*, const char*> cases[] = {
       {"a [hero] b [hero]", "a Anna b Anna"}, {"[][hero]", "[]Anna"}, {"] [hero", "] [hero"}, {"[echo]", "[hero]"},
@@ -92,7 +92,7 @@ TEST_F(LocalizationTest, NamesInBracketsAreReplacedOnceAndOnlyFromTheCurrentLang
   EXPECT_EQ(log.errors(), Lines{"<0> Localization.Substitute: unable to find substitution for 'smith'"});
 }
 
-TEST_F(LocalizationTest, OnlyChineseGetsBlanksBehindItsPunctuation) {
+TEST_F(LocalizationTest, OnlyChinesePunctuationGetsSpaces) {
   Speak("zh-CN");
   EXPECT_EQ(Localization::GetUIText("greet"), "好！ 安， 娜。 ");
   EXPECT_EQ(Localization::Substitute("？？"), "？ ？ ");
@@ -101,7 +101,7 @@ TEST_F(LocalizationTest, OnlyChineseGetsBlanksBehindItsPunctuation) {
   EXPECT_EQ(Localization::Substitute("？？"), "？？");
 }
 
-TEST_F(LocalizationTest, LocationTextsAddUpUntilTheLanguageChanges) {
+TEST_F(LocalizationTest, LocationTextsAccumulateUntilLanguageChanges) {
   Lines asked;
   auto load = [&](rt::OrderedMap<std::string, std::string> files) {
     Localization::LoadLocationTexts([&](const std::string& language) {
@@ -126,7 +126,7 @@ TEST_F(LocalizationTest, LocationTextsAddUpUntilTheLanguageChanges) {
   EXPECT_EQ(Localization::GetLocationText("a") + Localization::GetLocationText("c"), "");
 }
 
-TEST_F(LocalizationTest, LabelsAreTranslatedAlsoWhereTheyAreHidden) {
+TEST_F(LocalizationTest, LabelsAreTranslatedEvenWhileHidden) {
   rt::Font font;
   Speak("de", &font);
   rt::SceneObject& window = rt::World::current().Create("window");

@@ -78,7 +78,7 @@ TEST_F(ShippedContentTest, EveryIdHasItsTextsIconAndTemplate) {
   }
 }
 
-TEST_F(ShippedContentTest, EveryTextIsEnglishAndGermanAndEveryLanguageKnowsTheHero) {
+TEST_F(ShippedContentTest, EveryTextExistsInEnglishAndGerman) {
   auto* source = rt::Resources::Load<Localization>("Core/Localization");
   for (auto& tables : {source->_UIs, source->_Substitutions}) {
     std::set<std::string> seen;
@@ -92,7 +92,7 @@ TEST_F(ShippedContentTest, EveryTextIsEnglishAndGermanAndEveryLanguageKnowsTheHe
   }
 }
 
-TEST_F(ShippedContentTest, WhatTheCodeNamesExists) {
+TEST_F(ShippedContentTest, CodeRefersOnlyToExistingContent) {
   for (const char* id :
        {"hero_incognito", "weapon_shovel", "shield_01", "hat_hair", "item_torch", "item_bomb", "item_potion_heal",
         "item_potion_heroic", "item_potion_poison", "item_potion_speed", "item_shell", "item_quest_smithhammer",
@@ -108,7 +108,7 @@ TEST_F(ShippedContentTest, WhatTheCodeNamesExists) {
   EXPECT_EQ(experience->GetExperience("xp_never"), 0);
 }
 
-TEST_F(ShippedContentTest, WhatRowsAndTradersNameExists) {
+TEST_F(ShippedContentTest, TablesAndTradersReferOnlyToExistingContent) {
   for (auto& row : Get<xlsdata::Heroes>().data) ExpectKnown(row.default_weapon);
   for (auto& row : Get<xlsdata::Items>().data) ExpectKnown(row.svalue);
   for (auto& row : Get<xlsdata::Drops>().data) ExpectKnown(row.item);
@@ -130,7 +130,7 @@ TEST_F(ShippedContentTest, WhatRowsAndTradersNameExists) {
 }
 
 // The rules pass over these in silence: a level behind a gap, a row that can't drop, the amount of an unknown item.
-TEST_F(ShippedContentTest, NoRowOrAmountIsLost) {
+TEST_F(ShippedContentTest, NoTableRowIsSilentlyIgnored) {
   ForEachTable([](auto& table) {
     for (const std::string& id : table.GetIDs())
       if (auto item = Definition(id); item && item->asUpgradable()) {
@@ -153,7 +153,7 @@ TEST_F(ShippedContentTest, NoRowOrAmountIsLost) {
       ExpectKnown("item_" + column->name);
 }
 
-TEST_F(ShippedContentTest, WhateverAPriceAsksForCanBeFoundOrBought) {
+TEST_F(ShippedContentTest, EveryItemInPricesCanBeObtained) {
   std::set<std::string> sources;
   for (auto& row : Get<xlsdata::Drops>().data) sources.insert(row.item);
   for (const Lines& goods : traders()) sources.insert(goods.begin(), goods.end());

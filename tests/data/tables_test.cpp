@@ -20,7 +20,7 @@ std::string TextOf(const vald::store::IPrice* price) {
   return text;
 }
 
-TEST_F(TableTest, ReadsWhatPeopleAndSpreadsheetsWrite) {
+TEST_F(TableTest, ReadsHandWrittenAndSpreadsheetCsv) {
   AddFile("a.hp.csv",
           "\xEF\xBB\xBF# remark, with a comma\r\n"
           "\r\n"
@@ -37,7 +37,7 @@ TEST_F(TableTest, ReadsWhatPeopleAndSpreadsheetsWrite) {
   EXPECT_FALSE(rt::Resources::Load<xlsdata::Pets>("a"));
 }
 
-TEST_F(TableTest, AFaultNamesFileLineAndColumn) {
+TEST_F(TableTest, FaultNamesFileLineAndColumn) {
   const std::pair<const char*, const char*> cases[] = {
       {"id, helth", "line 1, column 2: this table has no column \"helth\""},
       {"id, drop, id", "line 1, column 3: \"id\" is named twice"},
@@ -61,7 +61,7 @@ TEST_F(TableTest, AFaultNamesFileLineAndColumn) {
   EXPECT_TRUE(log.Has("item_b has the unknown type \"Heal\""));
 }
 
-TEST_F(ParamsTest, ABackpacksLevelsAreTheFirstRunOfItsRows) {
+TEST_F(ParamsTest, BackpackUpgradesAreConsecutiveRowsWithItsId) {
   kit::SetTable("backpacks", "id, slot_count, sc\n A, 4\n A, 6, 50\n , 7\n B, 8\n A, 9");
   GameParamManager::Init();
   EXPECT_EQ(rt::Resources::Load<xlsdata::HeroBackpack>("Tables/game")->GetIDs(), (Lines{"A", "B"}));
@@ -72,7 +72,7 @@ TEST_F(ParamsTest, ABackpacksLevelsAreTheFirstRunOfItsRows) {
   EXPECT_EQ(TextOf(levels->GetUpgrade(1)->price().get()), "item_sc 50;");
 }
 
-TEST_F(ParamsTest, LevelsGoByTheirNumberUpToTheFirstGap) {
+TEST_F(ParamsTest, LevelsEndAtFirstGapInTheirNumbers) {
   kit::SetTable("weapons", R"(id, upgrade, damage
                               mixed, 3, 30
                               gap, 1, 10
@@ -100,7 +100,7 @@ TEST_F(ParamsTest, LevelsGoByTheirNumberUpToTheFirstGap) {
   }
 }
 
-TEST_F(ParamsTest, APriceIsTheColumnsThatNameItemsInTheOrderOfTheRowClass) {
+TEST_F(ParamsTest, PriceConsistsOfColumnsNamedAfterItems) {
   kit::SetTable("items", "id\n item_wood\n item_sc\n item_hc\n item_health\n item_push_back");
   kit::SetTable("weapons",
                 "id, upgrade, damage, push_back, wood, stone, hc, sc\n w, 1, 10, 1, 5, 9, -1, 100\n w, 2, 9");
@@ -112,7 +112,7 @@ TEST_F(ParamsTest, APriceIsTheColumnsThatNameItemsInTheOrderOfTheRowClass) {
   EXPECT_FALSE(GameParamManager::GetHero("h")->GetUpgrade(0)->price());
 }
 
-TEST_F(ParamsTest, ADropGroupStandsOrFallsWithItsOpeningRow) {
+TEST_F(ParamsTest, DropGroupIsSkippedIfItsFirstRowIsInvalid) {
   kit::SetTable("drops", R"(id, prob, sub_prob, always, item, count
                              ,     , 1,  , stray, 1
                             A,  0.5, 1,  , x, 1
@@ -137,7 +137,7 @@ TEST_F(ParamsTest, ADropGroupStandsOrFallsWithItsOpeningRow) {
   EXPECT_EQ(GameParamManager::GetDropItems()[0].next_drop, 2);
 }
 
-TEST_F(ParamsTest, OfTwoRowsWithOneKeyTheFirstCountsAndLoadingGoesOn) {
+TEST_F(ParamsTest, DuplicateIdKeepsFirstRow) {
   kit::SetTable("items", "id, value\n item_a, 1\n item_a, 2\n , 3\n , 4\n item_b, 5");
   GameParamManager::Init();
   GameParamManager::Init();
@@ -147,7 +147,7 @@ TEST_F(ParamsTest, OfTwoRowsWithOneKeyTheFirstCountsAndLoadingGoesOn) {
   EXPECT_TRUE(GameParamManager::GetWeapon("weapon_shovel"));
 }
 
-TEST_F(ParamsTest, WithoutTablesNothingIsFoundAndALaterInitTriesAgain) {
+TEST_F(ParamsTest, TablesMissingAtFirstInitAreReadByNextOne) {
   rt::Resources::SetRoot(folder.path());
   GameParamManager::Init();
   EXPECT_FALSE(GameParamManager::GetHerobackpack("A"));
@@ -161,7 +161,7 @@ TEST_F(ParamsTest, WithoutTablesNothingIsFoundAndALaterInitTriesAgain) {
   EXPECT_TRUE(GameParamManager::GetPet("pet_cat"));
 }
 
-TEST_F(PriceTest, LinesMergeAndSumsAddWhatIsNotScaled) {
+TEST_F(PriceTest, PricesAddUpBeforeScaling) {
   Price a, b;
   for (auto [id, amount] : {std::pair("sc", 1), {"sc", 0}, {"hc", -5}, {"", 5}, {"sc", 2}}) a.AddPrice(id, amount);
   b.AddPrice("wood", 2);
@@ -172,7 +172,7 @@ TEST_F(PriceTest, LinesMergeAndSumsAddWhatIsNotScaled) {
   EXPECT_EQ(TextOf(&a), "sc 5;");
 }
 
-TEST_F(PriceTest, EachPeersMultiplierRepricesAtOnceRoundingUpInSinglePrecision) {
+TEST_F(PriceTest, MultiplierBelongsToPeerAndRoundsUp) {
   const std::tuple<int, float, int> cases[] = {
       {3, 1, 3}, {3, 0.5f, 2}, {10, 1.25f, 13}, {10, 1.1f, 11}, {10, 0, 0}, {INT_MAX, 2, INT_MAX},
   };

@@ -212,17 +212,17 @@ const std::string kChest = R"({"name": "Chest", "dungeon_test.Chest": {}})";
 const std::string kPlain = R"("stretches": [{"rooms": "a"}, {"rooms": "b"}])";
 const std::string kLocked = R"("stretches": [{"rooms": "a"}, {"rooms": "b", "lock": "brass"}])";
 
-TEST_F(DungeonTest, EverySeedGivesADungeonThatCanBeCleared) {
+TEST_F(DungeonTest, EverySeedGivesClearableDungeon) {
   ExpectSound(40);
 }
 
 // By hand, with --gtest_also_run_disabled_tests.
-TEST_F(DungeonTest, DISABLED_AThousandSeeds) {
+TEST_F(DungeonTest, DISABLED_ThousandSeeds) {
   ExpectSound(1000);
 }
 
 // Saves name objects by the number of their room: when this fails, mend the generator.
-TEST_F(DungeonTest, ASeedMeansTheSameForever) {
+TEST_F(DungeonTest, SeedAlwaysGivesSameDungeon) {
   rt::DungeonFlow& flow = Sample();
   Dungeon::Generate(flow, 1);  // what came before doesn't count
   EXPECT_EQ(Describe(Dungeon::Generate(flow, 20240607)),
@@ -234,7 +234,7 @@ TEST_F(DungeonTest, ASeedMeansTheSameForever) {
             "closet 0,42 S1 brass ---; crypt -60,24 S4 --+; bend -48,36 S1 E1 ---; closet -42,30 S1 iron +--; ");
 }
 
-TEST_F(DungeonTest, RoomsWakeInOrderAndInPlaceThenLocksAndKeysAreTold) {
+TEST_F(DungeonTest, RoomsWakeBeforeLocksAndKeysAreAssigned) {
   std::string unused = R"({"name": "Unused", "DungeonProp": {"_Group": "none"}, "dungeon_test.Waker": {}})";
   Dungeon::Generate(Small(kNorth + "," + kChest + "," + unused, kGate,
                           kLocked + R"(, "props": [{"group": "none", "count": [0, 0]}])"),
@@ -242,7 +242,7 @@ TEST_F(DungeonTest, RoomsWakeInOrderAndInPlaceThenLocksAndKeysAreTold) {
   EXPECT_EQ(told, (Texts{"a at 0", "b at 4", "lock brass", "key brass"}));
 }
 
-TEST_F(DungeonTest, PropsThatNobodyWouldSeeAreNotCounted) {
+TEST_F(DungeonTest, HiddenPropsAreNotCounted) {
   std::string shrine = R"({"name": "Shrine", "DungeonProp": {"_Group": "shrine"}})";
   std::string alcove = R"({"name": "Alcove", "DungeonProp": {"_Group": "alcove"}, "children": [)" + shrine + "]}";
   std::string unnamed = R"({"name": "Rug", "DungeonProp": {"_Group": "rug"}})";
@@ -255,14 +255,14 @@ TEST_F(DungeonTest, PropsThatNobodyWouldSeeAreNotCounted) {
   }
 }
 
-TEST_F(DungeonTest, ADoorwayMayStandBesideItsPlaceByTheTolerance) {
+TEST_F(DungeonTest, DoorwayMayBeMisplacedWithinTolerance) {
   auto& flow = Small(R"({"position": [0.1, 0, 1.9], "Doorway": {}})", kGate, kPlain);
   EXPECT_THROW(Dungeon::Generate(flow, 0), std::runtime_error);
   rt::dungeonSettings->doorwayTolerance = 0.2f;
   EXPECT_EQ(Dungeon::Generate(flow, 0).tiles[1].bounds.center, (rt::Vec3{0, 1.5f, 4}));
 }
 
-TEST_F(DungeonTest, WhatCannotBeBuiltSaysWhyAndLeavesNothing) {
+TEST_F(DungeonTest, InvalidDungeonIsRejectedWithReason) {
   std::string chestInProp = R"({"DungeonProp": {}, "children": [)" + kChest + "]}";
   const struct {
     std::string a, b, flow, why;

@@ -57,7 +57,7 @@ class Archive : public LevelTest {
   }
 };
 
-TEST_F(Archive, IsClearedWithASaveHalfWay) {
+TEST_F(Archive, CanBeClearedWithSaveInBetween) {
   Player& player = Play(kArchive);
   Outfit(player, 3, "weapon_club");
   EXPECT_LT(Distance(player.position(), The<Level_Dungeon>().dungeonStartPoints.at(0)->position()), 0.2f);
@@ -116,7 +116,7 @@ TEST_F(Archive, IsClearedWithASaveHalfWay) {
   EXPECT_EQ(player.Has("item_quest_smithhammer"), 0);
 }
 
-TEST_F(Archive, OtherPeersSeeTheSame) {
+TEST_F(Archive, IsAlikeOnEveryPeer) {
   auto players = PlayOnline("level_camp", 2);
   App::LoadLevel(std::string(kArchive));
   UntilShown();
@@ -135,7 +135,7 @@ TEST_F(Archive, OtherPeersSeeTheSame) {
 }
 
 // Saves hang on what a seed gives: see dungeon_flow.h before changing the golden text.
-TEST_F(Archive, EverySeedFitsAndOneIsGolden) {
+TEST_F(Archive, EverySeedFitsAndLayoutStaysStable) {
   Launch();
   const auto& flow = *rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive");
   auto layOut = [&](int number) {
@@ -156,7 +156,7 @@ TEST_F(Archive, EverySeedFitsAndOneIsGolden) {
 }
 
 // Navigation would lead past it, through a gap that is too narrow for a hero.
-TEST_F(Archive, NothingStandsBeforeADoorway) {
+TEST_F(Archive, NothingBlocksDoorways) {
   Launch();
   int doorways = 0;
   for (auto& [set, rooms] : rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive")->sets)
@@ -172,7 +172,7 @@ TEST_F(Archive, NothingStandsBeforeADoorway) {
 }
 
 // A room whose rows cut a doorway or a chest off would strand a party.
-TEST_F(Archive, AllThatStandsInItCanBeReached) {
+TEST_F(Archive, EverythingInsideIsReachable) {
   Player& player = Play(kArchive);
   std::set<std::string> seen;
   for (int visit = 0; visit < 6; ++visit) {

@@ -42,7 +42,7 @@ class SmallDungeon : public LevelTest {
   }
 };
 
-TEST_F(SmallDungeon, SlotsNameTheirObjectsAndOutlastThem) {
+TEST_F(SmallDungeon, ObjectsGetTheirIdsFromSlots) {
   Rooms(R"("1": {"id": "chest_2", "item": "inter_chest", "drop": "drop_chest"},
            "2": {"item": "inter_lever", "active": false, "slot": {"rpg.DungeonGameItemUIDOverride": {"_ID": "gate_a"}}},
            "3": {"id": "foe", "item": "enemy_nest",
@@ -60,7 +60,7 @@ TEST_F(SmallDungeon, SlotsNameTheirObjectsAndOutlastThem) {
   }
 }
 
-TEST_F(SmallDungeon, WhatWasDestroyedStaysGone) {
+TEST_F(SmallDungeon, DestroyedObjectsStayGone) {
   Rooms("", "K.N.b", "brass", "L");
   Play(kID);
   ASSERT_EQ(All("inter_"), (Lines{"2:door", "1:key"}));
@@ -75,20 +75,20 @@ TEST_F(SmallDungeon, WhatWasDestroyedStaysGone) {
   EXPECT_FALSE(GameItemObject::GetByLOID("2:door") || GameItemObject::GetByLOID("1:key"));
 }
 
-TEST_F(SmallDungeon, AKeyThatNobodyKnowsGivesNeitherDoorNorChest) {
+TEST_F(SmallDungeon, UnknownKeyCreatesNeitherDoorNorChest) {
   Rooms("", "K....", "iron", "L");
   Play(kID);
   EXPECT_EQ(All("inter_"), Lines());
 }
 
-TEST_F(SmallDungeon, AnObjectWithoutASlotIsToldOfAndGoes) {
+TEST_F(SmallDungeon, ObjectWithoutSlotIsReportedAndRemoved) {
   Rooms(R"("1": {"template": "HPs/hp_crate"})", "1....");
   Play(kID);
   EXPECT_EQ(Errors("Level_Dungeon: object hp_crate has no DungeonGameItemUID. location level_random_dungeon"), 1);
   EXPECT_EQ(Count("hp_"), 0);
 }
 
-TEST_F(SmallDungeon, ATripstoneRaisesTheSpikesAlsoOnALaterVisit) {
+TEST_F(SmallDungeon, TripstoneRaisesSpikesEvenOnLaterVisit) {
   Rooms("", "M._..");
   Player& player = Play(kID);
   Reload();
@@ -100,7 +100,7 @@ TEST_F(SmallDungeon, ATripstoneRaisesTheSpikesAlsoOnALaterVisit) {
   EXPECT_EQ(trap.state(), gameobject::Trap::State::Up);
 }
 
-TEST_F(SmallDungeon, AStampRaisesTheSpikesUnderAHeroUntilItIsBroken) {
+TEST_F(SmallDungeon, SpikesRiseUnderHeroUntilStampIsDestroyed) {
   Rooms("", "T.e.e");
   Player& player = Play(kID);
   player.fightsOnTheWay = false;
@@ -126,7 +126,7 @@ TEST_F(SmallDungeon, AStampRaisesTheSpikesUnderAHeroUntilItIsBroken) {
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, player.heroID()), blows);
 }
 
-TEST_F(SmallDungeon, WhoFallsIntoAPitBeginsAgainAtTheEntrance) {
+TEST_F(SmallDungeon, HeroWhoFallsIntoPitRestartsAtEntrance) {
   Rooms("", "N   .");
   Player& player = Play(kID);
   Wait(1);
@@ -140,7 +140,7 @@ TEST_F(SmallDungeon, WhoFallsIntoAPitBeginsAgainAtTheEntrance) {
   EXPECT_TRUE(player.hero().alive() && player.position().z > 10 && Count("enemy_nest") == 0);
 }
 
-TEST_F(SmallDungeon, WallsFadeAroundTheFirstHeroAndAllHeroesVisit) {
+TEST_F(SmallDungeon, WallsFadeAroundFirstHero) {
   Rooms("");
   auto players = PlayOnCouch(kID, 2);
   auto& level = The<Level_Dungeon>();
@@ -180,7 +180,7 @@ TEST_F(SmallDungeon, WallsFadeAroundTheFirstHeroAndAllHeroesVisit) {
   EXPECT_TRUE(std::isfinite(walls().x) && std::abs(walls().y - 0.2f) < 0.001f && walls().z == 1);
 }
 
-TEST_F(SmallDungeon, TheWallStaysOpenForAFallenGuestWhoseHostIsElsewhere) {
+TEST_F(SmallDungeon, WallStaysOpenForDeadGuestFarFromHost) {
   Rooms("");
   Player& guest = *PlayOnline(kID, 2)[1];
   const float start = guest.position().z;
@@ -197,7 +197,7 @@ TEST_F(SmallDungeon, TheWallStaysOpenForAFallenGuestWhoseHostIsElsewhere) {
   EXPECT_EQ(southOfRoom(), before);
 }
 
-TEST_F(SmallDungeon, AFailureGetsASecondSeedUnlessASaveHangsOnTheFirst) {
+TEST_F(SmallDungeon, FailedGenerationRetriesWithNewSeedUnlessSaved) {
   Rooms("");
   Play("level_camp");
   App::LoadLevel(std::string(kID));

@@ -94,7 +94,7 @@ class Waves : public LevelTest {
 
 // --- Arenas
 
-TEST_F(Waves, AWaveRunsFromTheLeverToTheReward) {
+TEST_F(Waves, WaveRunsFromLeverToReward) {
   Table("a", 10, {1, 1, 1});
   Table("b", 2, {1});
   Player& player = Enter(Arena(R"("_AchievementID": "survivalGraveyard",
@@ -143,7 +143,7 @@ TEST_F(Waves, AWaveRunsFromTheLeverToTheReward) {
   EXPECT_FALSE(level._StartWaveInteractable->availableForInteraction()) << "there is no further one";
 }
 
-TEST_F(Waves, NoMoreThanFortyOneComeAtOnce) {
+TEST_F(Waves, AtMostFortyOneCreaturesLiveAtOnce) {
   Table("a", 1, {30});
   Table("b", 1, {30});
   Enter(Arena(R"("_Waves": [{"_Duration": 60}, {}])")).Use("lever");
@@ -155,7 +155,7 @@ TEST_F(Waves, NoMoreThanFortyOneComeAtOnce) {
   EXPECT_EQ(Count("enemy_wolf"), 41);
 }
 
-TEST_F(Waves, TheFallenRiseBesideAFriendAfterAWaveAlsoFromAPit) {
+TEST_F(Waves, DeadHeroesReviveBesideFriendAfterWave) {
   const std::string members = R"("_StartWaveInteractable": "./lever", "_Waves": [{}, {}, {}])";
   auto players = PlayOnCouch(Yard("level_survival_trial", "Level_Halloween", members, {}, {}, ' '), 2);
   Player &fallen = *players[0], &friendly = *players[1];
@@ -175,7 +175,7 @@ TEST_F(Waves, TheFallenRiseBesideAFriendAfterAWaveAlsoFromAPit) {
   }
 }
 
-TEST_F(Waves, CreaturesComeFromAfarForWhoeverLives) {
+TEST_F(Waves, DistantCreaturesFindSurvivor) {
   Table("a", 30, {1, 1});
   auto players = PlayOnCouch(Place(R"(
     "level": {"rpg.Level": null, "rpg.Level_Halloween": {"_SpawnPoints": ["./a"], "_StartWaveInteractable": "./lever",
@@ -206,7 +206,7 @@ TEST_F(Waves, CreaturesComeFromAfarForWhoeverLives) {
   }
 }
 
-TEST_F(Waves, WhatIsToBeDestroyedWinsAlsoWhenItVanishesAtOnce) {
+TEST_F(Waves, ArenaIsWonWhenItsTargetIsDestroyedOrRemoved) {
   Player& player = Enter(Arena(R"("_Waves": [{}, {}], "_DestroyToWinObject": "./barrel", "_IsHalloween": true)"));
   for (int wave = 0; wave < 2; ++wave, UntilRewarded()) player.Use("lever");
   EXPECT_FALSE(App::gameData().IsGameEventPassed("halloween")) << "no wave wins it";
@@ -215,7 +215,7 @@ TEST_F(Waves, WhatIsToBeDestroyedWinsAlsoWhenItVanishesAtOnce) {
   EXPECT_TRUE(Shows(player, "_SurvivalWinWindow") && App::gameData().IsGameEventPassed("halloween"));
 }
 
-TEST_F(Waves, WrongTablesAreToldOfAndPassedOver) {
+TEST_F(Waves, InvalidTablesAreReportedAndSkipped) {
   const char* const spawn = R"({"enemyID": "enemy_wolf", "prob": 1, "count": 1})";
   const std::string tables[] = {
       "{}", R"({"waves": [{"spawnInterval": 1, "spawns": [null]}]})",
@@ -238,7 +238,7 @@ TEST_F(Waves, WrongTablesAreToldOfAndPassedOver) {
   EXPECT_EQ(Errors("Level_Citadel.Init: invalid spawn point t"), 5);
 }
 
-TEST_F(Waves, TheGraveyardIsWon) {
+TEST_F(Waves, GraveyardArenaCanBeWon) {
   Player& player = Enter("level_survival_graveyard");
   Outfit(player, 7, "weapon_sword");
   machine().Picture("start");
@@ -248,7 +248,7 @@ TEST_F(Waves, TheGraveyardIsWon) {
   EXPECT_GT(Best("Graveyard"), 500);
 }
 
-TEST_F(Waves, TheGraveyardIsLostAndTriedAgain) {
+TEST_F(Waves, GraveyardArenaCanBeLostAndRetried) {
   Player& player = Enter("level_survival_graveyard");
   FightAWave(player);
   const auto afterOne = Best("Graveyard");
@@ -268,7 +268,7 @@ TEST_F(Waves, TheGraveyardIsLostAndTriedAgain) {
   EXPECT_TRUE(Count("enemy_") == 0 && StateOf("lever") == "0" && StateOf("cage1") == "closed");
 }
 
-TEST_F(Waves, WhoGivesUpIsAskedAndKeepsTheScore) {
+TEST_F(Waves, GivingUpAsksFirstAndKeepsScore) {
   Player& player = Enter("level_survival_graveyard");
   App::game()->GetHeroData(player.heroID())->score = 77;
   Wait(6);
@@ -282,7 +282,7 @@ TEST_F(Waves, WhoGivesUpIsAskedAndKeepsTheScore) {
   EXPECT_EQ(Best("Graveyard"), 77);
 }
 
-TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
+TEST_F(Waves, PumpkinCanBeSmashedOnceItsCageSinks) {
   Player& player = Enter("level_survival_halloween_2019");
   machine().Picture("start");
   player.WalkTo(player.PlaceOf("pumpkin") + Vec3{3, 0, 0});  // not beside the lever
@@ -307,7 +307,7 @@ TEST_F(Waves, ThePumpkinIsSmashedWhenItsCageHasSunk) {
 
 // --- The citadel
 
-TEST_F(Waves, NightsFollowDays) {
+TEST_F(Waves, NightFollowsDayAndBringsCreatures) {
   Table("a", 4, {1, 2});
   Table("b", 3.9f, {1}, true);  // once in each night and again after 3.9, 3.5, 3.2 and then each 2.8 seconds
   Enter(Yard("level_citadel_trial", "Level_Citadel", R"("_Day": {"_DayDuration": 3, "_NightDuration": 6})"));
@@ -325,7 +325,7 @@ TEST_F(Waves, NightsFollowDays) {
   }
 }
 
-TEST_F(Waves, AnEmptyNightIsQuietAndAtDawnTheFallenGetUp) {
+TEST_F(Waves, EmptyNightIsQuietAndDeadHeroesReviveAtDawn) {
   Table("a", 9, {0, 1});
   auto players = PlayOnCouch(
       Yard("level_citadel_trial", "Level_Citadel", R"("_Day": {"_DayDuration": 2, "_NightDuration": 4})"), 2);
@@ -344,7 +344,7 @@ TEST_F(Waves, AnEmptyNightIsQuietAndAtDawnTheFallenGetUp) {
 }
 
 // Under an arena's id: only there has the HUD that window.
-TEST_F(Waves, ACitadelThatIsToldSoIsWonOnce) {
+TEST_F(Waves, CitadelCanBeWonOnlyOnce) {
   Player& player = Enter(Yard("level_survival_trial", "Level_Citadel", R"("_ShowWinScreenDelay": 2)"));
   The<Level_Citadel>().OnWin(false);
   Wait(1);
@@ -358,7 +358,7 @@ TEST_F(Waves, ACitadelThatIsToldSoIsWonOnce) {
   EXPECT_FALSE(App::isInMainMenu()) << "the second win doesn't count";
 }
 
-TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
+TEST_F(Waves, NightInKeepCanBeSurvived) {
   Player& player = Enter("level_citadel_keep");
   auto& level = The<Level_Citadel>();
   machine().Picture("start");
@@ -395,7 +395,7 @@ TEST_F(Waves, ANightInTheKeepIsLivedThrough) {
 }
 
 // Follows the advice on the sign in the keep, a barricade in each gateway. After that the hero does nothing.
-TEST_F(Waves, ThreeBarricadesHoldTheKeepOnlyForAWhile) {
+TEST_F(Waves, BarricadesHoldKeepOnlyTemporarily) {
   Player& player = Enter("level_citadel_keep");
   auto& level = The<Level_Citadel>();
   level._Day._DayDuration = 8;
@@ -451,7 +451,7 @@ class Siege : public Waves {
   }
 };
 
-TEST_F(Siege, TheVillageIsHeld) {
+TEST_F(Siege, VillageCanBeHeld) {
   Table("a", 20, {1, 1, 1});
   Table("b", 20, {1, 1});
   Player& player = Play(Village(R"({"_Duration": 8}, {"_Duration": 8}, {"_Duration": 1})", ','));
@@ -481,7 +481,7 @@ TEST_F(Siege, TheVillageIsHeld) {
   EXPECT_EQ(level().state(), State::Victory);
 }
 
-TEST_F(Siege, IsLostOnEveryPeerWhichAllGoBackToTheBell) {
+TEST_F(Siege, LossReturnsEveryPeerToBell) {
   Table("a", 20, {1});
   auto players = PlayOnline(Village(R"({"_Duration": 1})", ','), 2);
   for (Player* player : players) player->Do([&] { GiveApples(*player, 1); });
@@ -519,7 +519,7 @@ TEST_F(Siege, IsLostOnEveryPeerWhichAllGoBackToTheBell) {
   for (Player* player : {players[0], players[1]}) EXPECT_EQ(player->Has("item_apple"), 1);
 }
 
-TEST_F(Siege, AGuestKeepsWhatHeHasWonIfHisHostLeaves) {
+TEST_F(Siege, GuestKeepsHisGainsIfHostLeaves) {
   Table("a", 20, {1});
   auto players = PlayOnline(Village(R"({"_Duration": 1})", ','), 2);
   Begin(*players[0]);
@@ -533,7 +533,7 @@ TEST_F(Siege, AGuestKeepsWhatHeHasWonIfHisHostLeaves) {
   EXPECT_EQ(players[1]->Do(&savedApples), 2);
 }
 
-TEST_F(Siege, ItsClockStandsWhileEightyLive) {
+TEST_F(Siege, WaveTimerPausesWhileEightyCreaturesLive) {
   Table("a", 0.5f, {40, 1});
   Begin(Play(Village(R"({"_Duration": 0.9}, {"_Duration": 0.2})", '#')));
   Wait(3);
@@ -545,7 +545,7 @@ TEST_F(Siege, ItsClockStandsWhileEightyLive) {
 
 // --- The woods
 
-TEST_F(Waves, AGeneratorLevelKnowsTheTorchesThatAreSet) {
+TEST_F(Waves, LevelListsOnlyTorchesThatExist) {
   Play(Place(R"("rows": ["@t"], "legend": {"t": {"id": "torch", "item": "inter_torch"}},
                 "level": {"rpg.Level_ResourceGenerator": {"_Tourches": [null, "./torch"]}, "rpg.Level": null})"));
   EXPECT_EQ(The<Level_ResourceGenerator>().torches(), std::vector{&The<gameobject::HIO_Torch>()});

@@ -18,7 +18,7 @@ bool Shows(std::string_view effect) {
   return rt::World::current().Find(effect) != nullptr;
 }
 
-TEST_F(Attacks, ATriggerHitsEachOnceAndPushesAwayEvenFromItsVeryCentre) {
+TEST_F(Attacks, TriggerHitsEachTargetOnceAndKnocksItBack) {
   Dummy("beside", {2, 0, 0}, "Hero");
   Dummy("centre", {}, "Hero");
   Dummy("dead", {0, 0, 2}, "Hero");
@@ -39,7 +39,7 @@ TEST_F(Attacks, ATriggerHitsEachOnceAndPushesAwayEvenFromItsVeryCentre) {
   EXPECT_EQ(WhoIsHit(0.3f), Lines{});
 }
 
-TEST_F(Attacks, ARepeatTriggerKeepsEachTargetsClockAndStopsWhenItsTimeIsUp) {
+TEST_F(Attacks, RepeatTriggerTimesEachTargetSeparately) {
   GameItemObject& target = Dummy("a", {}, "Hero");
   rt::Ref cloud = &Make<AutoDamageRepeatTrigger>("poison_cloud");
   cloud->Init("imp", 1, DamageType::Poison, 3, 0);
@@ -58,7 +58,7 @@ TEST_F(Attacks, ARepeatTriggerKeepsEachTargetsClockAndStopsWhenItsTimeIsUp) {
   EXPECT_TRUE(cloud);
 }
 
-TEST_F(Attacks, AFirePillarChasesFinishesAndGoesTwoSecondsLater) {
+TEST_F(Attacks, FirePillarVanishesTwoSecondsAfterItsChase) {
   Dummy("a", {4, 0, 0}, "Hero");
   rt::Ref pillar = &Make<FirePillar>("fire_pillar");
   pillar->Init("boss", "a", 5, DamageType::Fire, 4);
@@ -71,7 +71,7 @@ TEST_F(Attacks, AFirePillarChasesFinishesAndGoesTwoSecondsLater) {
   EXPECT_FALSE(pillar);
 }
 
-TEST_F(Attacks, ACopyStaysWhereItAppearedAndThenFollowsWhatItIsTold) {
+TEST_F(Attacks, RemoteCopyMovesOnlyAsItsOwnerSays) {
   const Vec3 start{5, 0, 5};
   for (const char* path : {"Effects/fire_pillar", "Effects/HeroSkill_Ghosts", "Effects/fireball"}) {
     SCOPED_TRACE(path);
@@ -93,7 +93,7 @@ TEST_F(Attacks, ACopyStaysWhereItAppearedAndThenFollowsWhatItIsTold) {
   EXPECT_EQ(aura->transform().position(), (Vec3{4, 1, 0}));
 }
 
-TEST_F(Attacks, APeerCanMakeEffectsAndNothingElse) {
+TEST_F(Attacks, PeersCanCreateOnlyEffects) {
   for (const char* path : {"Core/Main", "HPs/hp_barrel", "Effects/../Core/Main", "Effects/fire", "Effects/none", ""}) {
     EXPECT_FALSE(INetObjectCopy::Create(path, {}, {})) << path;
     EXPECT_EQ(log.errors().size(), 1u) << path;
@@ -105,7 +105,7 @@ TEST_F(Attacks, APeerCanMakeEffectsAndNothingElse) {
   }
 }
 
-TEST_F(Attacks, AFireballPassesItsOwnerAndTheDeadAndEndsAtTheFirstLiving) {
+TEST_F(Attacks, FireballSkipsOwnerAndDeadAndHitsFirstLiving) {
   for (auto [loid, z] : {std::pair{"owner", 0.f}, {"dead", 2.f}, {"first", 4.f}, {"second", 6.f}})
     Dummy(loid, {0, 0, z}, "Hero");
   Kill("dead");
@@ -122,7 +122,7 @@ TEST_F(Attacks, AFireballPassesItsOwnerAndTheDeadAndEndsAtTheFirstLiving) {
   EXPECT_FALSE(ball);
 }
 
-TEST_F(Attacks, AnArcComesDownOnItsTarget) {
+TEST_F(Attacks, ThrownArcLandsOnItsTarget) {
   Fireball& ball = Make<Fireball>("cannonball");
   ball._Speed = 5;
   ball.InitMoving({0, 0, 10});
@@ -132,7 +132,7 @@ TEST_F(Attacks, AnArcComesDownOnItsTarget) {
   EXPECT_LT(ball.transform().forward().y, -0.5);
 }
 
-TEST_F(Attacks, TheStoneBossIsHurtByHisOwnMissileOnlyWhileItHovers) {
+TEST_F(Attacks, ColossusIsHurtByHisOwnMissileOnlyWhileItHovers) {
   Dummy("boss", {0, 0, -9});
   Dummy("hero", {0, 0, 8}, "Hero");
   auto& early = Make<StoneBossFireball>("stone_boss_fireball", {0, 1, 0});
@@ -154,7 +154,7 @@ TEST_F(Attacks, TheStoneBossIsHurtByHisOwnMissileOnlyWhileItHovers) {
   EXPECT_FALSE(orphan);
 }
 
-TEST_F(Attacks, ABeamEndsAtTheFirstThingThatIsNotItsOwner) {
+TEST_F(Attacks, BeamEndsAtFirstObjectButItsOwner) {
   rt::Resources::AddFile("Effects/beam.object.json", R"({"name": "beam", "AutoEffect": {},
     "rpg.gameobject.Beam": {"_DamageEffect": "Effects/beam_burst"},
     "children": [{"name": "_ParticlesRenderer", "ParticleSystem": {}}]})");
@@ -178,7 +178,7 @@ TEST_F(Attacks, ABeamEndsAtTheFirstThingThatIsNotItsOwner) {
   EXPECT_EQ(WhoIsHit(0), Lines{});
 }
 
-TEST_F(Attacks, AnAxeFliesFlatAndAnExplosionHurtsOnce) {
+TEST_F(Attacks, AxeFliesStraightAndExplosionHitsOnce) {
   GameItemObject& target = Dummy("a", {0, 0, 10});
   rt::Ref axe = vald::engine::ResourceHelper::Create<Axe>("Effects/axe");
   axe->Throw({0, 1, 0}, target.sceneTarget());

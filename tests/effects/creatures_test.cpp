@@ -20,7 +20,7 @@ using game::DamageType;
 using kit::Player;
 using rt::Vec3;
 
-class AmongCreatures : public kit::PlayTest {
+class EffectsOnCreatures : public kit::PlayTest {
  protected:
   // One row of signs, with free ground around it.
   Player& PlayIn(std::string_view row, std::string_view legend, std::string_view id = kPlace) {
@@ -41,7 +41,7 @@ class AmongCreatures : public kit::PlayTest {
   }
 };
 
-TEST_F(AmongCreatures, TowersAndEmbersHurtWhoComesForTheHero) {
+TEST_F(EffectsOnCreatures, TowersAndEmbersHurtEnemies) {
   PlayIn("x.@e.s", R"("x": {"id": "crossbow", "item": "hp_defense_crossbow"},
     "e": {"id": "embers", "item": "enemy_area_fire"},
     "s": {"id": "s", "item": "enemy_skeleton"})");
@@ -50,7 +50,7 @@ TEST_F(AmongCreatures, TowersAndEmbersHurtWhoComesForTheHero) {
         attacker, [&] { return machine().Heard(game::TQEventType::A2A_Hit, attacker, 0) > 0; }, 8);
 }
 
-TEST_F(AmongCreatures, ATornadoThrowsBackASkeletonThatWalksInAndFrostHoldsIt) {
+TEST_F(EffectsOnCreatures, TornadoThrowsSkeletonBackAndFrostHoldsIt) {
   Player& player = PlayIn("@...s....", R"("s": {"id": "s", "item": "enemy_skeleton"})");
   Vec3 eye = player.PlaceOf("s") - rt::kRight * 0.5f;
   Make<Tornado>("HeroSkill_TornadoAttack", eye).Init(player.heroID(), 1, DamageType::HitNotBlockable, 0.5f);
@@ -67,7 +67,7 @@ TEST_F(AmongCreatures, ATornadoThrowsBackASkeletonThatWalksInAndFrostHoldsIt) {
       "the thaw", [&] { return rt::Distance(player.PlaceOf("s"), frozenAt) > 1; }, 5);
 }
 
-TEST_F(AmongCreatures, ACannonballThatMissesBurstsOnTheGround) {
+TEST_F(EffectsOnCreatures, CannonballThatMissesBurstsOnGround) {
   Player& player = PlayIn("@.....", "");
   Vec3 from = player.position() + Vec3{2, 1, 0};
   Make<Fireball>("cannonball", from).Init("tower", {}, from + Vec3{3, -0.5f, 0}, 1, DamageType::Hit);
@@ -76,7 +76,7 @@ TEST_F(AmongCreatures, ACannonballThatMissesBurstsOnTheGround) {
   EXPECT_GT(rt::World::current().Find("cannonball_burst")->transform().position().y, -0.2f);
 }
 
-TEST_F(AmongCreatures, LightningAndTornadoTurnTheStoneBossesMissileAgainstHimAndHisCage) {
+TEST_F(EffectsOnCreatures, LightningAndTornadoReturnColossusMissile) {
   AddFile("boss.tree", "var cageLOID text = cage\nStandStill\n");
   Player& player = PlayIn("@.....b...c", R"("c": {"id": "cage", "item": "hp_crate"},
     "b": {"id": "boss", "item": "enemy_gf_stone_boss", "rpg.gameobject.AutoBehaviorTree": {"_Behavior": "boss"}})",

@@ -27,7 +27,7 @@ class Hazards : public FieldTest {
   }
 };
 
-TEST_F(Hazards, GroundThatHurtsHitsAtOnceAndThenInItsInterval) {
+TEST_F(Hazards, HarmfulGroundHitsAtOnceThenAtIntervals) {
   Place("enemy_area_thorns", "thorns", {});
   GameItemObject& target = Dummy("a", {0.5f, 0, 0});
   Wait(0.1f);
@@ -40,7 +40,7 @@ TEST_F(Hazards, GroundThatHurtsHitsAtOnceAndThenInItsInterval) {
   EXPECT_EQ(WhoIsHit(2), Lines{});
 }
 
-TEST_F(Hazards, WhoGoesWhileEitherIsHiddenIsOutOfReach) {
+TEST_F(Hazards, HazardForgetsTargetThatLeavesWhileHidden) {
   float x = 0;
   for (std::string item : {"enemy_area_thorns", "enemy_trap_synchro", "hp_defense_crossbow"})
     for (bool hidesItself : {true, false}) {
@@ -65,7 +65,7 @@ TEST_F(Hazards, WhoGoesWhileEitherIsHiddenIsOutOfReach) {
     }
 }
 
-TEST_F(Hazards, ATrapWithABeatHitsOnceInEachRise) {
+TEST_F(Hazards, TimedTrapHitsOncePerRise) {
   Trap& trap = Place<Trap>("enemy_trap_synchro", "trap", {});
   Dummy("early", {});
   EXPECT_EQ(WhoIsHit(1.5f), Lines{});
@@ -78,7 +78,7 @@ TEST_F(Hazards, ATrapWithABeatHitsOnceInEachRise) {
   EXPECT_EQ(WhoIsHit(1), (Lines{"early", "late"}));
 }
 
-TEST_F(Hazards, EveryOtherTrapRisesOnlyForItsOwnCauseAndFallsByItself) {
+TEST_F(Hazards, EachTrapTypeRisesOnlyForItsOwnCause) {
   const std::pair<std::string, std::function<void(Trap&)>> kModes[] = {
       {"trigger", [](Trap& trap) { Dummy("hero", trap.transform().position(), "Hero"); }},
       {"event", [](Trap& trap) { TQEvents::SendM2A_CustomEvent(trap.loid(), "trap_on"); }},
@@ -98,7 +98,7 @@ TEST_F(Hazards, EveryOtherTrapRisesOnlyForItsOwnCauseAndFallsByItself) {
   }
 }
 
-TEST_F(Hazards, TowersTurnFireAndHitAndTheCannonSparesWhoIsTooNear) {
+TEST_F(Hazards, TowersAimAndHitButCannonSparesNearTargets) {
   Tower& crossbow = Place<Tower>("hp_defense_crossbow", "crossbow", {});
   Dummy("a", {0, 0, -4});
   Dummy("b", {5, 0, 0});
@@ -117,7 +117,7 @@ TEST_F(Hazards, TowersTurnFireAndHitAndTheCannonSparesWhoIsTooNear) {
   EXPECT_GT(cannon._Cannon->forward().y, 0.2) << "it shoots in an arc";
 }
 
-TEST_F(Hazards, ABarShowsFromTheFirstBlow) {
+TEST_F(Hazards, HealthBarAppearsWithFirstHit) {
   auto bars = [] { return rt::World::current().All<ui::ProgressBar>().size(); };
   std::size_t before = bars();
   Place("hp_defense_wall", "wall", {});
@@ -129,7 +129,7 @@ TEST_F(Hazards, ABarShowsFromTheFirstBlow) {
   EXPECT_TRUE(rt::World::current().Find("hit_stone"));
 }
 
-TEST_F(Hazards, WhatIsInsideComesOutByItsChanceAndOnceAllowed) {
+TEST_F(Hazards, SmashedObjectsSpawnByProbabilityAndOnlyWhenAllowed) {
   vald::math::Random::SetDefaultSource([] { return 0.0; });
   Place<Grave>("hp_grave_haunted", "never", {})._Probability = 0;
   EXPECT_FALSE(Smash("never"));
@@ -149,7 +149,7 @@ struct TutorialGraves : Hazards {
   TutorialGraves() : Hazards("level_tutorial_v2") {}
 };
 
-TEST_F(TutorialGraves, OpenFromTheThirdLevelOn) {
+TEST_F(TutorialGraves, SpawnFromHeroLevelThree) {
   for (int level : {2, 3}) {
     auto hero = App::game()->firstHero();
     ASSERT_TRUE(hero->SetUpgradeIndex(hero->upgradeParameterName(), level - 1));

@@ -51,7 +51,7 @@ class Played : public kit::PlayTest {
   }
 };
 
-TEST_F(Played, WhatIsSmashedIsStillGoneAfterComingBack) {
+TEST_F(Played, SmashedObjectsStayGoneOnReturn) {
   Player& player = Play(Yard({"hp_barrel", "hp_crate", "hp_grave1"}));
   Arm(player);
   player.Attack("A");
@@ -64,7 +64,7 @@ TEST_F(Played, WhatIsSmashedIsStillGoneAfterComingBack) {
   EXPECT_FALSE(GameItemObject::GetByLOID("C"));
 }
 
-TEST_F(Played, SpikesAndEmbersHurtWhoStepsOnThem) {
+TEST_F(Played, SpikesAndEmbersHurtHeroWhoStepsOnThem) {
   Player& player = Play(Yard({"enemy_trap_trigger", "enemy_area_fire", "enemy_trap_spikes"}));
   player.fightsOnTheWay = player.drinks = false;
   for (const char* hazard : {"A", "B", "C"}) {
@@ -78,7 +78,7 @@ TEST_F(Played, SpikesAndEmbersHurtWhoStepsOnThem) {
   }
 }
 
-TEST_F(Played, EverySkillThatAttacksHurtsWhoStandsAheadAndThenGoes) {
+TEST_F(Played, AttackSkillsHurtTargetAheadThenEnd) {
   Player& player = Play(Yard({"enemy_gf_stone_boss"}));
   player.fightsOnTheWay = false;
   for (SkillType skill :
@@ -99,7 +99,7 @@ TEST_F(Played, EverySkillThatAttacksHurtsWhoStandsAheadAndThenGoes) {
   }
 }
 
-TEST_F(Played, AnAreaStrengthensAHeroOnlyWhileHeIsInIt) {
+TEST_F(Played, PowerUpAreaWorksOnlyInside) {
   Player& player = Play(Yard({}));
   auto armored = [&] { return player.hero().HasPowerUp(game::PowerUpType::Armor); };
   Use(player, SkillType::PowerUpArmor);
@@ -118,7 +118,7 @@ class PlayedOnline : public Played {
   }
 };
 
-TEST_F(PlayedOnline, BothSeeTheTrapRiseAndTheTowerTurnAndShoot) {
+TEST_F(PlayedOnline, BothPeersSeeTrapAndTowerMove) {
   Player& guest = *PlayOnline(Yard({"enemy_trap_trigger", "hp_defense_crossbow", "enemy_gf_stone_boss"}), 2)[1];
   guest.fightsOnTheWay = false;
   auto trapIs = [](Trap::State state) {
@@ -138,7 +138,7 @@ TEST_F(PlayedOnline, BothSeeTheTrapRiseAndTheTowerTurnAndShoot) {
          [] { return rt::Angle(GameItemObject::GetByLOID<Tower>("B")->_Turret->forward(), rt::kRight) < 2; });
 }
 
-TEST_F(PlayedOnline, AGuestsSkillIsSeenByBothAndHurtsOnce) {
+TEST_F(PlayedOnline, GuestsSkillShowsOnBothPeersAndHurtsOnce) {
   Player& guest = *PlayOnline(Yard({"enemy_gf_stone_boss"}), 2)[1];
   guest.fightsOnTheWay = false;
   Wait(1);  // a creature is immune for a moment after a peer has loaded it

@@ -14,7 +14,7 @@ namespace {
 
 using Skills = FieldTest;
 
-TEST_F(Skills, TheStrikesHitWhatIsAheadButNoBarricade) {
+TEST_F(Skills, StrikeSkillsHitTargetAheadButNoBarricade) {
   Dummy("ahead", {0, 0, 3});
   Dummy("behind", {0, 0, -2});
   Place("hp_defense_barricade", "barricade", {0, 0, 1.5f});
@@ -24,7 +24,7 @@ TEST_F(Skills, TheStrikesHitWhatIsAheadButNoBarricade) {
   }
 }
 
-TEST_F(Skills, AGhostDivesAgainAndAgainAtWhoIsNearestItsOwnerAndEndsWithHim) {
+TEST_F(Skills, GhostAttacksNearestTargetUntilItsOwnerDies) {
   Dummy("owner", {}, "Hero");
   Dummy("far", {-6.5f, 0, 0});
   GameItemObject& near = Dummy("near", {5, 0, 0});
@@ -44,7 +44,7 @@ TEST_F(Skills, AGhostDivesAgainAndAgainAtWhoIsNearestItsOwnerAndEndsWithHim) {
   EXPECT_FALSE(ghost.object().Find("Body")->activeSelf());
 }
 
-TEST_F(Skills, AGhostWhoseTargetDiesAsItTurnsDoesNotDive) {
+TEST_F(Skills, GhostIgnoresTargetThatDiesAsItTurns) {
   Dummy("owner", {}, "Hero");
   Dummy("a", {5, 0, 0});
   Ghost& ghost = Make<Ghost>("HeroSkill_Ghosts");
@@ -54,7 +54,7 @@ TEST_F(Skills, AGhostWhoseTargetDiesAsItTurnsDoesNotDive) {
   for (int frame = 0; frame < 50; ++frame, Wait(0.02f)) ASSERT_EQ(ghost.state(), Ghost::State::RoundOwner);
 }
 
-TEST_F(Skills, LightningChainsToThreeMoreEachWeakerAndItsCopyOnlyDraws) {
+TEST_F(Skills, LightningChainsToThreeMoreTargetsWithLessDamage) {
   GameItemObject& first = Dummy("first", {});
   for (int i = 0; i < 5; ++i) Dummy(fmt::format("near{}", i), rt::Quat::Euler(0, 72.f * float(i), 0) * Vec3{2, 0, 0});
   Dummy("far", {6, 0, 0});
@@ -76,7 +76,7 @@ TEST_F(Skills, LightningChainsToThreeMoreEachWeakerAndItsCopyOnlyDraws) {
   EXPECT_LT(rt::Distance(link->transform().ToWorld(rt::kRight), {6, 1.3f, 0}), 0.01) << "a link ends at its target";
 }
 
-TEST_F(Skills, ATornadoThrowsCreaturesOverItsRimAndOnlyShakesTheRest) {
+TEST_F(Skills, TornadoThrowsCreaturesButOnlyShakesObjects) {
   Dummy("a", {1, 0, 0});
   Place("hp_stone", "stone", {-1, 0, 0});
   Make<Tornado>("HeroSkill_TornadoAttack").Init("hero", 1, DamageType::HitNotBlockable, 1);
@@ -87,7 +87,7 @@ TEST_F(Skills, ATornadoThrowsCreaturesOverItsRimAndOnlyShakesTheRest) {
   EXPECT_TRUE(hits[1].pushBackImpulse.isZero());
 }
 
-TEST_F(Skills, FrostTakesEachOnceAndAnAreaTakesBackWhatItGave) {
+TEST_F(Skills, FreezeHitsOnceAndLeavingAreaEndsBonus) {
   Dummy("a", {1, 0, 0});
   Make<FreezeTrigger>("HeroSkill_Freeze").Init("hero", 3);
   Wait(0.5f);
@@ -111,7 +111,7 @@ TEST_F(Skills, FrostTakesEachOnceAndAnAreaTakesBackWhatItGave) {
   EXPECT_EQ(told, (Lines{"stays true 8", "leaves true 8", "leaves false 0", "stays true 8", "stays false 0"}));
 }
 
-TEST_F(Skills, ALostItemFadesAndCountsOnlyMoreThanOne) {
+TEST_F(Skills, LostItemFadesAndShowsAmountsAboveOne) {
   auto apple = gameitem::GameItemManager::CreateGameItem("item_apple");
   for (auto [amount, fade, alpha] : {std::tuple{1, 3.f, 0.866f}, {12, 1.5f, 0.5f}, {2, 0.f, 0.f}}) {
     auto* lost = vald::engine::ResourceHelper::Create<LoosedItem>("Effects/loosed_item");

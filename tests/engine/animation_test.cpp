@@ -35,7 +35,7 @@ struct AnimationTest : test::TemplateTest {
   const rt::NameHash attack = HashName("attack"), die = HashName("die");
 };
 
-TEST_F(AnimationTest, TheLastRequestHoldsUntilItsStateHasBeenLeft) {
+TEST_F(AnimationTest, LastRequestedStateHoldsUntilItIsLeft) {
   std::vector<rt::NameHash> mirrored;
   AnimatorState::onCoopNewState().Add(&host, [&](rt::Animator&, rt::NameHash hash) { mirrored.push_back(hash); });
   EXPECT_EQ(AnimatorState::GetStateHash(animator), 0);
@@ -64,7 +64,7 @@ TEST_F(AnimationTest, TheLastRequestHoldsUntilItsStateHasBeenLeft) {
   Frames(1);
 }
 
-TEST_F(AnimationTest, TemplatesSetParametersAndHearOfStatesAndEvents) {
+TEST_F(AnimationTest, TemplatesSetAnimatorParametersAndReceiveEvents) {
   EXPECT_EQ(animator->GetFloat("pace"), 1.5f);
   EXPECT_TRUE(animator->GetBool("armed"));
   EXPECT_EQ(animator->GetInt("variant"), 7);

@@ -43,7 +43,7 @@ struct TriggerTest : test::TemplateTest {
   Diary* diary = nullptr;
 };
 
-TEST_F(TriggerTest, ARuleChoosesWhoIsReportedButAllAreListed) {
+TEST_F(TriggerTest, ReportsOnlyObjectsMatchingRuleButListsAll) {
   MakeTrigger(R"("_TriggerRuleType": "Regex", "_TriggerRuleValue": "^hero")");
   EXPECT_EQ(Enter("hero_1"), "hero_1 in");
   EXPECT_EQ(Enter("antihero"), "");
@@ -58,7 +58,7 @@ TEST_F(TriggerTest, ARuleChoosesWhoIsReportedButAllAreListed) {
   EXPECT_EQ(trigger->triggedGameObjectCount(), 0);
 }
 
-TEST_F(TriggerTest, AnEmptyOrBrokenRuleAcceptsNobody) {
+TEST_F(TriggerTest, EmptyOrBrokenRuleMatchesNothing) {
   for (std::string rule : {"", "("}) {
     MakeTrigger(R"("_TriggerRuleType": "Regex", "_TriggerRuleValue": ")" + rule + '"');
     EXPECT_EQ(Enter("("), "");
@@ -66,7 +66,7 @@ TEST_F(TriggerTest, AnEmptyOrBrokenRuleAcceptsNobody) {
   }
 }
 
-TEST_F(TriggerTest, ACumulativeOneReportsTheFirstAndTheLast) {
+TEST_F(TriggerTest, CumulativeTriggerReportsFirstEnterAndLastExit) {
   MakeTrigger(R"("_Cumulative": true)");
   EXPECT_EQ(Enter("a"), "a in");
   EXPECT_EQ(Enter("b"), "");
@@ -79,7 +79,7 @@ TEST_F(TriggerTest, ACumulativeOneReportsTheFirstAndTheLast) {
 
 using ComponentsTest = test::TemplateTest;
 
-TEST_F(ComponentsTest, AFigureTellsWhenItWalksIntoThePictureAndOutOfIt) {
+TEST_F(ComponentsTest, ObjectReportsEnteringAndLeavingView) {
   Make(R"({"Camera": {}})");
   auto& figure = Make<VisibleActions>(R"({"vald.engine.VisibleActions": {},
     "MeshRenderer": {"_Mesh": {"parts": [{"shape": "Box"}]}}})");
@@ -92,7 +92,7 @@ TEST_F(ComponentsTest, AFigureTellsWhenItWalksIntoThePictureAndOutOfIt) {
   EXPECT_EQ(told, "seen lost ");
 }
 
-TEST_F(ComponentsTest, OnlyChangesOfVisibilityAreToldAndACallbackMayRemoveItsEntry) {
+TEST_F(ComponentsTest, VisibilityCallbacksFireOnlyOnChange) {
   VisibilityUpdater updater;
   updater.Init([](rt::Transform& t) { return t.position().y >= 0; });
   rt::Transform &a = world.Create("a").transform(), &b = world.Create("b").transform();
@@ -110,7 +110,7 @@ TEST_F(ComponentsTest, OnlyChangesOfVisibilityAreToldAndACallbackMayRemoveItsEnt
   EXPECT_EQ(told, ".AB..b.");
 }
 
-TEST_F(ComponentsTest, NestedTemplatesUnfoldOnceAtTheirHosts) {
+TEST_F(ComponentsTest, NestedTemplatesAreInstantiatedOnce) {
   AddFile("seed.object.json", R"({"name": "seed", "position": [1, 1, 1], "scale": 3, "rotation": [0, 45, 0]})");
   AddFile("fruit.object.json", R"({"name": "fruit", "children": [
     {"name": "core", "active": false, "vald.RuntimePrefabInstance": {"_Prefab": "seed"}}]})");
@@ -153,7 +153,7 @@ struct PoolTest : test::TemplateTest {
   std::size_t waiting() const { return world.Find("Rows")->transform().childCount(); }
 };
 
-TEST_F(PoolTest, RowsAreUsedAgainAndGoWithThePool) {
+TEST_F(PoolTest, PooledObjectsAreReusedAndDestroyedWithPool) {
   EXPECT_EQ(world.Find("Rows")->path(), "@Pools/Rows");
   EXPECT_EQ(waiting(), 3u);
   EXPECT_FALSE(world.Find("row")) << "none is active";
@@ -176,7 +176,7 @@ TEST_F(PoolTest, RowsAreUsedAgainAndGoWithThePool) {
   EXPECT_EQ(waiting() + list.childCount(), 0u);
 }
 
-TEST_F(PoolTest, PoolsOfOneClassShareTheirParentUntilItEnds) {
+TEST_F(PoolTest, PoolsOfOneClassShareParent) {
   auto none = []() -> Diary* { return nullptr; };
   rpg::ObjectsPool<Diary> same("Same", 0, none);
   rpg::ObjectsPool<RandomForce> other("Other", 0, nullptr);
@@ -189,7 +189,7 @@ TEST_F(PoolTest, PoolsOfOneClassShareTheirParentUntilItEnds) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(PoolTest, RefillingAListAllocatesNothing) {
+TEST_F(PoolTest, RefillingListAllocatesNothing) {
   for (int round = 0; round < 3; ++round) {
     kit::allocations() = 0;
     for (int i = 0; i < 10; ++i) Take();

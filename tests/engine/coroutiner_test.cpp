@@ -18,7 +18,7 @@ struct CoroutinerTest : kit::PeerTest {
   std::string ran;
 };
 
-TEST_F(CoroutinerTest, ActionsWaitForFrameEndsOrScaledSeconds) {
+TEST_F(CoroutinerTest, ActionsWaitForFramesOrScaledSeconds) {
   Coroutiner::SetKeepInstance(true);
   Coroutiner::RunInFrames(Note('2'), 2);
   Coroutiner::RunInFrames(Note('1'), 1);
@@ -40,7 +40,7 @@ TEST_F(CoroutinerTest, ActionsWaitForFrameEndsOrScaledSeconds) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST_F(CoroutinerTest, TheSharedHostOutlivesScenesAndIsReplacedWhenDestroyed) {
+TEST_F(CoroutinerTest, SharedCoroutineObjectSurvivesSceneChanges) {
   Coroutiner::SetKeepInstance(true);
   AddFile("scenes.json", R"(["next"])");
   AddFile("next.scene.json", R"({"objects": []})");
@@ -55,7 +55,7 @@ TEST_F(CoroutinerTest, TheSharedHostOutlivesScenesAndIsReplacedWhenDestroyed) {
   EXPECT_EQ(ran, "ac");
 }
 
-TEST_F(CoroutinerTest, AHostOfItsOwnGoesWithItsRoutineAlsoAfterAnError) {
+TEST_F(CoroutinerTest, TemporaryObjectEndsWithItsCoroutineEvenAfterError) {
   Coroutiner::RunInFrames([] { throw std::runtime_error("broken"); }, 1);
   Coroutiner::RunInFrames(Note('a'), 3);
   EXPECT_EQ(hosts().size(), 2u);

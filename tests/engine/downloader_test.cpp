@@ -64,7 +64,7 @@ struct DownloaderTest : kit::PeerTest {
   }
 };
 
-TEST_F(DownloaderTest, OnlyAWholeGoodAnswerOfFairSizeIsAText) {
+TEST_F(DownloaderTest, OnlyCompleteSuccessfulResponsesAreReturned) {
   WebServer elsewhere("HTTP/1.1 200 OK\r\n\r\nmoved");
   const std::pair<std::string, std::string> cases[] = {
       {"HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\n\xEF\xBB\xBF{}", "text {}"},
@@ -81,7 +81,7 @@ TEST_F(DownloaderTest, OnlyAWholeGoodAnswerOfFairSizeIsAText) {
   }
 }
 
-TEST_F(DownloaderTest, ASecureAddressNeedsATrustedCertificateForItsHostAndNeverLeadsToAPlainOne) {
+TEST_F(DownloaderTest, HttpsNeedsTrustedCertificateAndStaysHttps) {
   const Identity ours("127.0.0.1"), forged("127.0.0.1"), neighbour("127.0.0.2");
   const std::string good = "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\n{}";
   auto fetch = [&](const Identity& shown, std::string trusted) {
@@ -103,7 +103,7 @@ TEST_F(DownloaderTest, ASecureAddressNeedsATrustedCertificateForItsHostAndNeverL
     }
 }
 
-TEST_F(DownloaderTest, ATextIsPostedWhole) {
+TEST_F(DownloaderTest, PostSendsWholeText) {
   std::string heard;
   {
     WebServer server("http", [&](int caller) {
@@ -116,7 +116,7 @@ TEST_F(DownloaderTest, ATextIsPostedWhole) {
   EXPECT_TRUE(heard.starts_with("POST ") && heard.ends_with("\r\n\r\n{\"geese\":3}")) << heard;
 }
 
-TEST_F(DownloaderTest, NobodyWaitsForEver) {
+TEST_F(DownloaderTest, UnreachableAndSilentServersTimeOut) {
   std::string closed = WebServer("").url;
   EXPECT_EQ(Outcome(Downloader(closed)), "error");
   EXPECT_EQ(Outcome(Downloader("file:///proc/self/comm")), "error");

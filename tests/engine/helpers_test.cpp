@@ -41,7 +41,7 @@ struct HelpersTest : kit::PeerTest {
   rt::Ref<rt::SceneObject> house;
 };
 
-TEST_F(HelpersTest, DestroyingAComponentTakesItsObject) {
+TEST_F(HelpersTest, DestroyingComponentDestroysItsObject) {
   rt::Ref<rt::SceneObject> lamp = house->Find("lamp"), deepLamp = house->Find("cellar/lamp");
   ObjectHelper::Destroy(house->Get<Tag>(), 1);
   ObjectHelper::Destroy(lamp->Get<Tag>(), -1);
@@ -76,7 +76,7 @@ TEST_F(HelpersTest, SearchesGoDepthFirst) {
   EXPECT_TRUE(deepLamp->activeInHierarchy());
 }
 
-TEST_F(HelpersTest, WhatHasBeenDestroyedIsPassedOver) {
+TEST_F(HelpersTest, HelpersSkipDestroyedObjects) {
   rt::SceneObject* gone = house.get();  // its memory lasts until the frame ends
   rt::Transform *place = &gone->transform(), *live = &world.Create("live").transform();
   ObjectHelper::DestroyImmediate(gone);
@@ -93,7 +93,7 @@ TEST_F(HelpersTest, WhatHasBeenDestroyedIsPassedOver) {
   EXPECT_TRUE(ObjectHelper::GetComponentsInChildren<Tag>(house).empty() && log.lines().empty());
 }
 
-TEST_F(HelpersTest, TemplatesAreCopiedToTheirPlace) {
+TEST_F(HelpersTest, TemplatesAreCreatedAtGivenPlace) {
   rt::Quat turned = rt::Quat::Euler(0, 90, 0);
   Tag* placed = ResourceHelper::Create<Tag>("Things/house", {0, 5, 0}, turned);
   Tag* original = ResourceHelper::Load<Tag>("Things/house");
@@ -110,7 +110,7 @@ TEST_F(HelpersTest, TemplatesAreCopiedToTheirPlace) {
   EXPECT_TRUE(!loaded && placed->alive());
 }
 
-TEST_F(HelpersTest, AMissingResourceIsOneLineUnlessSilentOrUnnamed) {
+TEST_F(HelpersTest, MissingResourceLogsOneLineUnlessSilent) {
   EXPECT_FALSE(ResourceHelper::Load<Tag>("") || ResourceHelper::Create("") || ResourceHelper::Load<Tag>("a", true));
   EXPECT_FALSE(ResourceHelper::Create<Tag>("b") || ResourceHelper::Create("c", Tag::StaticType()));
   EXPECT_FALSE(ResourceHelper::Load<rt::Mesh>("Things/house"));
@@ -118,7 +118,7 @@ TEST_F(HelpersTest, AMissingResourceIsOneLineUnlessSilentOrUnnamed) {
                                  "<0> unable to load resource Things/house"}));
 }
 
-TEST_F(HelpersTest, ScenesAndTheirRoots) {
+TEST_F(HelpersTest, ListsScenesAndTheirRootObjects) {
   AddFile("scenes.json", R"(["Scenes/Town/level_town.scene.json", "Scenes/", "menu"])");
   EXPECT_EQ(SceneHelper::GetAllScenes(), (Lines{"level_town", "menu"}));
 
@@ -132,7 +132,7 @@ TEST_F(HelpersTest, ScenesAndTheirRoots) {
   EXPECT_EQ(EngineTools::GetFullObjectPathName(ResourceHelper::Load<rt::TextAsset>("Texts/hello")), "hello");
 }
 
-TEST_F(HelpersTest, PlacesAreSetInTheWorldOrInTheParent) {
+TEST_F(HelpersTest, PositionsAreSetInWorldOrParentSpace) {
   rt::Transform* lamp = &house->Find("lamp")->transform();
   house->transform().SetLocalScale({2, 2, 2});
   TransformHelper::SetX(lamp, 3);
@@ -154,7 +154,7 @@ TEST_F(HelpersTest, PlacesAreSetInTheWorldOrInTheParent) {
   EXPECT_TRUE(place.scale() == rt::kOne);
 }
 
-TEST_F(HelpersTest, DirectionsAreDrawnFromXOnAndHaveLengthOneOrZero) {
+TEST_F(HelpersTest, RandomDirectionsHaveLengthOneOrZero) {
   double draws[] = {0.6875, 0.25, 0.5625, 0.375, 0.625, 0.5, 0.5};
   vald::math::Random::SetDefaultSource([&, next = 0]() mutable { return draws[next++]; });
   vald::math::Random& random = vald::math::Random::Default;
@@ -163,7 +163,7 @@ TEST_F(HelpersTest, DirectionsAreDrawnFromXOnAndHaveLengthOneOrZero) {
   EXPECT_EQ(RandomExtension::NextDir2(random), rt::Vec2());
 }
 
-TEST_F(HelpersTest, ABodyHangsWhileKinematicAndFallsInItsOwnModeAfter) {
+TEST_F(HelpersTest, BodyFallsOnlyWhenNotKinematic) {
   auto& body = house->Add<rt::RigidBody>();
   PhysicsHelper::SetKinematic(true, rt::CollisionMode::Continuous, nullptr);
   PhysicsHelper::SetKinematic(true, rt::CollisionMode::Continuous, &body);
@@ -176,7 +176,7 @@ TEST_F(HelpersTest, ABodyHangsWhileKinematicAndFallsInItsOwnModeAfter) {
   EXPECT_LT(house->transform().position().y, 0);
 }
 
-TEST_F(HelpersTest, AnImageWithoutASpriteIsTransparentAndKeepsItsTint) {
+TEST_F(HelpersTest, ImageWithoutSpriteIsTransparentButKeepsTint) {
   auto& image = house->Add<rt::Image>();
   image._Color = {1, 0.5f, 0, 0.3f};
   rt::Sprite sprite;
@@ -187,7 +187,7 @@ TEST_F(HelpersTest, AnImageWithoutASpriteIsTransparentAndKeepsItsTint) {
   UIHelper::SetSprite(nullptr, &sprite);
 }
 
-TEST_F(HelpersTest, SubmeshBoundsTakeOnlyItsOwnTriangles) {
+TEST_F(HelpersTest, SubmeshBoundsCoverOnlyItsOwnTriangles) {
   rt::Mesh mesh;
   mesh.vertices = {{-9, -9, -9}, {1, 1, 1}, {3, 1, 1}, {1, 5, 1}};
   mesh.submeshes = {{.indices = {1, 2, 3}}, {rt::Mesh::Topology::Lines, {0, 1}}, {}};

@@ -24,7 +24,7 @@ using platforms::Android;
 using platforms::JavaObject;
 using PlatformTest = kit::PeerTest;
 
-TEST_F(PlatformTest, ItIsChosenBeforeTheStartAndThenStays) {
+TEST_F(PlatformTest, PlatformCannotChangeAfterStart) {
   EXPECT_FALSE(Platform::Choose("toaster"));
   EXPECT_TRUE(Platform::desktop() && !Platform::android());
   EXPECT_TRUE(Platform::Choose("android"));
@@ -47,7 +47,7 @@ TEST_F(PlatformTest, MessagesReachActiveObjectsByName) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST_F(PlatformTest, ASignInAnswersFromTheQueueWithTheFlagSet) {
+TEST_F(PlatformTest, SignInAnswersOnGameThread) {
   std::vector<bool> answers;
   auto signIn = [&] {
     Android::GooglePlayGames_InitializeAndAuthenticate(true, [&](bool success) {
@@ -84,7 +84,7 @@ struct FakeJava : JavaObject {
   std::string className;
 };
 
-TEST_F(PlatformTest, AJavaExceptionIsTriedAsThreeClasses) {
+TEST_F(PlatformTest, StatusCodeIsReadFromAnyOfThreeJavaExceptions) {
   auto known = std::make_shared<FakeJava>("com.google.games.bridge.TokenResult");
   EXPECT_EQ(Android::GetStatusCode(known), 13) << "without a bridge";
   Android::SetJavaBridge([](std::string_view name) { return std::make_shared<FakeJava>(name); });

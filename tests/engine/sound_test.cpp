@@ -51,7 +51,7 @@ struct SoundTest : test::TemplateTest {
   rt::AudioClip *two, *four;
 };
 
-TEST_F(SoundTest, ASliderBecomesDecibels) {
+TEST_F(SoundTest, SliderVolumeConvertsToDecibels) {
   for (auto [volume, db] : {std::pair{1.0f, 0.0f}, {0.5f, -20.77f}, {0.25f, -39.05f}, {0.0f, -80.0f}}) {
     Sound::SetSoundVolume(volume);
     EXPECT_NEAR(Sound::soundsGroup()->volume, db, 0.01f);
@@ -62,7 +62,7 @@ TEST_F(SoundTest, ASliderBecomesDecibels) {
   EXPECT_EQ(Sound::musicGroup()->gain(), 0);
 }
 
-TEST_F(SoundTest, ASoundInTheWorldGoesAtItsEndUnlessItLoopsOrIsKept) {
+TEST_F(SoundTest, PlacedSoundEndsUnlessLoopedOrKept) {
   AutoSound* sound = Play(0.5f, false, false, Sound3DRange::Far);
   EXPECT_EQ(sound->transform().position(), (Vec3{1, 2, 3}));
   EXPECT_GT(sound->Get<AudioSource>()->_FarDistance, Sound::CreateDefaulAudioSource()->_FarDistance);
@@ -82,7 +82,7 @@ TEST_F(SoundTest, ASoundInTheWorldGoesAtItsEndUnlessItLoopsOrIsKept) {
   }
 }
 
-TEST_F(SoundTest, AFadeRunsOnceAndEndsTheSound) {
+TEST_F(SoundTest, FadeRunsOnceAndEndsSound) {
   Wait(0.125f);
   AutoSound* sound = Play(0, true, false);
   sound->Fade(1);
@@ -97,7 +97,7 @@ TEST_F(SoundTest, AFadeRunsOnceAndEndsTheSound) {
   EXPECT_EQ(Lifetime(kept), 10);
 }
 
-TEST_F(SoundTest, FlatSoundsOverlapWhereverTheEarsAreAndFollowTheSoundVolume) {
+TEST_F(SoundTest, NonPositionalSoundsMixAndFollowSoundVolume) {
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   auto beep = [&](int pitch) {
     AddFile(fmt::format("{}.asset.json", pitch),
@@ -124,7 +124,7 @@ TEST_F(SoundTest, FlatSoundsOverlapWhereverTheEarsAreAndFollowTheSoundVolume) {
   EXPECT_LT(energy(), 1e-4f);
 }
 
-TEST_F(SoundTest, EarsAndMusicOutliveTheScene) {
+TEST_F(SoundTest, ListenerAndMusicSurviveSceneChange) {
   AddFile("scenes.json", R"(["empty"])");
   AddFile("empty.scene.json", R"({"objects": []})");
   MusicManager::PlayMusic("four", 0, 0, true);
@@ -137,7 +137,7 @@ TEST_F(SoundTest, EarsAndMusicOutliveTheScene) {
   EXPECT_EQ(Sound::CreateDefaulAudioSource()->object().scene(), &world.activeScene());
 }
 
-TEST_F(SoundTest, TracksFadeOverFromWhereTheyAreAndTheirSourcesServeAgain) {
+TEST_F(SoundTest, MusicCrossFadesFromCurrentVolume) {
   MusicManager::PlayMusic(two, 2, 0, true);
   Wait(0.5f);
   MusicManager::PlayMusic(four, 1, 4, true);
@@ -161,7 +161,7 @@ TEST_F(SoundTest, TracksFadeOverFromWhereTheyAreAndTheirSourcesServeAgain) {
   EXPECT_FALSE(world.Find("@music2"));
 }
 
-TEST_F(SoundTest, ATrackThatFadesOutComesBackWithoutBeginningAgain) {
+TEST_F(SoundTest, TrackFadedBackInContinuesWhereItWas) {
   AudioSource& source = *Sound::CreateDefaulAudioSource();
   source._Clip = four;
   MusicManager::Music music{&source};
@@ -177,7 +177,7 @@ TEST_F(SoundTest, ATrackThatFadesOutComesBackWithoutBeginningAgain) {
   EXPECT_EQ(source.playPosition(), 1);
 }
 
-TEST_F(SoundTest, TheEndOfATrackIsAnnouncedOnceAndMayStartTheNext) {
+TEST_F(SoundTest, EndOfTrackFiresOnceAndMayStartNextTrack) {
   std::vector<double> calls;
   MusicManager::SetAtEndCallback(
       [&] {
@@ -196,7 +196,7 @@ TEST_F(SoundTest, TheEndOfATrackIsAnnouncedOnceAndMayStartTheNext) {
 
 using EffectTest = SoundTest;
 
-TEST_F(EffectTest, AnEffectLivesAsLongAsItSaysOrAsWhatItHolds) {
+TEST_F(EffectTest, LifetimeIsDestroyDelayOrLengthOfContents) {
   const std::string sparks = R"("ParticleSystem": {"_StartDelay": 0.5, "_Duration": 1, "_Lifetime": 2})";
   const std::pair<std::string, float> cases[] = {
       {R"({"AutoEffect": {}})", 1},
@@ -217,7 +217,7 @@ TEST_F(EffectTest, AnEffectLivesAsLongAsItSaysOrAsWhatItHolds) {
   }
 }
 
-TEST_F(EffectTest, AnEffectIsPlacedInTheWorldOrRelativeToItsParent) {
+TEST_F(EffectTest, EffectIsPlacedInWorldOrRelativeToParent) {
   rt::Ref<AutoEffect> puff = &Load<AutoEffect>(R"({"AutoEffect": {}, "position": [0, 1, 0]})");
   rt::Transform* hand = &Make(R"({"position": [5, 0, 0]})").transform();
   EXPECT_EQ(AutoEffect::Create(puff, hand)->transform().position(), (Vec3{5, 0, 0}));
@@ -227,7 +227,7 @@ TEST_F(EffectTest, AnEffectIsPlacedInTheWorldOrRelativeToItsParent) {
   EXPECT_FALSE(AutoEffect::Create(nullptr, hand));
 }
 
-TEST_F(EffectTest, SomeParticlesGoOnInAPause) {
+TEST_F(EffectTest, MarkedParticlesContinueWhilePaused) {
   rt::Clock::current().timeScale = 0;
   auto& effect = Make<rt::ParticleSystem>(R"({"AutoEffect": {"_AutoUpdate": true}, "ParticleSystem": {"_Rate": 8}})");
   auto& glitter = Make<rt::ParticleSystem>(R"({"vald.utils.ParticlesUpdater": {},
@@ -246,7 +246,7 @@ TEST_F(EffectTest, SomeParticlesGoOnInAPause) {
   EXPECT_EQ(glitter.particleCount(), 2u);
 }
 
-TEST_F(EffectTest, PlainParticlesGoAfterTheirDuration) {
+TEST_F(EffectTest, PlainParticlesEndAfterTheirDuration) {
   vald::Particles::EmitParticles(&Load(R"({"name": "dust", "children": [{"ParticleSystem": {"_Duration": 2}}]})"), {});
   EXPECT_EQ(Lifetime(world.Find("dust")), 2);
   vald::Particles::EmitParticles(&Load(R"({"name": "air"})"), {});

@@ -11,7 +11,7 @@ using namespace rpg;
 using namespace test;
 using SpaceTest = kit::PeerTest;
 
-TEST_F(SpaceTest, LayersAreFoundByNameAndAMissingOneIsTheLastBit) {
+TEST_F(SpaceTest, UnknownLayerNameMapsToLastBit) {
   AddFile("layers.json", R"({"layers": ["Default", "Hero", "Drop", "", "", "", "", "", "Terrain"],
                              "collisions": {"Hero": ["Terrain"], "Drop": ["Hero"]}})");
   EXPECT_EQ(Layers::groundMask(), 0u);
@@ -24,7 +24,7 @@ TEST_F(SpaceTest, LayersAreFoundByNameAndAMissingOneIsTheLastBit) {
   EXPECT_EQ(Layers::CalculateLayerCollisionMask(Layers::hero()), 0x104u);
 }
 
-TEST_F(SpaceTest, TheGamesContentHasEveryLayerAndArea) {
+TEST_F(SpaceTest, ShippedContentHasEveryLayerAndArea) {
   using namespace Layers;
   Layers::Init();
   EXPECT_EQ(
@@ -43,7 +43,7 @@ TEST_F(SpaceTest, TheGamesContentHasEveryLayerAndArea) {
   EXPECT_EQ(ToAreaIndex(Area(2)), 1);
 }
 
-TEST_F(SpaceTest, AClientRunsInEveryFifthFrameAndOnceMoreWhenForced) {
+TEST_F(SpaceTest, LoadBalancedClientRunsEveryFifthFrame) {
   LoadBalancing::Init();
   std::vector<LoadBalancing::Instance> clients;
   std::set<int> slots;
@@ -63,8 +63,8 @@ TEST_F(SpaceTest, AClientRunsInEveryFifthFrameAndOnceMoreWhenForced) {
   EXPECT_EQ(runs, (std::vector{3, 3, 5, 8, 8}));
 }
 
-struct WaysTest : GroundTest {
-  WaysTest() {
+struct NavHelpersTest : GroundTest {
+  NavHelpersTest() {
     NavMeshAreas::Init();
     NavMeshHelpers::Init();
   }
@@ -72,7 +72,7 @@ struct WaysTest : GroundTest {
   static constexpr std::uint32_t kAll = rt::kAllNavAreas;
 };
 
-TEST_F(WaysTest, WalkersShunLightAndFugitivesCrossItOnlyWhenTheyMust) {
+TEST_F(NavHelpersTest, WalkersAvoidLightAndFleeingOnesCrossItOnlyIfNeeded) {
   Bake({Floor(), Light({}, {4, 1, 8})});
   Navigation::FindPath({-5, 0, 0}, {5, 0, 0}, NavMeshHelpers::enemyFleeQueryFilter(), path);
   EXPECT_GT(NavMeshHelpers::GetPathLength(path), 13);
@@ -88,7 +88,7 @@ TEST_F(WaysTest, WalkersShunLightAndFugitivesCrossItOnlyWhenTheyMust) {
     EXPECT_EQ(NavMeshHelpers::IsPathExist({-5, 0, 0}, {5, 0, 0}, kAll, limit), exists) << limit;
 }
 
-TEST_F(WaysTest, ARingIsSearchedToTheLeftFirstAndAlsoOnRaisedGround) {
+TEST_F(NavHelpersTest, RingSearchStartsOnLeft) {
   Bake({Source(Shape::Box, {0, 4.5f, 0}, {30, 1, 30}), Source(Shape::Box, {0, 6, 4}, {2, 4, 2}, kHole)});
   NavMeshHelpers::SeekParams seek{{0, 5, -8}, {0, 5, 0}, 3.7f, 4.3f, {0, 7, 2}, kAll};
   Vec3 point;
@@ -100,7 +100,7 @@ TEST_F(WaysTest, ARingIsSearchedToTheLeftFirstAndAlsoOnRaisedGround) {
   EXPECT_EQ(point, seek.fromPoint);
 }
 
-TEST_F(WaysTest, APointMustBeReachedButAPathMayEndEarly) {
+TEST_F(NavHelpersTest, PointMustBeReachableButPathMayBePartial) {
   Bake({Floor(), Wall(-20, 20)});
   NavMeshHelpers::SeekParams seek{{-5, 0, 0}, {6, 0, 0}, 1, 3, {1, 0, 0}, kAll};
   Vec3 point;
@@ -112,7 +112,7 @@ TEST_F(WaysTest, APointMustBeReachedButAPathMayEndEarly) {
   EXPECT_EQ(path.status(), Status::Invalid);
 }
 
-TEST_F(WaysTest, TheAreaUnderAnObjectIsSampledOnceAFrame) {
+TEST_F(NavHelpersTest, AreaUnderObjectIsSampledOncePerFrame) {
   using Cache = GameObjectNavMeshAreaMask;
   Bake({Floor(), Light({}, {4, 1, 4})});
   std::optional<Vec3> place;

@@ -53,7 +53,7 @@ bool IsEven(int number) {
   return number % 2 == 0;
 }
 
-TEST(ArrayTest, AddingAndRemovingKeepTheOrder) {
+TEST(ArrayTest, AddingAndRemovingKeepOrder) {
   EXPECT_EQ(Array::AddToEnd(Ints{1, 2}, {3}), (Ints{1, 2, 3}));
   EXPECT_EQ(Array::AddToBegin(Ints{1}, {2, 3}), (Ints{2, 3, 1}));
   EXPECT_EQ(Array::Remove(Texts{"x", "y", "x", "z"}, "x"), (Texts{"y", "z"}));
@@ -70,7 +70,7 @@ TEST(ArrayTest, AddingAndRemovingKeepTheOrder) {
   EXPECT_EQ(array, (Ints{7, 7, 0, 0}));
 }
 
-TEST(ArrayTest, ComparingWithAndWithoutOrder) {
+TEST(ArrayTest, ComparesWithAndWithoutOrder) {
   struct Case {
     Ints a1, a2;
     bool equal, alike;
@@ -84,7 +84,7 @@ TEST(ArrayTest, ComparingWithAndWithoutOrder) {
   }
 }
 
-TEST(ArrayTest, NothingIsReadOutside) {
+TEST(ArrayTest, IndexesOutsideReturnDefaultOrThrow) {
   Ints array{1, 2, 3};
   EXPECT_EQ(Array::GetElement(array, 2), 3);
   EXPECT_EQ(Array::GetElement(array, 3), 0);
@@ -94,7 +94,7 @@ TEST(ArrayTest, NothingIsReadOutside) {
     EXPECT_THROW(Array::Clone(array, offset, count), std::out_of_range) << offset << " " << count;
 }
 
-TEST(ArrayTest, UnstableRemovalsFillTheGapWithTheLast) {
+TEST(ArrayTest, UnstableRemoveFillsGapWithLastElement) {
   Texts list{"a", "b", "c", "d"};
   for (int index : {-1, 4, 1}) Array::UnstableRemoveAt(list, index);
   EXPECT_EQ(list, (Texts{"a", "d", "c"}));
@@ -116,7 +116,7 @@ TEST(ArrayTest, UnstableRemovalsFillTheGapWithTheLast) {
   EXPECT_EQ(asked, (Ints{6, 5, 3, 4, 1, 2}));
 }
 
-TEST(ArrayTest, WhatIsDestroyedCountsAsNone) {
+TEST(ArrayTest, DestroyedObjectsCountAsNull) {
   Animal living, dead;
   std::vector<rt::Ref<Animal>> references{nullptr, &dead, &living};
   dead.EndLife();
@@ -135,7 +135,7 @@ TEST(ArrayTest, WhatIsDestroyedCountsAsNone) {
   EXPECT_TRUE(VALDExtensions::IsNotNull(std::make_shared<int>()));
 }
 
-TEST(ListViewTest, QueriesSeeWhatTheOwnerAddsLater) {
+TEST(ListViewTest, QueriesSeeLaterAdditions) {
   Ints list;
   NonGcReadonlyListWrapper<int> view(list);
   EXPECT_FALSE(Query::Any(view, IsEven));
@@ -153,7 +153,7 @@ TEST(ListViewTest, QueriesSeeWhatTheOwnerAddsLater) {
   EXPECT_EQ(Query::FirstOrDefault(view, IsEven, -1), 4);
 }
 
-TEST(ExtensionsTest, ForEachOfAClassStopsAtAnother) {
+TEST(ExtensionsTest, TypedForEachThrowsOnOtherClass) {
   Horse horse;
   Animal other;
   std::vector<Animal*> animals{&horse, nullptr, &other, &horse}, seen;
@@ -164,13 +164,13 @@ TEST(ExtensionsTest, ForEachOfAClassStopsAtAnother) {
   EXPECT_EQ(seen, (std::vector<Animal*>{&horse, nullptr}));
 }
 
-TEST(StringEnumTest, TextsGoByNumber) {
+TEST(StringEnumTest, ReturnsTextOfEachEnumerator) {
   EXPECT_EQ(StringEnum::GetStringValue(Gait::Walk), " walk");
   EXPECT_EQ(StringEnum::GetStringValue(Gait::Trot), "run");
   EXPECT_EQ(StringEnum::GetStringValue(Gait::None), "");
 }
 
-TEST(ReflectionTest, AnOperationIsFoundByNameAndArguments) {
+TEST(ReflectionTest, OperationIsFoundByNameAndArguments) {
   Horse horse;
   rt::Object thing;
   struct Case {

@@ -11,7 +11,7 @@ using namespace vald::utils;
 using vald::Bytes;
 using ConversionsTest = kit::PeerTest;
 
-TEST_F(ConversionsTest, NumbersAreBigEndianAndKeepTheirBits) {
+TEST_F(ConversionsTest, NumbersAreStoredBigEndian) {
   Bytes bytes(9);
   Array::ToBigEndian(-2, bytes, 1);
   Array::ToBigEndian(1.0f, bytes, 5);
@@ -34,7 +34,7 @@ TEST_F(ConversionsTest, NumbersAreBigEndianAndKeepTheirBits) {
   EXPECT_EQ(Array::Xor({}, {}), Bytes());
 }
 
-TEST_F(ConversionsTest, TextsCountInUtf16Units) {
+TEST_F(ConversionsTest, StringsAreCountedInUtf16Units) {
   EXPECT_TRUE(String::IsAsciiString("Héÿ") && String::IsAsciiString(""));
   EXPECT_FALSE(String::IsAsciiString("5€"));
   EXPECT_EQ(String::AsciiStringToBytes("é€😀"), (Bytes{233, '?', '?', '?'}));
@@ -49,7 +49,7 @@ TEST_F(ConversionsTest, TextsCountInUtf16Units) {
   EXPECT_THROW(String::BytesToString(bytes, 1, 3), std::invalid_argument);
 }
 
-TEST_F(ConversionsTest, RangesOutsideTheBufferAreRefusedAndChangeNothing) {
+TEST_F(ConversionsTest, OutOfRangeAccessThrowsAndChangesNothing) {
   Bytes bytes(8, 7);
   std::vector<int> numbers(2);
   std::function<void()> cases[] = {
@@ -81,7 +81,7 @@ TEST_F(ConversionsTest, Hexadecimal) {
   for (auto hex : {"0g", "-1", "0x"}) EXPECT_THROW(String::HexStringToByteArray(hex), std::invalid_argument) << hex;
 }
 
-TEST_F(ConversionsTest, PathsAndVersions) {
+TEST_F(ConversionsTest, ParsesPathsAndVersions) {
   EXPECT_EQ(Path::MakePath("", "b", '/'), "b");
   EXPECT_EQ(Path::MakePath("a", "", '/'), "a");
   EXPECT_EQ(Path::MakePath("a/", "b", '/'), "a//b");

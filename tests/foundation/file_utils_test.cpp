@@ -16,13 +16,13 @@ struct FileUtilsTest : kit::PeerTest {
   std::string file = FileUtils::MakeDataFolderPath("sconfig");
 };
 
-TEST_F(FileUtilsTest, PathsLieInTheDataFolderUnlessRooted) {
+TEST_F(FileUtilsTest, RelativePathsLieInDataFolder) {
   EXPECT_EQ(file, folder.path() + "/sconfig");
   EXPECT_EQ(FileUtils::MakeDataFolderPath(""), folder.path() + "/");
   EXPECT_EQ(FileUtils::MakeDataFolderPath("/a/b"), "/a/b");
 }
 
-TEST_F(FileUtilsTest, TextsAreReadAsTheirMarkSaysAndBytesAsTheyAre) {
+TEST_F(FileUtilsTest, TextEncodingFollowsByteOrderMark) {
   for (std::string_view stored :
        {"é😀"sv, "\xEF\xBB\xBFé😀"sv, "\xFF\xFE\xE9\0\x3D\xD8\0\xDE"sv, "\xFE\xFF\0\xE9\xD8\x3D\xDE\0"sv,
         "\xFF\xFE\0\0\xE9\0\0\0\0\xF6\1\0"sv, "\0\0\xFE\xFF\0\0\0\xE9\0\1\xF6\0"sv}) {
@@ -35,7 +35,7 @@ TEST_F(FileUtilsTest, TextsAreReadAsTheirMarkSaysAndBytesAsTheyAre) {
   EXPECT_EQ(rt::ReadFile(file), "é");
 }
 
-TEST_F(FileUtilsTest, WhatIsMissingIsSilentWhatFailsIsOneLine) {
+TEST_F(FileUtilsTest, MissingFileIsSilentButFailureIsLogged) {
   std::string text = "old";
   EXPECT_FALSE(FileUtils::ReadFile(file, text) || FileUtils::ReadFile(folder.path(), text));
   EXPECT_FALSE(FileUtils::WriteFile("", "a") || FileUtils::Exists(""));
@@ -51,7 +51,7 @@ TEST_F(FileUtilsTest, WhatIsMissingIsSilentWhatFailsIsOneLine) {
   EXPECT_EQ(log.errors().size(), 3u);
 }
 
-TEST_F(FileUtilsTest, AsynchronousRequestsFailAtOnce) {
+TEST_F(FileUtilsTest, AsyncRequestsAlwaysFail) {
   int failures = 0;
   for (const std::string& name : {file, ""s}) {
     FileUtils::ReadFileAsync(name, [&](bool success, std::string) { failures += !success; });

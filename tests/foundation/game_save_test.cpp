@@ -52,7 +52,7 @@ struct GameSaveTest : kit::PeerTest {
   Lines answers;
 };
 
-TEST_F(GameSaveTest, WithoutAProviderOrASignInEverythingIsRefusedAtOnce) {
+TEST_F(GameSaveTest, RequestsFailWithoutProviderOrSignIn) {
   GameSave::Load("slot", nullptr);
   Load("");
   Load();
@@ -67,7 +67,7 @@ TEST_F(GameSaveTest, WithoutAProviderOrASignInEverythingIsRefusedAtOnce) {
                                 "<0> GS: start loading save file 'slot'", "<0> not initialized"}));
 }
 
-TEST_F(GameSaveTest, TheFileHoldsTheBlobAndAFailedSaveLeavesItAlone) {
+TEST_F(GameSaveTest, FailedSaveLeavesOldFileIntact) {
   UseFile();
   Load();
   Save("");
@@ -83,7 +83,7 @@ TEST_F(GameSaveTest, TheFileHoldsTheBlobAndAFailedSaveLeavesItAlone) {
   EXPECT_EQ(log.errors().size(), 1u);
 }
 
-TEST_F(GameSaveTest, ACallbackThatReplacesTheProviderAndThrowsIsCalledOnce) {
+TEST_F(GameSaveTest, CallbackRunsOnceEvenIfItThrows) {
   UseFile();
   int calls = 0;
   GameSave::Load("slot", [&](auto...) {
@@ -95,7 +95,7 @@ TEST_F(GameSaveTest, ACallbackThatReplacesTheProviderAndThrowsIsCalledOnce) {
   EXPECT_TRUE(log.Has("GS: load 'slot'\nEXCEPTION: mine"));
 }
 
-TEST_F(GameSaveTest, TheServiceAnswersLaterAlsoAfterTheProviderHasChanged) {
+TEST_F(GameSaveTest, ServiceAnswersEvenAfterProviderChanged) {
   UseCloud();
   Save("first");
   Save("second");
@@ -112,7 +112,7 @@ TEST_F(GameSaveTest, TheServiceAnswersLaterAlsoAfterTheProviderHasChanged) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(GameSaveTest, EveryFailureOfTheServiceReachesTheCaller) {
+TEST_F(GameSaveTest, EveryServiceErrorReachesCaller) {
   UseCloud();
   std::string unable = "error:GPGS unable to load game from 'slot' error: ";
   auto both = [&] {
@@ -136,7 +136,7 @@ TEST_F(GameSaveTest, EveryFailureOfTheServiceReachesTheCaller) {
   EXPECT_TRUE(log.Has("GS: load 'slot'\n") && log.Has("GS: save 'slot'\n"));
 }
 
-TEST_F(GameSaveTest, TheResolverDecidesAConflictAlsoWhenItsProviderIsGone) {
+TEST_F(GameSaveTest, ConflictIsResolvedEvenWithoutItsProvider) {
   for (std::string kept : {"original", "unmerged"}) {
     UseCloud(kept == "original");
     service->games["slot"] = Blob("original");
@@ -148,7 +148,7 @@ TEST_F(GameSaveTest, TheResolverDecidesAConflictAlsoWhenItsProviderIsGone) {
   }
 }
 
-TEST_F(GameSaveTest, WhatWasSavedWhileTheServiceWasAwayIsNotLost) {
+TEST_F(GameSaveTest, SavesMadeOfflineAreNotLost) {
   UseCloud();
   service->games["slot"] = Blob("5 cloud");
   GameSave::SetNewerTest([](ByteView a, ByteView b) { return a[0] >= b[0]; });

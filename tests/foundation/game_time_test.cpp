@@ -15,7 +15,7 @@ struct GameTimeTest : kit::PeerTest {
   }
 };
 
-TEST_F(GameTimeTest, TheGameClockIsScaledAndTheRealOneRunsOn) {
+TEST_F(GameTimeTest, GameClockIsScaledAndRealClockIsNot) {
   struct Case {
     float seconds, timeScale;
     bool paused;
@@ -35,7 +35,7 @@ TEST_F(GameTimeTest, TheGameClockIsScaledAndTheRealOneRunsOn) {
   }
 }
 
-TEST_F(GameTimeTest, AfterALongFrameItKeepsPaceWithTheBodies) {
+TEST_F(GameTimeTest, GameTimeKeepsPaceWithPhysicsAfterLongFrame) {
   for (float seconds : {0.4f, 0.6f, 5.0f}) {
     Frame(seconds);
     EXPECT_EQ(GameTime::gameDeltaTime(), rt::Clock::current().step());
@@ -43,7 +43,7 @@ TEST_F(GameTimeTest, AfterALongFrameItKeepsPaceWithTheBodies) {
   }
 }
 
-TEST_F(GameTimeTest, ATimerAnswersOnceWhenItIsDue) {
+TEST_F(GameTimeTest, TimerFiresOnceWhenDue) {
   rt::Clock::current().maxStep = INFINITY;
   WaitTimer timer;
   EXPECT_FALSE(bool(timer) || timer.waiting());

@@ -28,7 +28,7 @@ struct JsonDataTest : kit::PeerTest {
   JsonData inner;
 };
 
-TEST_F(JsonDataTest, MembersAreReadStrictly) {
+TEST_F(JsonDataTest, MembersAreReadWithStrictTypes) {
   for (auto broken : {"", "5", "null", "{\"a\":"}) EXPECT_FALSE(JsonData::ParseJson(broken)) << broken;
   auto data = JsonData::ParseJson(R"({"a": 4294967297, "b": 5.0, "c": "x", "d": true, "o": {"n": 2}, "l": []})");
   std::int64_t wide = 0;
@@ -49,7 +49,7 @@ TEST_F(JsonDataTest, MembersAreReadStrictly) {
   EXPECT_TRUE(data.GetInt("n", number) && number == 2);
 }
 
-TEST_F(JsonDataTest, PairsAndElementsTakeEitherKindOfNumber) {
+TEST_F(JsonDataTest, PairsAndElementsAcceptIntegersAndFloats) {
   auto pairs = JsonData::ParseJson(R"({"z": -7.9, "a": 3, "big": 1e30, "t": "x", "o": {}})").GetObjectEmumerator();
   ASSERT_EQ(pairs.size(), 5u);
   EXPECT_TRUE(pairs[0].GetPairKey(text) && text == "z");
@@ -73,7 +73,7 @@ TEST_F(JsonDataTest, PairsAndElementsTakeEitherKindOfNumber) {
   EXPECT_EQ(log.errors(), (std::vector<std::string>{"<0> JsonData is not object", "<0> JsonData is not array"}));
 }
 
-TEST_F(JsonDataTest, RecordsFailWithoutAWord) {
+TEST_F(JsonDataTest, InvalidRecordReadsAsEmptyWithoutLogLine) {
   using json_data_test::Rule;
   EXPECT_EQ(vald::JSON::ToJSON(Rule{.count = 2}), R"({"count":2})");
   EXPECT_EQ(vald::JSON::ToJSON(std::optional<Rule>()), "");
@@ -82,7 +82,7 @@ TEST_F(JsonDataTest, RecordsFailWithoutAWord) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST(JsonWriterTest, WritesWhatFitsItsPlaceAndEscapesTexts) {
+TEST(JsonWriterTest, WritesValidJsonAndEscapesText) {
   vald::JsonWriter writer;
   writer.WritePair_Int("outside", 0);
   writer.BeginObject();

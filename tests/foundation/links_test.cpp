@@ -16,11 +16,11 @@ using Code = IReviewManager::ErrorCode;
 using Lines = std::vector<std::string>;
 using LinksTest = kit::PeerTest;
 
-TEST_F(LinksTest, EscapingLeavesNoBlankAndNoPlus) {
+TEST_F(LinksTest, UrlEscapingEncodesSpacesAndPlus) {
   EXPECT_EQ(Url::EscapeURL("a b +1_é&x=/\n"), "a%20b%20%2B1_%C3%A9%26x%3D%2F%0A");
 }
 
-TEST_F(LinksTest, OnlyAddressesAreOpened) {
+TEST_F(LinksTest, OnlyUrlsAreOpened) {
   Lines opened;
   Url::SetOpener([&](const std::string& url) { opened.push_back(url); });
   for (auto url : {"mailto:a@example.org", "", "--help", "-x:y", "/bin/a:b", "start.sh", ":"}) Url::Open(url);
@@ -28,7 +28,7 @@ TEST_F(LinksTest, OnlyAddressesAreOpened) {
   EXPECT_EQ(log.errors().size(), 6u);
 }
 
-TEST_F(LinksTest, TheSystemGetsTheAddressAsOneUntouchedArgument) {
+TEST_F(LinksTest, UrlIsPassedAsSingleUnchangedArgument) {
   std::string opener = folder.path() + "/xdg-open", path = std::getenv("PATH");
   rt::WriteFile(opener, "#!/bin/sh\nprintf '%s|' \"$@\" > \"$0.part\" && mv \"$0.part\" \"$0.got\"\n");
   std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
@@ -51,7 +51,7 @@ struct FakeStore : IReviewManager {
   std::string launchedWith;
 };
 
-TEST_F(LinksTest, AReviewIsRequestedThenLaunchedAndEndsAtTheFirstError) {
+TEST_F(LinksTest, ReviewIsRequestedThenLaunchedUnlessItFails) {
   PlatformStore::RequestStoreReview();
   EXPECT_EQ(log.errors(), Lines{"<0> request review error:PlayStoreNotFound"});
 

@@ -7,7 +7,7 @@ namespace {
 using vald::utils::Locale;
 using LocaleTest = kit::PeerTest;
 
-TEST_F(LocaleTest, ShortTagsStandLongOnesFallBackToTheirLanguage) {
+TEST_F(LocaleTest, DetailedLanguageTagsFallBackToTheirLanguage) {
   struct Case {
     std::string device, full, language;
   };
@@ -28,13 +28,13 @@ TEST_F(LocaleTest, ShortTagsStandLongOnesFallBackToTheirLanguage) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST_F(LocaleTest, ADeviceThatFailsSpeaksEnglish) {
+TEST_F(LocaleTest, FailedLocaleQueryFallsBackToEnglish) {
   Locale::Init([]() -> std::string { throw std::runtime_error("no answer"); });
   EXPECT_EQ(Locale::languageFull(), "en-US");
   EXPECT_TRUE(log.Has("Localization\nEXCEPTION: no answer"));
 }
 
-TEST_F(LocaleTest, TheSystemsLocaleLosesItsEncoding) {
+TEST_F(LocaleTest, EncodingIsStrippedFromSystemLocale) {
   for (auto [value, full] :
        {std::pair{"de_DE.UTF-8", "de-DE"}, {"fr_FR@euro", "fr-FR"}, {"C.UTF-8", "en-US"}, {"POSIX", "en-US"}}) {
     setenv("LC_ALL", value, true);

@@ -14,7 +14,7 @@ using LogTest = kit::PeerTest;
 enum class Mood { Calm, Angry };
 RT_ENUM(Mood, Calm, Angry)
 
-TEST_F(LogTest, LinesCarryTheFrameAndAreFormattedOnce) {
+TEST_F(LogTest, LinesStartWithFrameNumberAndAreFormattedOnce) {
   LOG::Log("{0} stays");
   LOG::SetCurrentFrame(12);
   LOG::LogF("{1} is {0}, {2}", Mood::Angry, "{0}", Mood(7));
@@ -27,7 +27,7 @@ TEST_F(LogTest, LinesCarryTheFrameAndAreFormattedOnce) {
   EXPECT_EQ(log.errors(), (Lines{"<12> 1nulla", "<12> null", "<12> null"}));
 }
 
-TEST_F(LogTest, NestedErrorsStandOutermostFirst) {
+TEST_F(LogTest, NestedExceptionsAreLoggedOutermostFirst) {
   LOG::Exception("alone", nullptr);
   try {
     try {
@@ -42,7 +42,7 @@ TEST_F(LogTest, NestedErrorsStandOutermostFirst) {
             (Lines{"<0> alone", "<0> SAVE\nEXCEPTION: not written\nSTACK: \nEXCEPTION: disk full\nSTACK: "}));
 }
 
-TEST_F(LogTest, TheCopyHoldsWhatAnybodyWritesOnAnyThread) {
+TEST_F(LogTest, CopyHoldsLinesOfEveryThread) {
   std::size_t before = LOG::GetLog().size();
   LOG::Log("one");
   std::thread([] { rt::LogSink::Write(rt::Severity::Error, "two", "[stack]"); }).join();
@@ -50,7 +50,7 @@ TEST_F(LogTest, TheCopyHoldsWhatAnybodyWritesOnAnyThread) {
   EXPECT_EQ(LOG::GetLog().substr(before), "<0> onetwo[stack]<0> three");
 }
 
-TEST_F(LogTest, ALoggerPutsItsPrefixInFront) {
+TEST_F(LogTest, LoggerAddsItsPrefix) {
   vald::Logger logger("NetServer");
   logger.Log("up");
   logger.ErrorWMN("gone", "OnLeftRoom");
@@ -61,7 +61,7 @@ TEST_F(LogTest, ALoggerPutsItsPrefixInFront) {
 
 }  // namespace
 
-TEST(LogCopy, LongLinesAreCutAndOnlyTheNewestAreKept) {
+TEST(LogCopy, OverlongLinesAreCutAndOldestDropped) {
   kit::CapturedLog log;
   std::string text;
   while (text.size() < 100'000) text += "€";

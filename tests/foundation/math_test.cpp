@@ -16,7 +16,7 @@ TEST(MathTest, RepeatWrapsBothWays) {
   for (auto [a, length, wrapped] : cases) EXPECT_EQ(Math::Repeat(a, length), wrapped) << a << " into " << length;
 }
 
-TEST(MathTest, LimitsCurveAndBits) {
+TEST(MathTest, ClampCurveAndBitHelpers) {
   EXPECT_EQ(Extensions::Clamp(7, 1, 5), 5);
   EXPECT_EQ(Extensions::Clamp(3, 1, 5), 3);
   EXPECT_EQ(Extensions::Clamp(-2, 0, -1), 0);  // an index into an empty list
@@ -30,7 +30,7 @@ TEST(MathTest, LimitsCurveAndBits) {
   EXPECT_EQ(Bits::GetBitIndices(INT_MIN | 0b1001), (std::vector{0, 3, 31}));
 }
 
-TEST(LerpFloatTest, GlidesAndEndsExactlyAtItsTarget) {
+TEST(LerpFloatTest, MovesAtItsSpeedAndEndsExactlyAtTarget) {
   LerpFloat lerp;
   EXPECT_TRUE(lerp.onEnd());
   lerp.ResetSpeed(10, 0.1f, 4.95f);
@@ -42,7 +42,7 @@ TEST(LerpFloatTest, GlidesAndEndsExactlyAtItsTarget) {
   EXPECT_TRUE(lerp.onEnd());
 }
 
-TEST(LerpFloatTest, AnAdvanceAddsToTheOldTargetAndStartsFromTheValue) {
+TEST(LerpFloatTest, AdvanceIsRelativeToOldTarget) {
   LerpFloat lerp;
   lerp.SetTo(10, 2);
   lerp.Update(1);
@@ -59,7 +59,7 @@ TEST(LerpFloatTest, AnAdvanceAddsToTheOldTargetAndStartsFromTheValue) {
   EXPECT_EQ(lerp.value(), 101);
 }
 
-TEST(LerpFloatTest, WithoutWayOrTimeItIsThereAtOnce) {
+TEST(LerpFloatTest, ZeroDistanceOrTimeEndsAtOnce) {
   const float cases[][3] = {{3, 3, 1}, {0, 3, 0}, {0, 3, -1}, {0, 3, NAN}};
   for (auto reset : {&LerpFloat::Reset, &LerpFloat::ResetSpeed}) {
     for (auto [from, to, pace] : cases) {
@@ -71,7 +71,7 @@ TEST(LerpFloatTest, WithoutWayOrTimeItIsThereAtOnce) {
   }
 }
 
-TEST(LerpVector3Test, GlidesButWithoutDurationStays) {
+TEST(LerpVector3Test, InterpolatesUnlessDurationIsZero) {
   LerpVector3 lerp;
   lerp.Reset({1, 0, 0}, {3, 4, 0}, 2);
   lerp.Update(1);
@@ -87,7 +87,7 @@ TEST(LerpVector3Test, GlidesButWithoutDurationStays) {
   EXPECT_EQ(lerp.value(), (Vec3{1, 0, 0}));
 }
 
-TEST(SlerpQuaternionTest, TurnsOnTheShorterArcAtItsSpeed) {
+TEST(SlerpQuaternionTest, TurnsAlongShorterArc) {
   SlerpQuaternion slerp;
   auto yaw = [&] { return slerp.value().EulerAngles().y; };
   slerp.SetTo(Quat::Euler(0, 270, 0), 45);

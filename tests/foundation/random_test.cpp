@@ -17,7 +17,7 @@ using RandomTest = kit::PeerTest;
 Random& chance = Random::Default;
 const double kHighest = std::nextafter(1.0, 0.0);
 
-TEST_F(RandomTest, EveryKindOfNumberIsMadeOfOneDraw) {
+TEST_F(RandomTest, EachRandomNumberAdvancesGeneratorOnce) {
   struct Case {
     const char* name;
     double (*draw)();
@@ -49,7 +49,7 @@ TEST_F(RandomTest, EveryKindOfNumberIsMadeOfOneDraw) {
   }
 }
 
-TEST_F(RandomTest, TheHighestDrawStaysBelowTheUpperEnd) {
+TEST_F(RandomTest, HighestDrawStaysBelowUpperBound) {
   ScriptedRandom draws;
   draws.ThenAlways(kHighest);
   EXPECT_LT(chance.nextFloat(), 1);
@@ -59,7 +59,7 @@ TEST_F(RandomTest, TheHighestDrawStaysBelowTheUpperEnd) {
   EXPECT_EQ(chance.Next(INT_MIN, INT_MAX), INT_MAX - 1);
 }
 
-TEST_F(RandomTest, WhatIsCertainDrawsNothing) {
+TEST_F(RandomTest, CertainOutcomesUseNoRandomNumber) {
   ScriptedRandom draws;
   EXPECT_FALSE(chance.NextProbability(0));
   EXPECT_TRUE(chance.NextProbability(1));
@@ -68,7 +68,7 @@ TEST_F(RandomTest, WhatIsCertainDrawsNothing) {
   EXPECT_NONFATAL_FAILURE(chance.NextProbability(0.5f), "not scripted");
 }
 
-TEST_F(RandomTest, TextsAndBytes) {
+TEST_F(RandomTest, GeneratesRandomTextsAndBytes) {
   ScriptedRandom draws;
   for (int index : {0, 26, 52, 62, 63}) draws.Add({ScriptedRandom::Pick(index, 64)});
   EXPECT_EQ(chance.NextString(5), "Aa0<>");
@@ -76,13 +76,13 @@ TEST_F(RandomTest, TextsAndBytes) {
   EXPECT_EQ(chance.NextBytes(3), (std::vector<std::uint8_t>{0, 128, 255}));
 }
 
-TEST_F(RandomTest, TheEngineDrawsEvenly) {
+TEST_F(RandomTest, RandomNumbersAreUniform) {
   int counts[10] = {};
   for (int i = 0; i < 20000; ++i) ++counts[chance.Next(10)];
   for (int count : counts) EXPECT_NEAR(count, 2000, 170);  // four standard deviations
 }
 
-TEST_F(RandomTest, ChanceBelongsToThePeerAndRepeatsWithItsSeed) {
+TEST_F(RandomTest, SeedRepeatsRandomNumbersPerPeer) {
   auto playElsewhere = [](std::uint32_t seed) {
     rt::Peer other;
     rt::Peer::Scope otherScope(other);
@@ -122,13 +122,13 @@ class PickerTest : public kit::PeerTest {
                         c = std::make_shared<Loot>('c', 2);
 };
 
-TEST_F(PickerTest, BandsFollowTheWeightsAndIncludeTheirUpperEnd) {
+TEST_F(PickerTest, PicksInProportionToWeights) {
   Picker picker({std::make_shared<Loot>('x', -4), a, nullptr, b, c});
   EXPECT_EQ(picker.count(), 4);
   EXPECT_EQ(Picks(picker, {0, 0.25, 0.26, 0.5, 0.51, kHighest}), "aabbcc");
 }
 
-TEST_F(PickerTest, BandsStayUntilTheyAreRecalculated) {
+TEST_F(PickerTest, ChangedWeightsCountAfterRecalculate) {
   Picker picker;
   for (auto& item : {a, b, c}) picker.Add(item);
   EXPECT_EQ(Picks(picker, {0, 0.1}), "ac");
@@ -142,7 +142,7 @@ TEST_F(PickerTest, BandsStayUntilTheyAreRecalculated) {
   EXPECT_EQ(Picks(picker, {0.3, 0.9}), "a-");
 }
 
-TEST_F(PickerTest, WhatIsTakenOutLeavesItsShareToTheRest) {
+TEST_F(PickerTest, RemovedItemLeavesItsShareToOthers) {
   Picker picker({a, b, c, a});
   picker.RemoveItem(a);
   EXPECT_EQ(Picks(picker, {0.33, 0.34}), "bc");
@@ -156,7 +156,7 @@ TEST_F(PickerTest, WhatIsTakenOutLeavesItsShareToTheRest) {
   EXPECT_EQ(picker.GetItem(), nullptr);
 }
 
-TEST_F(PickerTest, WithoutAnyWeightAPopDropsTheLastItem) {
+TEST_F(PickerTest, PopWithoutWeightsDropsLastItem) {
   a->weight = b->weight = 0;
   Picker picker({a, b});
   EXPECT_EQ(picker.GetItem(), nullptr);

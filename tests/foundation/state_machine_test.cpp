@@ -78,7 +78,7 @@ class StateMachineTest : public kit::PeerTest, public Walker {
   static bool Throw() { throw std::runtime_error("boom"); }
 };
 
-TEST_F(StateMachineTest, AStateKeepsItsValuesFromEnterToLeave) {
+TEST_F(StateMachineTest, StateKeepsItsParametersFromEnterToLeave) {
   EXPECT_EQ(Update(), Lines{});
   EXPECT_EQ(machine.stateTime(), 0);
 
@@ -100,7 +100,7 @@ TEST_F(StateMachineTest, AStateKeepsItsValuesFromEnterToLeave) {
   EXPECT_EQ(Update(), Lines{"None_Enter"});
 }
 
-TEST_F(StateMachineTest, WhatAnUpdateAsksForIsAppliedInTheSameCall) {
+TEST_F(StateMachineTest, StateRequestedInUpdateIsEnteredInSameCall) {
   also["Idle_Update"] = Request(State::Move, MoveParams{});
   also["Move_Enter"] = Request(State::Dead);
   machine.SetState(State::Idle);
@@ -110,7 +110,7 @@ TEST_F(StateMachineTest, WhatAnUpdateAsksForIsAppliedInTheSameCall) {
   EXPECT_EQ(Update(), Lines{"Move_Leave 0"});
 }
 
-TEST_F(StateMachineTest, ARequestIsCheckedFromTheQueuedStateAndReplacesIt) {
+TEST_F(StateMachineTest, RequestAllowedFromQueuedStateReplacesIt) {
   machine.allowAllTransitions = false;
   machine.AddTransition(State::None, State::Move);
   machine.AddTransition(State::None, State::Dead);
@@ -126,7 +126,7 @@ TEST_F(StateMachineTest, ARequestIsCheckedFromTheQueuedStateAndReplacesIt) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(StateMachineTest, AnyIncludesTheNoneStateAndTheStateItself) {
+TEST_F(StateMachineTest, AnyTransitionIncludesNoneAndSelf) {
   machine.AllowTransitionsFromAny(State::Dead, {State::Talk});
   machine.AllowTransitionsToAny(State::Idle, {State::Move});
   std::string allowed;
@@ -140,7 +140,7 @@ TEST_F(StateMachineTest, AnyIncludesTheNoneStateAndTheStateItself) {
   EXPECT_EQ(allowed, "....x xx.xx ....x ..... ....x ");
 }
 
-TEST_F(StateMachineTest, AFailedLeaveDropsTheChange) {
+TEST_F(StateMachineTest, FailedLeaveCancelsChange) {
   Enter(State::Idle);
   for (auto failure : {Refuse, Throw}) {
     also["Idle_Leave"] = failure;
@@ -152,7 +152,7 @@ TEST_F(StateMachineTest, AFailedLeaveDropsTheChange) {
   EXPECT_EQ(log.errors(), Lines{"<0> StateMachine.SetNewState leave state=Idle\nEXCEPTION: boom\nSTACK: "});
 }
 
-TEST_F(StateMachineTest, AFailedEnterLeavesNoState) {
+TEST_F(StateMachineTest, FailedEnterEndsInNoneState) {
   for (auto failure : {Refuse, Throw}) {
     machine.SetState(State::Move, MoveParams{});
     Update();
@@ -166,7 +166,7 @@ TEST_F(StateMachineTest, AFailedEnterLeavesNoState) {
   EXPECT_EQ(log.errors(), Lines{"<0> StateMachine.SetNewState enter state=Idle\nEXCEPTION: boom\nSTACK: "});
 }
 
-TEST_F(StateMachineTest, AfterAFailedUpdateTheRequestWaitsForTheNextCall) {
+TEST_F(StateMachineTest, RequestAfterFailedUpdateWaitsForNextCall) {
   Enter(State::Idle);
   also["Idle_Update"] = [&] { return Request(State::Dead)() && Throw(); };
   EXPECT_EQ(Update(), Lines{"Idle_Update"});
@@ -174,7 +174,7 @@ TEST_F(StateMachineTest, AfterAFailedUpdateTheRequestWaitsForTheNextCall) {
   EXPECT_EQ(Update(), Lines{"Idle_Leave"});
 }
 
-TEST_F(StateMachineTest, HandlersRunOnlyWithValuesThatFit) {
+TEST_F(StateMachineTest, HandlersRunOnlyWithMatchingParameters) {
   auto shout = std::make_shared<Shout>();
   machine.SetState(State::Talk, shout, 3);
   shout->text = "hey";
@@ -190,7 +190,7 @@ TEST_F(StateMachineTest, HandlersRunOnlyWithValuesThatFit) {
   EXPECT_TRUE(log.Has("StateMachine: no handler fits the values of state=Talk"));
 }
 
-TEST(StateParamTest, APlainStructIsAlsoItsBase) {
+TEST(StateParamTest, StructCanBeReadAsItsBase) {
   struct Aim {
     int target = 7;
   };
@@ -204,7 +204,7 @@ TEST(StateParamTest, APlainStructIsAlsoItsBase) {
   EXPECT_FALSE(param.As<std::string>());
 }
 
-TEST_F(StateMachineTest, TheCurrentValuesCanBeAskedFor) {
+TEST_F(StateMachineTest, CurrentParametersCanBeRead) {
   auto shout = std::make_shared<Shout>();
   machine.SetState(State::Talk, shout, 3);
   EXPECT_EQ(machine.GetCurrentStateParam<Speech>(), nullptr);

@@ -266,7 +266,7 @@ const Trade kTrades[] = {
     {"take an instance", [](Owner& o) { return o.store.TakeGoodInstance("old"); }, {"-old"}, "coin=100 wood=5"},
 };
 
-TEST_F(StoreTest, TradesChangeTheStorageInTheirOrder) {
+TEST_F(StoreTest, TradeChangesStorageInFixedOrder) {
   for (const Trade& trade : kTrades) {
     SCOPED_TRACE(trade.name);
     Owner owner;
@@ -277,7 +277,7 @@ TEST_F(StoreTest, TradesChangeTheStorageInTheirOrder) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(StoreTest, ARefusalAtAnyStepLeavesEverythingAsItWas) {
+TEST_F(StoreTest, RefusalAtAnyStepUndoesWholeTrade) {
   for (const Trade& trade : kTrades) {
     for (std::size_t n = 1; n <= trade.calls.size(); ++n) {
       SCOPED_TRACE(fmt::format("{}, refusing {}", trade.name, trade.calls[n - 1]));
@@ -293,7 +293,7 @@ TEST_F(StoreTest, ARefusalAtAnyStepLeavesEverythingAsItWas) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(StoreTest, WithFewSlotsATradeIsWholeOrNothing) {
+TEST_F(StoreTest, TradeIsAllOrNothingWhenSlotsAreFew) {
   for (const Trade& trade : kTrades) {
     for (std::size_t slots = 3; slots <= 6; ++slots) {
       Owner owner;
@@ -305,7 +305,7 @@ TEST_F(StoreTest, WithFewSlotsATradeIsWholeOrNothing) {
   }
 }
 
-TEST_F(StoreTest, InAFullBagThePaymentTakesTheSlotOfWhatIsSold) {
+TEST_F(StoreTest, SellingFromFullBagWorksIfPaymentFitsFreedSlot) {
   auto price = Costs({{"gem", 2}});
   bag->slots = 3;
   EXPECT_FALSE(store.SellItem("wood", 4, price.get()));
@@ -316,28 +316,28 @@ TEST_F(StoreTest, InAFullBagThePaymentTakesTheSlotOfWhatIsSold) {
   EXPECT_EQ(bag->holdings(), "air=1 coin=100 gem=10");
 }
 
-TEST_F(StoreTest, APurchaseNeedsItsRoomBeforeThePriceLeaves) {
+TEST_F(StoreTest, PurchaseNeedsFreeSlotBeforePaying) {
   bag->goods = {{"coin", 30}};
   bag->slots = 2;
   EXPECT_FALSE(store.BuyItem("wood", 1));
   EXPECT_EQ(bag->holdings(), "coin=30 old@0");
 }
 
-TEST_F(StoreTest, WhatCannotBeTakenIsNotPaidFor) {
+TEST_F(StoreTest, ItemThatCannotBeTakenIsNotPaidFor) {
   bag->instances.clear();
   bag->worn = old;
   EXPECT_FALSE(store.SellItemInstance("old"));
   EXPECT_EQ(bag->holdings(), "coin=100 wood=5");
 }
 
-TEST_F(StoreTest, AStorageThatRefusesTheWayBackIsReported) {
+TEST_F(StoreTest, FailedRollbackIsLogged) {
   bag->refusedCalls = {3, 4};
   EXPECT_FALSE(store.BuyItem("torch", 1));
   EXPECT_EQ(log.errors(), Lines{"<0> Store: unable to undo the change of coin"});
   EXPECT_EQ(store.GetGoodAmount("torch"), 0);  // the other steps are still taken back
 }
 
-TEST_F(StoreTest, WrongRequestsNeverReachTheStorage) {
+TEST_F(StoreTest, InvalidRequestsNeverReachStorage) {
   auto price = Costs({{"coin", 2}});
   for (int amount : {0, -1, INT_MIN}) {
     for (const char* id : {"wood", "kit"}) {
@@ -365,7 +365,7 @@ TEST_F(StoreTest, WrongRequestsNeverReachTheStorage) {
   EXPECT_EQ(bag->calls, Lines{});
 }
 
-TEST_F(StoreTest, WhatCannotBeDeliveredIsNotTraded) {
+TEST_F(StoreTest, UndeliverableGoodsAreNotTraded) {
   EXPECT_FALSE(store.BuyItem("armoury", 1));
   EXPECT_FALSE(store.SellItem("wood", 1, Costs({{"coin", 1}, {"unknown", 1}}).get()));
   woodPrice->lines = Price({{"coin", 60}, {"coin", 60}}).lines;  // each line alone could be paid
@@ -373,7 +373,7 @@ TEST_F(StoreTest, WhatCannotBeDeliveredIsNotTraded) {
   EXPECT_EQ(bag->holdings(), kAtFirst);
 }
 
-TEST_F(StoreTest, AmountsNeverWrapAround) {
+TEST_F(StoreTest, LargeAmountsDoNotOverflow) {
   EXPECT_FALSE(store.BuyItem("wood", 143165577));                              // times 30 is 14 in 32 bits
   EXPECT_FALSE(store.SellItem("wood", 5, Costs({{"gem", 858993460}}).get()));  // times 5 is 4
   EXPECT_FALSE(store.SellItem("wood", 1, Costs({{"coin", INT_MAX - 99}}).get()));
@@ -383,7 +383,7 @@ TEST_F(StoreTest, AmountsNeverWrapAround) {
   EXPECT_EQ(store.GetCanBuyItemAmount("wood"), INT_MAX / 30);
 }
 
-TEST_F(StoreTest, TheScarcestLineSaysHowManyCanBeBought) {
+TEST_F(StoreTest, AffordableAmountFollowsScarcestCurrency) {
   const Amounts expected = {{"wood", 3}, {"torch", 2},  {"kit", 5},     {"air", INT_MAX}, {"relic", INT_MAX},
                             {"gem", 0},  {"ticket", 0}, {"unknown", 0}, {"", 0}};
   for (auto& [id, amount] : expected) EXPECT_EQ(store.GetCanBuyItemAmount(id), amount) << id;
@@ -393,7 +393,7 @@ TEST_F(StoreTest, TheScarcestLineSaysHowManyCanBeBought) {
   EXPECT_EQ(store.GetCanBuyItemAmount("wood"), 0);
 }
 
-TEST_F(StoreTest, UpgradesGoStepByStepToTheLast) {
+TEST_F(StoreTest, UpgradesAdvanceOneByOneAndStopAtLast) {
   old->stuck = true;
   EXPECT_FALSE(store.UpgradeInstance("old", "edge"));
   EXPECT_EQ(bag->holdings(), kAtFirst);
@@ -409,7 +409,7 @@ TEST_F(StoreTest, UpgradesGoStepByStepToTheLast) {
   EXPECT_EQ(bag->holdings(), "coin=450 wood=3 old@2");
 }
 
-TEST_F(StoreTest, WhatIsOwnedForLifeComesOnceAndStays) {
+TEST_F(StoreTest, LifetimeGoodIsBoughtOnceAndCannotBeSold) {
   ASSERT_TRUE(store.GiveItem("crown"));
   ASSERT_TRUE(store.BuyItem("relic", bought));
   EXPECT_EQ(bought, "new");
@@ -428,7 +428,7 @@ TEST_F(StoreTest, WhatIsOwnedForLifeComesOnceAndStays) {
   EXPECT_EQ(log.errors(), Lines{"<0> Store: unable to add lifetime good crown because already own it"});
 }
 
-TEST_F(StoreTest, TheCatalogueKeepsOnlyWhatIsSound) {
+TEST_F(StoreTest, CatalogueSkipsInvalidAndDuplicateGoods) {
   auto wood = Make("wood");
   auto twoEdges = Make<Weapon>("twin"), noTable = Make<Weapon>("bare");
   twoEdges->tables.push_back(twoEdges->tables[0]);
@@ -453,7 +453,7 @@ TEST_F(StoreTest, TheCatalogueKeepsOnlyWhatIsSound) {
             (Lines{"<0> Store: duplicate id=wood", "<0> Store: duplicate id=twin", "<0> Store: duplicate id=bare"}));
 }
 
-TEST_F(StoreTest, ReadyMadeRecords) {
+TEST_F(StoreTest, HelperRecordsAddPricesWithoutOverflow) {
   helpers::ItemPrice dear("coin", 10);
   dear.Add(INT_MAX);
   EXPECT_EQ(dear.amount(), INT_MAX);
@@ -469,7 +469,7 @@ TEST_F(StoreTest, ReadyMadeRecords) {
   EXPECT_EQ(dynamic_cast<const IStorePrice&>(*edge.upgrades()[2]->price()).GetPrice(0).amount(), 50);
 }
 
-TEST_F(StoreTest, GoodsCanBeStoredRecordsAndComponents) {
+TEST_F(StoreTest, GoodsCanBeRecordsOrComponents) {
   std::vector<std::shared_ptr<Good>> saved{old}, loaded;
   const rt::Type& list = rt::TypeOf<decltype(saved)>();
   rt::ReadRecord(list, &loaded, rt::WriteRecord(list, &saved, rt::TypeTags::Auto));

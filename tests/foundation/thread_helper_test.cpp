@@ -9,7 +9,7 @@ namespace {
 using vald::engine::ThreadHelper;
 using ThreadHelperTest = kit::PeerTest;
 
-TEST_F(ThreadHelperTest, ABatchRunsInOrderPastAnErrorAndWhatItPostsWaits) {
+TEST_F(ThreadHelperTest, BatchRunsInOrderDespiteErrors) {
   std::string ran;
   ThreadHelper::RunOnGameThread(nullptr);
   EXPECT_TRUE(peer.mailbox()->empty());
@@ -27,7 +27,7 @@ TEST_F(ThreadHelperTest, ABatchRunsInOrderPastAnErrorAndWhatItPostsWaits) {
   EXPECT_EQ(ran, "abc");
 }
 
-TEST_F(ThreadHelperTest, ForeignThreadsReachThePeerThatAsked) {
+TEST_F(ThreadHelperTest, CallbacksFromOtherThreadsReachTheirPeer) {
   rt::Peer other;
   std::vector<int> here, there, expected;
   auto postHere = ThreadHelper::OnGameThread([&](int number) { here.push_back(number); });
@@ -49,7 +49,7 @@ TEST_F(ThreadHelperTest, ForeignThreadsReachThePeerThatAsked) {
   EXPECT_TRUE(log.Has("no game runs on this thread"));
 }
 
-TEST_F(ThreadHelperTest, WhatACompletionHoldsEndsOnTheMainThread) {
+TEST_F(ThreadHelperTest, CallbackIsDestroyedOnMainThread) {
   std::thread::id endedOn;
   std::shared_ptr<void> held(nullptr, [&](void*) { endedOn = std::this_thread::get_id(); });
   std::thread(ThreadHelper::OnGameThread([held = std::move(held)] {})).join();
@@ -58,7 +58,7 @@ TEST_F(ThreadHelperTest, WhatACompletionHoldsEndsOnTheMainThread) {
   EXPECT_EQ(endedOn, std::this_thread::get_id());
 }
 
-TEST_F(ThreadHelperTest, ACompletionMayOutliveItsPeer) {
+TEST_F(ThreadHelperTest, CallbackMayOutliveItsPeer) {
   auto calls = std::make_shared<int>(0);
   std::function<void()> late;
   {

@@ -18,14 +18,14 @@ struct ZipTest : kit::PeerTest {
   int size = -1;
 };
 
-TEST_F(ZipTest, ReadsWhatAnotherProgramPacked) {
+TEST_F(ZipTest, ReadsGzipOfOtherPrograms) {
   Bytes packed = *vald::utils::String::HexStringToByteArray("1f8b0800000000000203cb48cdc9c957c800910040a62d010b000000");
   Bytes buffer(64);
   ASSERT_TRUE(Zip::DecompressInplace(packed, buffer, size));
   EXPECT_EQ(std::string(buffer.begin(), buffer.begin() + size), "hello hello");
 }
 
-TEST_F(ZipTest, BytesComeBackAlsoFromBuffersThatJustFit) {
+TEST_F(ZipTest, RoundTripWorksWithExactBufferSize) {
   for (int length : {1000, 0x20000, 300'000}) {
     Bytes data = Noise(length, 4), packed, back(length);
     ASSERT_TRUE(Zip::Compress(data, packed));
@@ -42,7 +42,7 @@ TEST_F(ZipTest, BytesComeBackAlsoFromBuffersThatJustFit) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST_F(ZipTest, NothingButAWholeStreamCountsAsSuccess) {
+TEST_F(ZipTest, TruncatedOrDamagedStreamFails) {
   Bytes packed, buffer(2000);
   Zip::Compress(Noise(1000, 4), packed);
   Bytes cut(packed.begin(), packed.end() - 1), wrongSum = packed;

@@ -15,7 +15,7 @@ using namespace rpg::ui;
 using Strings = std::vector<std::string>;
 using Hints = kit::WindowTest;
 
-TEST_F(Hints, AHintNamesTheKeyUntilThereIsAGamepad) {
+TEST_F(Hints, HintShowsKeyUntilGamepadIsConnected) {
   MakeObject(R"({"name": "All", "template": "UI/Kit/row", "rpg.ui.AutoLocalization": {}, "children": [
     {"name": "Pictured", "template": "UI/Kit/hint", "control": "Action"},
     {"name": "Plain", "template": "UI/Kit/hint", "control": "Dig", "rpg.ui.ControlHint": {"_ControlIcon": null}},
@@ -34,7 +34,7 @@ TEST_F(Hints, AHintNamesTheKeyUntilThereIsAGamepad) {
   EXPECT_FALSE(ui.Find("Absent/Icon"));
 }
 
-TEST_F(Hints, AHintNamesWhatItsPlayerHasUsedLast) {
+TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
   MakeObject(R"({"name": "All", "template": "UI/Kit/row", "rpg.ui.AutoLocalization": {}, "children": [
     {"name": "Up", "template": "UI/Kit/hint", "control": "MoveUp"}, {"name": "Left", "template": "UI/Kit/hint", "control": "MoveLeft"},
     {"name": "Use", "template": "UI/Kit/hint", "control": "Action"}, {"name": "Block", "template": "UI/Kit/hint", "control": "Block"},
@@ -53,14 +53,14 @@ TEST_F(Hints, AHintNamesWhatItsPlayerHasUsedLast) {
   EXPECT_EQ(ui.Read("All"), "W A Space Left Shift Q");
 }
 
-TEST_F(Hints, AHintLocalisesItsOwnCaptionOnce) {
+TEST_F(Hints, HintTranslatesItsCaptionOnce) {
   rt::SceneObject& hint = MakeObject(R"({"name": "Hint", "template": "UI/Kit/caption_hint", "control": "Dig",
     "text": "@hint_use", "rpg.ui.ControlHint": {"_Text": "./Caption"}})");
   for (bool active : {true, false, true}) hint.SetActive(active), Frames();
   EXPECT_EQ(ui.Read("Hint"), "F Use");
 }
 
-TEST_F(Hints, ThePanelShowsWhatTheOpenWindowLists) {
+TEST_F(Hints, PanelShowsHintsOfOpenWindow) {
   using enum ControlInfo::ControlType;
   auto& panel = Make<ControlInfoPanel>("UI/ControlInfoPanel");
   auto& window = Make<Window>(R"({"name": "W", "template": "UI/Kit/dialog", "hints": ["Close", "Use"]})");
@@ -92,7 +92,7 @@ class Bindings : public kit::WindowTest {
   Strings heard;
 };
 
-TEST_F(Bindings, ARowListensOnceAndShowsTheNewKey) {
+TEST_F(Bindings, RowListensForOneKeyAndShowsIt) {
   ControlSlot& slot = Row(ControlType::Dig);
   EXPECT_EQ(ui.Read("ControlSlot"), "Dig F Middle Click");
   ASSERT_TRUE(ui.Press("_ButtonControl1"));
@@ -107,7 +107,7 @@ TEST_F(Bindings, ARowListensOnceAndShowsTheNewKey) {
   EXPECT_EQ(heard, (Strings{"sound", "_ListenWindow true", "_ListenWindow false"}));
 }
 
-TEST_F(Bindings, ARefusedListenEndsInTheNextFrame) {
+TEST_F(Bindings, RefusedRebindingClosesInNextFrame) {
   ControlSlot& slot = Row(ControlType::MoveLeft);
   EXPECT_FALSE(slot.control2()->interactable());
   slot.control2()->Click();
@@ -116,7 +116,7 @@ TEST_F(Bindings, ARefusedListenEndsInTheNextFrame) {
   EXPECT_FALSE(ui.Find("_ListenWindow"));
 }
 
-TEST_F(Bindings, ARowOffersOnlyTheDevicesOfItsPlayer) {
+TEST_F(Bindings, RowOffersOnlyDevicesOfItsPlayer) {
   ControlSlot& slot = Row(ControlType::Dig);
   EXPECT_EQ(slot.selectable(), slot.control1());
   EXPECT_EQ(slot.control2()->Neighbour(rt::Side::Right), nullptr);
@@ -133,7 +133,7 @@ TEST_F(Bindings, ARowOffersOnlyTheDevicesOfItsPlayer) {
   EXPECT_EQ(slot.control3()->Neighbour(rt::Side::Left), nullptr);
 }
 
-TEST_F(Bindings, EveryNameFitsItsRowInGerman) {
+TEST_F(Bindings, EveryControlNameFitsInGerman) {
   Localization::Init("de-DE", {}, nullptr);
   PlugGamepad();
   for (int control = 1; control <= int(ControlType::Quests); ++control) {

@@ -35,7 +35,7 @@ class Navigation : public kit::WindowTest {
   }
 };
 
-TEST_F(Navigation, EachModeWritesItsLinks) {
+TEST_F(Navigation, EachModeLinksControlsInItsDirection) {
   NavigationBuilder builder(&Buttons("abcde"));
   const std::tuple<NavigationBuilder::NavigationMode, int, const char*> cases[] = {
       {Horizontal, 0, "---b --ac --bd --ce --d-"},
@@ -51,7 +51,7 @@ TEST_F(Navigation, EachModeWritesItsLinks) {
   EXPECT_EQ(LinksOf("a"), "-b--");
 }
 
-TEST_F(Navigation, OnlyWhatCanBeWorkedIsCollectedAndNothingOfAnInnerWindow) {
+TEST_F(Navigation, OnlyUsableControlsOfThisWindowAreLinked) {
   NavigationBuilder builder(&MakeObject(R"({"name": "Root", "Button": {}, "children": [
     {"name": "a", "Button": {}, "children": [{"name": "b", "Button": {}}]},
     {"name": "c", "active": false, "Button": {}, "children": [{"name": "d", "Button": {}}]},
@@ -71,7 +71,7 @@ TEST_F(Navigation, OnlyWhatCanBeWorkedIsCollectedAndNothingOfAnInnerWindow) {
   EXPECT_EQ(UI::selectedOrDealyedGameObject(), &Named("c"));
 }
 
-TEST_F(Navigation, LinksCloseOverWhatIsHidden) {
+TEST_F(Navigation, LinksSkipHiddenControls) {
   NavigationBuilder::BuildNavigation(&Buttons("abcde"), Vertical, false);
   NavigationBuilder::SetRight(&Button('a'), &Button('e'));
   NavigationBuilder::Deactivate(&Button('b'));
@@ -83,7 +83,7 @@ TEST_F(Navigation, LinksCloseOverWhatIsHidden) {
   EXPECT_FALSE(Named("b").activeSelf() || Named("d").activeSelf());
 }
 
-TEST_F(Navigation, ALayoutLinksAndSelectsWheneverItAppears) {
+TEST_F(Navigation, NavigationIsRebuiltWheneverLayoutAppears) {
   PlugGamepad();
   rt::SceneObject& row = Buttons("abc", R"("rpg.ui.UINavigation": {},)");
   EXPECT_EQ(Selected(), "a");

@@ -31,7 +31,7 @@ class Scrolling : public kit::WindowTest {
   rt::ScrollView* list = nullptr;
 };
 
-TEST_F(Scrolling, TheListEasesUntilTheSelectionIsOnTheNearerLine) {
+TEST_F(Scrolling, ListScrollsSmoothlyToKeepSelectionVisible) {
   Open(20, "_AutoScroll");
   auto settled = [&](rt::Component* control) {
     UI::ForceSelect(control);
@@ -54,7 +54,7 @@ TEST_F(Scrolling, TheListEasesUntilTheSelectionIsOnTheNearerLine) {
   EXPECT_EQ(offset(), 0);
 }
 
-TEST_F(Scrolling, ARowAtTheEdgeStaysUnderThePointerThatHoldsIt) {
+TEST_F(Scrolling, ClickedRowAtEdgeDoesNotScrollAway) {
   Open(20, "_AutoScroll");
   int clicks = 0;
   Row(4)->onClick.Add(&screen, [&] { ++clicks; });
@@ -67,7 +67,7 @@ TEST_F(Scrolling, ARowAtTheEdgeStaysUnderThePointerThatHoldsIt) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Scrolling, ARequestEndsTheFollowing) {
+TEST_F(Scrolling, ScrollRequestStopsFollowingSelection) {
   Open(20, "_VerticalScroll");
   AutoScroll scroll;
   scroll.Init(list, -0.5f, 1.7f, true);
@@ -88,7 +88,7 @@ TEST_F(Scrolling, ARequestEndsTheFollowing) {
   EXPECT_FALSE(scroll.IsVisible(nullptr));
 }
 
-TEST_F(Scrolling, TheScrollKeysMoveAnOpenWindowByItsViewportAndNoFurtherThanItGoes) {
+TEST_F(Scrolling, PageKeysScrollOpenWindowWithinItsLimits) {
   Open(20, "_VerticalScroll");
   keyboard.Press(SDL_SCANCODE_PAGEDOWN);
   Frames(10);
@@ -102,7 +102,7 @@ TEST_F(Scrolling, TheScrollKeysMoveAnOpenWindowByItsViewportAndNoFurtherThanItGo
   EXPECT_EQ(offset(), 0);
 }
 
-TEST_F(Scrolling, CullingTellsTheFirstAnswerAndEveryChange) {
+TEST_F(Scrolling, CullingReportsFirstResultAndEveryChange) {
   Open(20, "_VerticalScroll");
   rt::SceneObject& row = Row(5)->object();
   rt::SceneObject& watcher = MakeObject(R"({"name": "Watcher", "active": false, "vald.engine.VisibleActions": {},

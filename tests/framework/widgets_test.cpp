@@ -35,7 +35,7 @@ class Selector : public kit::WindowTest {
   std::string steps;
 };
 
-TEST_F(Selector, ClicksStepItToTheEndOrAround) {
+TEST_F(Selector, ArrowClicksStopAtEndOrWrapAround) {
   for (const char* path : {"Size/Left", "Size/Right", "Size", "Size/Right"}) ASSERT_TRUE(ui.Press(path));
   list->_Loop = true;
   for (const char* path : {"Size/Right", "Size/Left"}) ASSERT_TRUE(ui.Press(path));
@@ -50,7 +50,7 @@ TEST_F(Selector, ClicksStepItToTheEndOrAround) {
   EXPECT_EQ(steps, "012202");
 }
 
-TEST_F(Selector, LeftAndRightStepItOnceItHasTheSelectionAndNeverLeaveIt) {
+TEST_F(Selector, LeftAndRightKeysChangeValueButKeepSelection) {
   for (SDL_Scancode key : {SDL_SCANCODE_RETURN, SDL_SCANCODE_F1, SDL_SCANCODE_RIGHT}) Tap(key);
   EXPECT_EQ(Selected(), "Size");
   EXPECT_EQ(steps, "");
@@ -71,7 +71,7 @@ TEST_F(Selector, LeftAndRightStepItOnceItHasTheSelectionAndNeverLeaveIt) {
   EXPECT_EQ(Selected(), "Below");
 }
 
-TEST_F(Selector, OnlyCodeStepsADisabledOne) {
+TEST_F(Selector, DisabledSelectorChangesOnlyByCode) {
   UI::ForceSelect(list->selectable());
   list->SetInteractable(false);
   Frames();
@@ -82,7 +82,7 @@ TEST_F(Selector, OnlyCodeStepsADisabledOne) {
   EXPECT_EQ(steps, "2");
 }
 
-TEST_F(Selector, ItOffersTheDifficultiesThatMayBeChangedTo) {
+TEST_F(Selector, OffersOnlyAllowedDifficulties) {
   AddFile("GlobalParams.object.json",
           R"({"rpg.GlobalParams": {"_Game": {"_Difficulties": [{"_CanBeChanged": false}, {}, {}]}}})");
   GlobalParams::Init();
@@ -111,7 +111,7 @@ class Tips : public kit::WindowTest {
   }
 };
 
-TEST_F(Tips, TheyComeInTurnUpToTheFirstGap) {
+TEST_F(Tips, AppearInTurnUpToFirstMissingNumber) {
   AddFile("Texts/few.texts.csv", "text_id, en\ntip_1, One\ntip_2, Two\ntip_4, Four");
   rt::Resources::Load<Localization>("Core/Localization")->_UIs = {rt::Resources::Load<xlsdata::UI>("Texts/few")};
   Localization::Init("en-US", {}, nullptr);
@@ -122,7 +122,7 @@ TEST_F(Tips, TheyComeInTurnUpToTheFirstGap) {
   EXPECT_EQ(Next(), "One");
 }
 
-TEST_F(Widgets, ALayoutHearsEachTimeThatItsFilmIsReady) {
+TEST_F(Widgets, VideoPlayerReportsEachTimeItIsReady) {
   MakeObject(R"({"name": "Film", "VideoPlayer": {}, "children": [{"name": "Skip", "active": false}],
     "rpg.ui.VideoPlayerEvents": {"_OnPreparedCompleted": [{"target": "./Skip", "method": "SetActive", "argument": true}]}})");
   for (bool ready : {true, false, true}) {
@@ -133,7 +133,7 @@ TEST_F(Widgets, ALayoutHearsEachTimeThatItsFilmIsReady) {
   }
 }
 
-TEST_F(Widgets, TheWorldGetsOnlyTheTouchesThatNoWindowTakes) {
+TEST_F(Widgets, WorldGetsOnlyTouchesThatNoWindowTakes) {
   auto& provider = *rt::World::current().Copy(*rt::Resources::Load<GameTouchProvider>("UI/GameTouchProvider"));
   int begun = 0;
   provider.localTouchProvider()->OnTouchEvent.Add(
@@ -148,14 +148,14 @@ TEST_F(Widgets, TheWorldGetsOnlyTheTouchesThatNoWindowTakes) {
   }
 }
 
-TEST(FormatText, AWrongPlaceholderStaysAndValuesAreNeverReadAsOne) {
+TEST(FormatText, UnknownPlaceholderStaysAndValuesAreNotExpanded) {
   EXPECT_EQ(FormatText("{1} hat {0} Äpfel, {1}!", 3, "{0}"), "{0} hat 3 Äpfel, {0}!");
   EXPECT_EQ(FormatText("{1} {} {name} } {0} {0", 7), "{1} {} {name} } 7 {0");
 }
 
 using StartedGame = kit::ApplicationTest;
 
-TEST_F(StartedGame, TheWindowsReadThePlayerWhoIsGivenThem) {
+TEST_F(StartedGame, WindowsReadInputOfAssignedPlayer) {
   Launch();
   GameInput::SetInputTo(GameInput::counchPlayerKNMInput());
   EXPECT_EQ(UI::input(), GameInput::counchPlayerKNMInput());

@@ -43,7 +43,7 @@ class Windows : public kit::WindowTest {
   }
 };
 
-TEST_F(Windows, OpeningAndClosingRunTheirStepsOnceAndInOrder) {
+TEST_F(Windows, OpenAndCloseCallbacksRunOnceInOrder) {
   auto& window = Make<NotingWindow>(R"({"name": "W", "framework_test.NotingWindow": {
     "_OpenActions": [{"method": "Note", "argument": "show"}], "_CloseActions": [{"method": "Note", "argument": "hide"}]}})");
   window.onOpen.Add(&screen, [&](Window&) { window.Note("onOpen"); });
@@ -54,7 +54,7 @@ TEST_F(Windows, OpeningAndClosingRunTheirStepsOnceAndInOrder) {
                                    "onClose", "AfterClose"}));
 }
 
-TEST_F(Windows, AHiddenWindowIsCreatedBeforeItsFirstUseAndOnlyOnce) {
+TEST_F(Windows, HiddenWindowIsCreatedOnceBeforeFirstUse) {
   MakeObject(R"({"name": "Owner", "children": [
     {"name": "Outer", "active": false, "template": "UI/Kit/dialog", "framework_test.NotingWindow": {}, "children": [
       {"name": "Inner", "template": "UI/Kit/dialog", "framework_test.NotingWindow": {}}]}]})");
@@ -67,7 +67,7 @@ TEST_F(Windows, AHiddenWindowIsCreatedBeforeItsFirstUseAndOnlyOnce) {
   EXPECT_EQ(inner.notes, Strings{"create"});
 }
 
-TEST_F(Windows, WithAGamepadCancelGoesDownTheStackAndEachSelectionReturns) {
+TEST_F(Windows, GamepadCancelClosesTopWindowAndRestoresSelection) {
   PlugGamepad();
   auto &a = MakeWindow("A"), &b = MakeWindow("B");
   The<rt::Button>("A2").onClick.Add(&b, [&] { b.OpenWindow(); });
@@ -93,7 +93,7 @@ TEST_F(Windows, WithAGamepadCancelGoesDownTheStackAndEachSelectionReturns) {
   EXPECT_EQ(Selected(), "");
 }
 
-TEST_F(Windows, WhatClosesUnderAWindowTakesNoSelectionFromIt) {
+TEST_F(Windows, ClosingLowerWindowKeepsSelectionOfUpperOne) {
   Window &below = MakeWindow("A"), &banner = Make<Window>("UI/Kit/dialog"), &above = MakeWindow("B");
   for (Window* lower : {&below, &banner}) {
     lower->OpenWindow();
@@ -104,7 +104,7 @@ TEST_F(Windows, WhatClosesUnderAWindowTakesNoSelectionFromIt) {
   }
 }
 
-TEST_F(Windows, OnePressAnswersAndOnlyWhoUsesKeysSeesTheRing) {
+TEST_F(Windows, FocusRingAppearsOnlyForKeyUsers) {
   auto& a = MakeWindow("A");
   int presses = 0;
   The<rt::Button>("A1").onClick.Add(&a, [&] { ++presses; });
@@ -123,7 +123,7 @@ TEST_F(Windows, OnePressAnswersAndOnlyWhoUsesKeysSeesTheRing) {
   EXPECT_EQ(presses, 2);
 }
 
-TEST_F(Windows, OnATouchScreenTheSelectionWaitsForAKeyToBeLetGo) {
+TEST_F(Windows, TouchScreenSelectsOnlyAfterKeyRelease) {
   vald::engine::Platform::Choose("android");
   auto &a = MakeWindow("A"), &b = MakeWindow("B");
   a.OpenWindow();
@@ -154,7 +154,7 @@ TEST_F(Windows, OnATouchScreenTheSelectionWaitsForAKeyToBeLetGo) {
   EXPECT_EQ(Selected(), "A1");
 }
 
-TEST_F(Windows, AnImmediateSelectionIsMadeAgainTwoFramesLaterAndOnlyThen) {
+TEST_F(Windows, ForcedSelectionIsRepeatedTwoFramesLater) {
   MakeWindow("A").OpenWindow();
   UI::ForceSelect(&The<rt::Button>("A1"));
   Frames();
@@ -168,7 +168,7 @@ TEST_F(Windows, AnImmediateSelectionIsMadeAgainTwoFramesLaterAndOnlyThen) {
   EXPECT_EQ(seen, (Strings{"", "A2", ""}));
 }
 
-TEST_F(Windows, AWaitingSelectionLeavesAWriterInTheField) {
+TEST_F(Windows, PendingSelectionDoesNotInterruptTyping) {
   Make<Window>(R"({"name": "Form", "template": "UI/Kit/dialog", "first": "*/Done", "children": [
     {"name": "Hero", "template": "UI/Kit/field"}, {"name": "Done", "template": "UI/Kit/button"}]})")
       .OpenWindow();
@@ -178,7 +178,7 @@ TEST_F(Windows, AWaitingSelectionLeavesAWriterInTheField) {
   EXPECT_TRUE(The<rt::TextField>("Hero").editing());
 }
 
-TEST_F(Windows, AWindowMayBeDestroyedByItsOwnButtonAndSoMayTheSavedSelection) {
+TEST_F(Windows, WindowMayBeDestroyedByItsOwnButton) {
   PlugGamepad();
   auto &a = MakeWindow("A"), &b = MakeWindow("B"), &c = MakeWindow("C");
   for (Window* window : {&a, &b, &c}) window->OpenWindow();
@@ -190,7 +190,7 @@ TEST_F(Windows, AWindowMayBeDestroyedByItsOwnButtonAndSoMayTheSavedSelection) {
   EXPECT_EQ(windows.all(), std::vector<rt::Ref<Window>>{&a});
 }
 
-TEST_F(Windows, ClosingAllEndsAlsoWhenAWindowKeepsComingBack) {
+TEST_F(Windows, CloseAllEndsEvenIfWindowReopensItself) {
   auto &a = MakeWindow("A"), &b = MakeWindow("B");
   a.OpenWindow();
   b.OpenWindow();
@@ -201,7 +201,7 @@ TEST_F(Windows, ClosingAllEndsAlsoWhenAWindowKeepsComingBack) {
   EXPECT_EQ(closes, 9);
 }
 
-TEST_F(Windows, AQuestionIsAnsweredOnceAndCancellingAnswersNothing) {
+TEST_F(Windows, QuestionIsAnsweredOnceAndNeverByCancel) {
   auto& ask = Make<YesNoWindow>("UI/YesNo");
   Strings answers;
   ask.SetText("Delete <b>{0}</b>?");
@@ -223,7 +223,7 @@ TEST_F(Windows, AQuestionIsAnsweredOnceAndCancellingAnswersNothing) {
   EXPECT_EQ(answers, (Strings{"yy", "no"}));
 }
 
-TEST_F(Windows, AMessageIsDismissedWithTheKeyboard) {
+TEST_F(Windows, MessageIsDismissedWithKeyboard) {
   auto& message = Make<MessageWindow>("UI/Message");
   message.SetText("The room is full.");
   message.OpenWindow();

@@ -11,7 +11,7 @@ struct BackpackTest : HeroTest {
   std::shared_ptr<GameItem> wood = Make("item_wood"), stone = Make("item_stone"), axe = Make("weapon_axe");
 };
 
-TEST_F(BackpackTest, AStoredOneCannotHaveSlotsWithoutEnd) {
+TEST_F(BackpackTest, LoadedBackpackHasAtMostThousandSlots) {
   std::string slots;
   for (int i = 0; i < 5000; ++i) slots += "{},";
   Backpack last{1};
@@ -22,7 +22,7 @@ TEST_F(BackpackTest, AStoredOneCannotHaveSlotsWithoutEnd) {
   EXPECT_EQ(log.errors().size(), 1u);
 }
 
-TEST_F(BackpackTest, PlainItemsStackAndInstancesTakeASlotEach) {
+TEST_F(BackpackTest, PlainItemsStackAndInstancesTakeOneSlotEach) {
   EXPECT_TRUE(bag.Put(wood, 3) && bag.Put(axe, 1) && bag.Put(wood, 4));
   EXPECT_FALSE(bag.Put(axe, 1));
   EXPECT_FALSE(bag.Put(axe, 1, 3));
@@ -40,7 +40,7 @@ TEST_F(BackpackTest, PlainItemsStackAndInstancesTakeASlotEach) {
   EXPECT_FALSE(bag.CanPutByItemID("weapon_axe", 1) || bag.CanPutByItemID(axe->instanceID(), 1));
 }
 
-TEST_F(BackpackTest, SeveralStacksCountTogetherAndAreTakenInOrder) {
+TEST_F(BackpackTest, StacksCountTogetherAndEmptyInOrder) {
   EXPECT_TRUE(bag.Put(wood, 3, 1) && bag.Put(wood, 2, 3) && bag.Put(wood, 1, 3) && bag.Put(wood, 1));
   EXPECT_EQ(Contents(bag), "- wood*4 - wood*3");
   EXPECT_EQ(bag.GetAmount(wood), 7);
@@ -51,7 +51,7 @@ TEST_F(BackpackTest, SeveralStacksCountTogetherAndAreTakenInOrder) {
   EXPECT_EQ(bag.GetEmptySlotCount(), 4);
 }
 
-TEST_F(BackpackTest, WhatIsRefusedChangesNothing) {
+TEST_F(BackpackTest, RefusedRequestChangesNothing) {
   ASSERT_TRUE(bag.Put(wood, 3) && bag.Put(axe, 1) && bag.Put(wood, 2, 3));
   std::shared_ptr<GameItem> none;
   const bool answers[] = {bag.Put(none, 1),         bag.Put(wood, 0),
@@ -72,7 +72,7 @@ TEST_F(BackpackTest, WhatIsRefusedChangesNothing) {
   EXPECT_EQ(Contents(bag), "wood*3 weapon_axe - wood*2");
 }
 
-TEST_F(BackpackTest, AnAmountNeverOverflows) {
+TEST_F(BackpackTest, AmountNeverOverflows) {
   ASSERT_TRUE(bag.Put(wood, INT_MAX - 2) && bag.Put(wood, 1, 2));
   EXPECT_FALSE(bag.Put(wood, 2) || bag.Put(wood, 2, 2) || bag.Put(wood, INT_MAX, 3));
   EXPECT_TRUE(bag.Put(wood, 1) && bag.MergeSlots(0, 2));
@@ -87,14 +87,14 @@ TEST_F(BackpackTest, AnAmountNeverOverflows) {
   EXPECT_EQ(Contents(bag), "- wood*2147483645");
 }
 
-TEST_F(BackpackTest, ASlotStaysWhereItIsWhenTheBackpackGrows) {
+TEST_F(BackpackTest, SlotPointerStaysValidWhenBackpackGrows) {
   Backpack loaded = *vald::FromJSON<Backpack>(vald::ToJSON(bag));
   const Backpack::Slot* first = loaded.GetSlot(0);
   loaded.IncreaseSlotCount(200);
   EXPECT_EQ(loaded.GetSlot(0), first);
 }
 
-TEST_F(BackpackTest, SlotsAreSwappedPackedAndAddedButNeverRemoved) {
+TEST_F(BackpackTest, SlotsCanBeSwappedPackedAndAddedButNotRemoved) {
   ASSERT_TRUE(bag.Put(wood, 2) && bag.Put(axe, 1, 3));
   bag.IncreaseSlotCount(3);
   bag.IncreaseSlotCount(5);
@@ -106,7 +106,7 @@ TEST_F(BackpackTest, SlotsAreSwappedPackedAndAddedButNeverRemoved) {
   EXPECT_EQ(Contents(bag), "wood*2 weapon_axe stone - -");
 }
 
-TEST(QuickPanelTest, AnIdStandsInOneSlot) {
+TEST(QuickPanelTest, ItemCanBeInOnlyOneQuickSlot) {
   rpg::game::QuickPanel panel(4);
   EXPECT_TRUE(panel.SetSlot(0, "a") && panel.SetSlot(1, "b") && panel.SetSlot(3, "c") && panel.SetSlot(2, "a"));
   EXPECT_FALSE(panel.SetSlot(4, "a") || panel.SetSlot(-1, "a"));

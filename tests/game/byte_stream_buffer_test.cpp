@@ -32,7 +32,7 @@ std::string Repeated(std::string_view text, int count) {
   return result;
 }
 
-TEST(ByteStreamBuffer, EveryKindHasItsBytes) {
+TEST(ByteStreamBuffer, ByteFormatOfEveryTypeNeverChanges) {
   const std::pair<Value, std::string> cases[] = {
       {nullptr, "01"},
       {"", "01"},
@@ -77,7 +77,7 @@ TEST(ByteStreamBuffer, EveryKindHasItsBytes) {
   }
 }
 
-TEST(ByteStreamBuffer, TypedReadersTakeTheirOwnFormsAndNone) {
+TEST(ByteStreamBuffer, TypedReadersAcceptTheirOwnTypeAndNull) {
   vald::Bytes bytes = FromHex(
       "01 0200 03 00000001 E9 06 05 01 01 01 01 01 "
       "0D 00000010 3F800000 40000000 40400000 40800000 "  // a fourth number is passed over
@@ -134,7 +134,7 @@ TEST(ByteStreamBuffer, BrokenBytesAreRefused) {
   }
 }
 
-TEST(ByteStreamBuffer, WhatCannotBeWrittenLeavesNothing) {
+TEST(ByteStreamBuffer, FailedWriteLeavesBufferEmpty) {
   struct Case {
     Value value;
     std::size_t room;
@@ -164,7 +164,7 @@ TEST(ByteStreamBuffer, WhatCannotBeWrittenLeavesNothing) {
   }
 }
 
-TEST(ByteStreamBuffer, BuffersAreUsedAgainAndWindowsEndWhereTheyShould) {
+TEST(ByteStreamBuffer, BuffersCanBeReusedAndSubrangesAreBounded) {
   ByteStreamBuffer buffer(4);
   buffer.WriteByte(1);
   buffer.WriteByte(2);

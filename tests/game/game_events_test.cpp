@@ -51,7 +51,7 @@ class GameEventsTest : public kit::PeerTest {
   Listener a{"a", notes}, b{"b", notes}, c{"c", notes};
 };
 
-TEST_F(GameEventsTest, EventsKeepTheirOrderAndReachTheReceiverBeforeTheType) {
+TEST_F(GameEventsTest, SpecificSubscribersHearEventBeforeGeneralOnes) {
   Send("1");  // before anybody has subscribed
   GameEvents::SubscribeForEvent({kType, kOtherType}, &a, Listener::Hear);
   ForDoor(c);
@@ -67,7 +67,7 @@ TEST_F(GameEventsTest, EventsKeepTheirOrderAndReachTheReceiverBeforeTheType) {
   EXPECT_EQ(log.lines(), Notes{});
 }
 
-TEST_F(GameEventsTest, WhatAHandlerSendsWaitsForTheNextPump) {
+TEST_F(GameEventsTest, EventSentByHandlerWaitsForNextPump) {
   ForType(a);
   a.once = [] {
     Send("answer");
@@ -79,7 +79,7 @@ TEST_F(GameEventsTest, WhatAHandlerSendsWaitsForTheNextPump) {
   EXPECT_EQ(Pump(), Notes{"a:answer"});
 }
 
-TEST_F(GameEventsTest, WhatAHandlerSubscribesHoldsFromTheNextEvent) {
+TEST_F(GameEventsTest, SubscriptionMadeByHandlerStartsWithNextEvent) {
   ForDoor(a);
   ForType(b);
   a.once = [&] {
@@ -91,7 +91,7 @@ TEST_F(GameEventsTest, WhatAHandlerSubscribesHoldsFromTheNextEvent) {
   EXPECT_EQ(Pump(), (Notes{"a:1", "b:1", "a:2", "c:2"}));
 }
 
-TEST_F(GameEventsTest, ChangesApplyInTheirOrderAndToTheirKeyOnly) {
+TEST_F(GameEventsTest, SubscriptionChangesApplyInOrderToTheirKeyOnly) {
   for (Listener* listener : {&a, &b}) {
     ForDoor(*listener);
     ForType(*listener);
@@ -110,7 +110,7 @@ TEST_F(GameEventsTest, ChangesApplyInTheirOrderAndToTheirKeyOnly) {
   EXPECT_EQ(log.lines(), Notes{});
 }
 
-TEST_F(GameEventsTest, WrongRequestsAreLoggedAndChangeNothing) {
+TEST_F(GameEventsTest, InvalidRequestsAreLoggedAndChangeNothing) {
   heard::Eavesdropper e("e", notes);
   ForType(e);
   ForDoor(e);
@@ -133,7 +133,7 @@ TEST_F(GameEventsTest, WrongRequestsAreLoggedAndChangeNothing) {
                                  "<0> handler heard.Eavesdropper has already subscribed for id door"}));
 }
 
-TEST_F(GameEventsTest, AHandlerThatThrowsEndsOnlyItself) {
+TEST_F(GameEventsTest, ThrowingHandlerDoesNotStopOthers) {
   ForDoor(a);
   ForDoor(b);
   ForType(c);
@@ -144,7 +144,7 @@ TEST_F(GameEventsTest, AHandlerThatThrowsEndsOnlyItself) {
   EXPECT_TRUE(log.Has("GameEvents.SendEvent: eventName=A2M_Interact\nEXCEPTION: stuck"));
 }
 
-TEST_F(GameEventsTest, SubscribersThatHaveEndedArePassedOver) {
+TEST_F(GameEventsTest, DestroyedSubscribersAreSkipped) {
   auto model = std::make_shared<Listener>("model", notes), unborn = std::make_shared<Listener>("unborn", notes);
   rt::SceneObject& object = rt::World::current().Create("object");
   ForType(a);
@@ -190,7 +190,7 @@ TEST_F(GameEventsTest, ClearForgetsEventsAndSubscriptions) {
   EXPECT_EQ(Pump(), Notes{"a:new"});
 }
 
-TEST_F(GameEventsTest, TheTraceNamesFrameAndStep) {
+TEST_F(GameEventsTest, TraceShowsFrameAndStepOfEachEvent) {
   ForType(a);
   GameEvents::SetTracing(true);
   Step(4);
@@ -207,7 +207,7 @@ TEST_F(GameEventsTest, TheTraceNamesFrameAndStep) {
                                 "<0> GameEvents: frame=5 step=1 A2M_Interact door answer: heard by heard.Listener"}));
 }
 
-TEST_F(GameEventsTest, AKeptEventOutlivesItsDeliveryAndUsedMemoryStartsAfresh) {
+TEST_F(GameEventsTest, KeptEventOutlivesItsDelivery) {
   struct Keeper : rt::Object {
     std::vector<IEvent> kept;
   } keeper;
@@ -226,7 +226,7 @@ TEST_F(GameEventsTest, AKeptEventOutlivesItsDeliveryAndUsedMemoryStartsAfresh) {
   EXPECT_EQ(keeper.kept[0].As<TQEvents::HealParam>()->healer, "a hero with a long id");
 }
 
-TEST_F(GameEventsTest, DataReadOnlyAsTheirOwnKind) {
+TEST_F(GameEventsTest, DataReadsOnlyAsItsOwnType) {
   const std::pair<rt::Value, std::string> kCases[] = {
       {nullptr, "text= pose=none "},
       {"3", "text=3 "},
@@ -263,7 +263,7 @@ TEST_F(GameEventsTest, DataReadOnlyAsTheirOwnKind) {
   }
 }
 
-TEST_F(GameEventsTest, NamedValues) {
+TEST_F(GameEventsTest, ReadsNamedParameters) {
   auto params = std::make_shared<EventParams>(EventParams::Map{{"count", 1}, {"none", nullptr}});
   params->Set("count", 2);
   IEvent e("", kType, params);

@@ -11,7 +11,7 @@ namespace {
 using namespace rpg::game;
 using GameUtilsTest = kit::PeerTest;
 
-TEST_F(GameUtilsTest, ArmourHelpsAgainstAllButPoisonAndWater) {
+TEST_F(GameUtilsTest, ArmourReducesAllDamageButPoisonAndDrowning) {
   using enum DamageType;
   for (DamageType type : {Unknown, Hit, HitNotBlockable, Explosion, Fall, Fire})
     EXPECT_FLOAT_EQ(GameUtils::CalculateDamage(10, type, 100, 1), 10.f / 7) << int(type);
@@ -20,13 +20,13 @@ TEST_F(GameUtilsTest, ArmourHelpsAgainstAllButPoisonAndWater) {
   EXPECT_FLOAT_EQ(GameUtils::CalculateDamage(40, 50, 2), 20);
 }
 
-TEST_F(GameUtilsTest, EveryHitDoesAtLeastOne) {
+TEST_F(GameUtilsTest, EveryHitDoesAtLeastOneDamage) {
   EXPECT_EQ(GameUtils::CalculateDamage(0.5f, DamageType::Hit, 0, 1), 1);
   EXPECT_EQ(GameUtils::CalculateDamage(0, 0, 1), 1);
   EXPECT_EQ(GameUtils::CalculateDamage(10, 10000, 1), 1);
 }
 
-TEST_F(GameUtilsTest, ExplosionsFallOffToTheirRadius) {
+TEST_F(GameUtilsTest, ExplosionDamageFallsOffToZeroAtItsRadius) {
   struct Case {
     float distance, radius, damage, pushback;
   };
@@ -40,7 +40,7 @@ TEST_F(GameUtilsTest, ExplosionsFallOffToTheirRadius) {
   EXPECT_EQ(GameUtils::CalculateExplosionPushback(1, -100, 4), 0);
 }
 
-TEST_F(GameUtilsTest, OnlyWhatComesFromTheFrontIsBlocked) {
+TEST_F(GameUtilsTest, OnlyFrontalHitsAreBlocked) {
   const rt::Vec3 at{5, 1, -3};
   const Transformation hero(at, rt::Quat::Euler(0, 90, 0));
   struct Case {
@@ -56,7 +56,7 @@ TEST_F(GameUtilsTest, OnlyWhatComesFromTheFrontIsBlocked) {
   EXPECT_TRUE(GameUtils::IsDamageBlocked(hero, hero.position));
 }
 
-TEST_F(GameUtilsTest, MeleeReachIsFromEdgeToEdgeWhateverTheHeight) {
+TEST_F(GameUtilsTest, MeleeReachIsMeasuredEdgeToEdgeIgnoringHeight) {
   struct Target {
     Position GetPosition() const { return {4, 50, 5}; }
     float radius() const { return 1.5f; }
@@ -65,7 +65,7 @@ TEST_F(GameUtilsTest, MeleeReachIsFromEdgeToEdgeWhateverTheHeight) {
   EXPECT_FALSE(GameUtils::IsAtMeleeDistance({1, 0, 1}, 0.5f, Target(), 2.99f));
 }
 
-TEST_F(GameUtilsTest, TheQuickPanelTakesWhatCanBeUsedInAFight) {
+TEST_F(GameUtilsTest, QuickPanelAcceptsOnlyCombatItems) {
   kit::SetTable(
       "items",
       "id, type, value\n"
@@ -87,7 +87,7 @@ TEST_F(GameUtilsTest, TheQuickPanelTakesWhatCanBeUsedInAFight) {
   EXPECT_FALSE(GameUtils::IsQuickPanelItem(nullptr));
 }
 
-TEST_F(GameUtilsTest, TheTurnAboutTheVerticalIsInRadians) {
+TEST_F(GameUtilsTest, YawIsInRadians) {
   rt::Transform& transform = rt::World::current().Create("hero").transform();
   transform.SetRotation(rt::Quat::Euler(20, -90, 0));
   EXPECT_NEAR(GameUtils::RotationY(transform), 4.712389f, 1e-4f);

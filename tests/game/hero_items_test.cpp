@@ -11,7 +11,7 @@ namespace {
 using HeroItemsTest = HeroTest;
 using Sorting = Hero::BackpackSortingType;
 
-TEST_F(HeroItemsTest, PuttingTakingAndSwappingAreAnnounced) {
+TEST_F(HeroItemsTest, PutTakeAndSwapSendEvents) {
   EXPECT_TRUE(hero->PutToBackpack(kMain, Make("item_wood"), 3, -7, true));
   EXPECT_TRUE(hero->PutToBackpack(kMain, Make("item_wood"), 5, 2));
   EXPECT_TRUE(hero->PutToBackpack(kMain, Make("hat_cap"), 2));
@@ -30,7 +30,7 @@ TEST_F(HeroItemsTest, PuttingTakingAndSwappingAreAnnounced) {
                            "S2S_TakenFromBackpack type=Backpack entityID=iid2 amount=1"}));
 }
 
-TEST_F(HeroItemsTest, WhatIsRefusedIsNotAnnounced) {
+TEST_F(HeroItemsTest, RefusedActionsSendNoEvents) {
   auto wood = Give("item_wood", 3);
   Give("shield_lid");
   constexpr auto nowhere = Hero::BackpackType::None;
@@ -61,7 +61,7 @@ TEST_F(HeroItemsTest, WhatIsRefusedIsNotAnnounced) {
   EXPECT_FALSE(hero->weapon());
 }
 
-TEST_F(HeroItemsTest, TheChestIsStockedOnceAndBackpacksOnlyGrow) {
+TEST_F(HeroItemsTest, ChestIsStockedOnceAndBackpacksNeverShrink) {
   EXPECT_EQ(Contents(*hero->GetBackpack(kChest)), "torch potion_heal*2 skin - -");
   EXPECT_EQ(Sent(), Lines());
   EXPECT_FALSE(hero->HasItem("item_torch"));
@@ -80,7 +80,7 @@ TEST_F(HeroItemsTest, TheChestIsStockedOnceAndBackpacksOnlyGrow) {
   EXPECT_EQ(hero->GetBackpack(kChest)->slotCount(), 9);
 }
 
-TEST_F(HeroItemsTest, TheQuickPanelTakesWhatCanBeUsedAndFindsItInTheBackpack) {
+TEST_F(HeroItemsTest, QuickPanelUsesItemsFromBackpack) {
   for (auto* id : {"item_wood", "item_toadstool", "item_bomb", "item_potion_heal"}) Give(id);
   for (auto* id : {"item_wood", "item_toadstool", "item_apple"}) EXPECT_FALSE(hero->SetQuickPanelItem(0, id)) << id;
   EXPECT_FALSE(hero->SetQuickPanelItem(4, "item_bomb"));
@@ -103,7 +103,7 @@ TEST_F(HeroItemsTest, TheQuickPanelTakesWhatCanBeUsedAndFindsItInTheBackpack) {
 
 // Equipment
 
-TEST_F(HeroItemsTest, TheFirstWeaponIsTheOneToFallBackOn) {
+TEST_F(HeroItemsTest, FirstWeaponIsDefaultWeapon) {
   auto stick = Make("weapon_stick"), axe = Make("weapon_axe");  // iid2 and iid3
   EXPECT_TRUE(hero->PutToBackpack(kMain, stick, 1) && hero->PutToBackpack(kMain, axe, 1, 2));
   EXPECT_EQ(Carried(), "- - weapon_axe -");
@@ -123,7 +123,7 @@ TEST_F(HeroItemsTest, TheFirstWeaponIsTheOneToFallBackOn) {
                            "S2S_ItemEquipped iid2"}));
 }
 
-TEST_F(HeroItemsTest, WhatIsWornChangesPlacesAlsoInAFullBackpack) {
+TEST_F(HeroItemsTest, WornGearCanBeSwappedWithFullBackpack) {
   for (auto* id : {"hat_cap", "hat_pot", "shield_lid"}) Give(id);
   ASSERT_TRUE(hero->EquipHat(0) && hero->EquipShield(2));
   for (auto* id : {"item_wood", "item_stone", "item_skin"}) Give(id);
@@ -140,7 +140,7 @@ TEST_F(HeroItemsTest, WhatIsWornChangesPlacesAlsoInAFullBackpack) {
   EXPECT_EQ(Sent(), (Lines{"S2S_ItemEquipped", "S2S_ItemEquipped"}));
 }
 
-TEST_F(HeroItemsTest, APeersHeroWearsWhatThePeerSays) {
+TEST_F(HeroItemsTest, PeersHeroWearsWhatPeerReports) {
   for (auto* id : {"weapon_axe", "hat_cap", "shield_lid", "item_wood", "hat_unheard_of", ""}) hero->EquipCoop(id);
   EXPECT_EQ(std::tuple(hero->fullDamage(), hero->fullArmor(), hero->fullBlock()), std::tuple(10, 3, 5));
   EXPECT_EQ(log.errors().size(), 1u);
@@ -152,7 +152,7 @@ TEST_F(HeroItemsTest, APeersHeroWearsWhatThePeerSays) {
                            "S2S_ItemEquipped item_wood", "S2S_ItemEquipped", "S2S_ItemEquipped"}));
 }
 
-TEST_F(HeroItemsTest, BetterEquipmentIsFlaggedWhileItLiesInTheMainBackpack) {
+TEST_F(HeroItemsTest, BetterGearIsFlaggedWhileInMainBackpack) {
   for (auto [worse, better] :
        {std::pair("weapon_stick", "weapon_axe"), {"hat_cap", "hat_pot"}, {"shield_lid", "shield_door"}}) {
     SCOPED_TRACE(better);
@@ -178,7 +178,7 @@ TEST_F(HeroItemsTest, BetterEquipmentIsFlaggedWhileItLiesInTheMainBackpack) {
 
 // Sorting
 
-TEST_F(HeroItemsTest, SortingGoesByKindGroupWeightNameAndAmount) {
+TEST_F(HeroItemsTest, SortsByKindGroupWeightNameAndAmount) {
   ASSERT_TRUE(hero->SetUpgradeIndex("Backpack", 2));
   hero->UpdateAfterUpgrade();
   Give("weapon_stick");
@@ -208,7 +208,7 @@ TEST_F(HeroItemsTest, SortingGoesByKindGroupWeightNameAndAmount) {
 }
 
 // A ledger of what was put and taken, beside a hero who is asked at random for the possible and the impossible.
-TEST_F(HeroItemsTest, NoItemIsEverLostOrDoubled) {
+TEST_F(HeroItemsTest, NoItemIsEverLostOrDuplicated) {
   using Ledger = std::map<std::string, std::int64_t>;
   auto owned = [&] {
     Ledger all;

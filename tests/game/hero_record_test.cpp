@@ -33,7 +33,7 @@ constexpr std::string_view kSeasonedHero =
     R"("skills":{"RoundAttack":{"skillLevel":1},"Aura":{},"PowerUpArmor":{}},"quickSkills":[2,0,0],)"
     R"("customisation":{"hair":1,"mask":3,"body":2}})";
 
-TEST_F(HeroRecordTest, AHeroIsStoredAsThisText) {
+TEST_F(HeroRecordTest, SavedFormNeverChanges) {
   EXPECT_EQ(vald::ToJSON(*hero), kNewHero);
 
   hero->AddExperience(400);
@@ -55,7 +55,7 @@ TEST_F(HeroRecordTest, AHeroIsStoredAsThisText) {
   EXPECT_EQ(vald::ToJSON(*hero), kSeasonedHero);
 }
 
-TEST_F(HeroRecordTest, AHeroIsReadBackWhole) {
+TEST_F(HeroRecordTest, HeroIsRestoredCompletely) {
   hero = vald::FromJSON<Hero>(kSeasonedHero);
   ASSERT_TRUE(hero);
   // Before the game has registered it, and without skills to register it with, it keeps what it has learned.
@@ -79,7 +79,7 @@ TEST_F(HeroRecordTest, AHeroIsReadBackWhole) {
   EXPECT_EQ(log.errors().size(), 1u);
 }
 
-TEST_F(HeroRecordTest, WhatARecordLacksIsFilledIn) {
+TEST_F(HeroRecordTest, MissingMembersAreFilledIn) {
   for (auto* rest : {"", R"(,"m_upgradeIndices":null,"newSkillUpgrades":null,"m_backpack":null,"backpacks":null)",
                      R"(,"m_backpack":{},"backpacks":{"CampChest":null},"m_quickPanel":{"m_slots":[]})",
                      R"(,"skills":{"RoundAttack":null},"quickSkills":[],"customisation":{},"equippedHat":null)"}) {
@@ -91,7 +91,7 @@ TEST_F(HeroRecordTest, WhatARecordLacksIsFilledIn) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(HeroRecordTest, WhatCannotBeIsRepairedWithOneLine) {
+TEST_F(HeroRecordTest, InvalidValuesAreRepairedWithOneLogLine) {
   auto slot = [](std::string kind, std::string item, int amount) {
     return fmt::format(R"({{"item":{{"$type":"rpg.gameitem.{}",{}}},"amount":{}}})", kind, item, amount);
   };
@@ -144,7 +144,7 @@ TEST_F(HeroRecordTest, WhatCannotBeIsRepairedWithOneLine) {
   }
 }
 
-TEST_F(HeroRecordTest, WhatIsNoHeroReadsAsNoneWithOneLine) {
+TEST_F(HeroRecordTest, InvalidHeroReadsAsNullWithOneLogLine) {
   for (auto* text : {R"({"ii":"hero_gone","iid":"a"})", R"({"ii":"hat_cap","iid":"a"})", "{}",
                      R"({"ii":"hero_ann","iid":"a","equippedHat":{"$type":"rpg.gameitem.Item","ii":"item_wood"}})"}) {
     log.Clear();
@@ -153,7 +153,7 @@ TEST_F(HeroRecordTest, WhatIsNoHeroReadsAsNoneWithOneLine) {
   }
 }
 
-TEST_F(HeroRecordTest, HugeNumbersStopAtTheLargest) {
+TEST_F(HeroRecordTest, HugeNumbersAreClamped) {
   Restore(R"("health":1e30,"healthPoints":2147483647,"unusedPoints":2147483647,"levelExperience":2147483647)");
   EXPECT_EQ(hero->uiHealth(), INT_MAX);
   hero->AddExperience(1);
@@ -162,7 +162,7 @@ TEST_F(HeroRecordTest, HugeNumbersStopAtTheLargest) {
             std::tuple(INT_MAX, INT_MAX, INT_MAX - 1, 3));
 }
 
-TEST_F(HeroRecordTest, AWornDefaultWeaponIsOneWeapon) {
+TEST_F(HeroRecordTest, WornDefaultWeaponIsNotDuplicated) {
   Restore(R"("equippedWeapon":{"ii":"weapon_axe","iid":"w"},"defaultWeapon":{"ii":"weapon_axe","iid":"w"})");
   ASSERT_TRUE(hero->weapon()->SetUpgradeIndex("weaponUpgrade", 1));
   EXPECT_TRUE(hero->UnequipWeapon());

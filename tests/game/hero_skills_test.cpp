@@ -8,7 +8,7 @@ using HeroSkillsTest = HeroTest;
 using enum Hero::SkillType;
 using Skills = std::vector<Hero::SkillType>;
 
-TEST_F(HeroSkillsTest, EachSkillOpensThoseAfterIt) {
+TEST_F(HeroSkillsTest, LearnedSkillUnlocksNextOnes) {
   const std::pair<Hero::SkillType, Skills> opens[] = {
       {None, {RoundAttack, PowerUpArmor}},
       {RoundAttack, {Aura}},
@@ -42,7 +42,7 @@ TEST_F(HeroSkillsTest, EachSkillOpensThoseAfterIt) {
                    "S2S_QuickPanelSkillSet slot=2 skillType=PowerAttack"}));
 }
 
-TEST_F(HeroSkillsTest, ALevelNeedsTheHerosLevelAndItsCostInTheMainBackpack) {
+TEST_F(HeroSkillsTest, SkillLevelNeedsHeroLevelAndItsPrice) {
   auto round = hero->GetSkill(RoundAttack);
   EXPECT_EQ(std::tuple(round->hasSkill(), round->value(), round->value2(), round->pushBack()),
             std::tuple(false, 10, 2, 1));
@@ -66,7 +66,7 @@ TEST_F(HeroSkillsTest, ALevelNeedsTheHerosLevelAndItsCostInTheMainBackpack) {
   EXPECT_EQ(Sent(), Lines());
 }
 
-TEST_F(HeroSkillsTest, TheFlagRisesWhenASkillNewlyBecomesAffordable) {
+TEST_F(HeroSkillsTest, FlagAppearsWhenSkillBecomesAffordable) {
   auto state = [&] { return std::pair(hero->newSkillUpgrade, hero->newSkillUpgrades()); };
   Give("item_crystal_blue", 5);
   Give("item_skin", 3);
@@ -82,7 +82,7 @@ TEST_F(HeroSkillsTest, TheFlagRisesWhenASkillNewlyBecomesAffordable) {
   EXPECT_EQ(state(), std::pair(false, Skills()));
 }
 
-TEST_F(HeroSkillsTest, ASkillRunsAndCoolsDownOnTheGameClock) {
+TEST_F(HeroSkillsTest, SkillRunsAndCoolsDownInGameTime) {
   auto round = hero->GetSkill(RoundAttack);
   auto state = [&] { return std::tuple(round->onSkill(), round->onCooldown(), round->cooldownNormalized()); };
   EXPECT_FALSE(hero->UseSkill(RoundAttack) || hero->UseSkill(Freeze));
@@ -105,7 +105,7 @@ TEST_F(HeroSkillsTest, ASkillRunsAndCoolsDownOnTheGameClock) {
   EXPECT_EQ(Sent(), Lines(2, "S2S_HeroSkillUsed RoundAttack"));
 }
 
-TEST_F(HeroSkillsTest, ASkillStandsInOneQuickSlot) {
+TEST_F(HeroSkillsTest, SkillCanBeInOnlyOneQuickSlot) {
   EXPECT_TRUE(hero->SetQuickSkill(Aura, 0) && hero->SetQuickSkill(RoundAttack, 1) && hero->SetQuickSkill(Aura, 2));
   EXPECT_FALSE(hero->SetQuickSkill(Aura, 3) || hero->SetQuickSkill(Aura, -1));
   EXPECT_FALSE(hero->SetQuickSkill(Ghosts, 0)) << "the skills' data don't know it";

@@ -16,7 +16,7 @@ using Point = Hero::PointType;
 
 // Levels, points and health
 
-TEST_F(HeroTest, ExperienceRaisesSeveralLevelsAtOnceAndThenOnlyAccumulates) {
+TEST_F(HeroTest, ExperienceRaisesSeveralLevelsAtOnce) {
   auto state = [&] {
     return std::tuple(hero->level(), hero->levelExperience(), hero->GetNextLevelExperience(), hero->unusedPoints(),
                       hero->health(), hero->newLevel);
@@ -35,7 +35,7 @@ TEST_F(HeroTest, ExperienceRaisesSeveralLevelsAtOnceAndThenOnlyAccumulates) {
   EXPECT_FALSE(hero->GetHeroLevel(0) || hero->GetHeroLevel(4) || hero->GetHeroLevel(INT_MIN) || hero->price());
 }
 
-TEST_F(HeroTest, PointsAndEquipmentAddToTheLevelsNumbers) {
+TEST_F(HeroTest, PointsAndEquipmentAddToLevelStats) {
   EXPECT_FALSE(hero->UsePoint(Point::Damage));
   hero->AddHeroPoints(10);
   hero->AddHeroPoints(-3);
@@ -55,7 +55,7 @@ TEST_F(HeroTest, PointsAndEquipmentAddToTheLevelsNumbers) {
   EXPECT_EQ(std::tuple(hero->fullDamage(), hero->fullArmor(), hero->fullBlock()), std::tuple(7, 6, 9));
 }
 
-TEST_F(HeroTest, HealthIsCappedAndTheDeadStayDead) {
+TEST_F(HeroTest, HealthIsCappedAndDeadHeroesCannotHeal) {
   hero->ChangeHealth(-37.8f, DamageType::Hit);
   EXPECT_EQ(hero->uiHealth(), 13);
   EXPECT_TRUE(hero->Heal(100, "well"));
@@ -72,7 +72,7 @@ TEST_F(HeroTest, HealthIsCappedAndTheDeadStayDead) {
 
 // Using items
 
-TEST_F(HeroTest, EachKindOfItemIsUsedInItsOwnWay) {
+TEST_F(HeroTest, UsingEachItemTypeSendsItsEvents) {
   struct Case {
     const char* itemID;
     Lines used, drunk;  // what goes out; nothing means refused
@@ -113,7 +113,7 @@ TEST_F(HeroTest, EachKindOfItemIsUsedInItsOwnWay) {
   }
 }
 
-TEST_F(HeroTest, NothingIsUsedByTheDeadOrFromNowhere) {
+TEST_F(HeroTest, DeadHeroesAndEmptySlotsUseNothing) {
   Give("item_apple");
   for (auto [type, slot] : {std::pair(kMain, 1), {kMain, 4}, {kMain, -1}, {Hero::BackpackType::None, 0}})
     EXPECT_FALSE(hero->UseBackpackItem(type, slot) || hero->UseBackpackPotion(type, slot));
@@ -126,7 +126,7 @@ TEST_F(HeroTest, NothingIsUsedByTheDeadOrFromNowhere) {
 
 // Power-ups
 
-TEST_F(HeroTest, APotionLastsThreeMinutesAndReplacesItsOwnKindOnly) {
+TEST_F(HeroTest, PotionLastsThreeMinutesAndReplacesOnlyItsKind) {
   hero->AddPowerUp(PowerUpType::Armor, "circle", 5);
   hero->UsePotion(Make("item_potion_defence"));
   hero->UsePotion(Make("item_potion_attack"));
@@ -147,7 +147,7 @@ TEST_F(HeroTest, APotionLastsThreeMinutesAndReplacesItsOwnKindOnly) {
   EXPECT_EQ(Sent(), Lines());
 }
 
-TEST_F(HeroTest, TheHeroicPotionCountsForThreeKinds) {
+TEST_F(HeroTest, HeroicPotionCountsAsThreePotions) {
   for (auto* id : {"item_potion_attack", "item_potion_defence", "item_potion_speed"}) hero->UsePotion(Make(id));
   EXPECT_FALSE(hero->HasPowerUp(PowerUpType::Heroic));
   EXPECT_FLOAT_EQ(hero->GetSpeedPowerUpValue(), 1.5f);
@@ -163,7 +163,7 @@ TEST_F(HeroTest, TheHeroicPotionCountsForThreeKinds) {
   EXPECT_FLOAT_EQ(hero->GetHealPowerUpValue(), 1);
 }
 
-TEST_F(HeroTest, AnAreaTakesBackOnlyWhatItGave) {
+TEST_F(HeroTest, LeavingAreaRemovesOnlyItsOwnBonus) {
   hero->AddPowerUp(PowerUpType::Damage, "here", 1);
   hero->AddPowerUp(PowerUpType::Damage, "there", 2);
   hero->AddPowerUp(PowerUpType::Armor, "here", 4);

@@ -18,7 +18,7 @@ std::string FirstIDOfANewPeer(std::optional<std::uint32_t> seed) {
   return UniqueIDGenerator::GenerateID();
 }
 
-TEST_F(IdentifiersTest, ShortIDsAreSafeInLinksAndNeverRepeat) {
+TEST_F(IdentifiersTest, ShortIdsAreUrlSafeAndUnique) {
   std::set<std::string> ids;
   std::set<char> characters;
   for (int i = 0; i < 1000; ++i) {
@@ -33,7 +33,7 @@ TEST_F(IdentifiersTest, ShortIDsAreSafeInLinksAndNeverRepeat) {
             "-0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ_abcdefghijklmnopqrstuvwxyz");
 }
 
-TEST_F(IdentifiersTest, FullIDsAreRandomGuidsInStandardBase64) {
+TEST_F(IdentifiersTest, FullIdsAreBase64Guids) {
   for (int i = 0; i < 100; ++i) {
     std::string id = UniqueIDGenerator::GenerateFullID();
     std::vector<std::uint8_t> bytes;
@@ -45,13 +45,13 @@ TEST_F(IdentifiersTest, FullIDsAreRandomGuidsInStandardBase64) {
   }
 }
 
-TEST_F(IdentifiersTest, OnlyPeersWithTheSameSeedMakeTheSameIDs) {
+TEST_F(IdentifiersTest, OnlySameSeedGivesSameIds) {
   EXPECT_NE(FirstIDOfANewPeer({}), FirstIDOfANewPeer({}));
   EXPECT_NE(FirstIDOfANewPeer(7), FirstIDOfANewPeer(8));
   EXPECT_EQ(FirstIDOfANewPeer(7), FirstIDOfANewPeer(7));
 }
 
-TEST_F(IdentifiersTest, TheCounterCarriesOnAfterALoad) {
+TEST_F(IdentifiersTest, CounterContinuesAfterLoad) {
   InstanceIDGenerator fresh;
   EXPECT_EQ(vald::ToJSON(fresh), "{}");
   EXPECT_EQ(fresh.GenerateInstanceID(), "1");

@@ -15,7 +15,7 @@ class JournalTest : public kit::PeerTest {
   std::shared_ptr<Journal::NPC> smith = journal.GetCreateLocation("level_camp")->GetCreateNPC("npc_smith");
 };
 
-TEST_F(JournalTest, ItIsSavedInTheOrderOfEvents) {
+TEST_F(JournalTest, EntriesAreSavedInOrderOfEvents) {
   smith->AddTask("early", -1, "d_early");
   auto first = smith->CreateConversation();
   smith->AddTask("ore", 0, "d_ore");
@@ -36,7 +36,7 @@ TEST_F(JournalTest, ItIsSavedInTheOrderOfEvents) {
   EXPECT_EQ(vald::ToJSON(vald::FromJSON<Journal>(text)), text);
 }
 
-TEST_F(JournalTest, ATaskIsGivenOnceInAConversationThatHasBeen) {
+TEST_F(JournalTest, TaskNeedsConversationAndIsAddedOnce) {
   EXPECT_FALSE(smith->AddTask("ore", 0, "too early"));
   smith->CreateConversation();
   EXPECT_FALSE(smith->AddTask("", 0, "no id"));
@@ -47,7 +47,7 @@ TEST_F(JournalTest, ATaskIsGivenOnceInAConversationThatHasBeen) {
   EXPECT_EQ(task->descriptionID, "first");
 }
 
-TEST_F(JournalTest, ClosingTouchesOnlyThatCharacterInThatLocation) {
+TEST_F(JournalTest, ClosingTasksAffectsOnlyOneCharacterInOneLocation) {
   auto ore = smith->AddTask("ore", -1, "d");
   auto coal = smith->AddTask("coal", -1, "d");
   auto cooks = journal.GetLocation("level_camp")->GetCreateNPC("npc_cook")->AddTask("ore", -1, "d");
@@ -59,7 +59,7 @@ TEST_F(JournalTest, ClosingTouchesOnlyThatCharacterInThatLocation) {
   EXPECT_EQ(elsewhere->taskState, State::Active);
 }
 
-TEST_F(JournalTest, UnknownAndEmptyIDsMakeNothing) {
+TEST_F(JournalTest, UnknownAndEmptyIdsAddNothing) {
   smith->AddTask("ore", -1, "d");
   std::string before = vald::ToJSON(journal);
   for (const char* id : {"", "unknown"}) {
@@ -74,7 +74,7 @@ TEST_F(JournalTest, UnknownAndEmptyIDsMakeNothing) {
   EXPECT_EQ(vald::ToJSON(journal), before);
 }
 
-TEST_F(JournalTest, NoAmountOfTalkOutgrowsASaveAndRepeatsAreForgottenFirst) {
+TEST_F(JournalTest, EndlessDialoguesAreTrimmedToFitSave) {
   auto talk = [&](const char* npcID, const std::string& line, int speeches) {
     auto conversation = journal.StartConversation("level_camp", npcID, "Ann");
     for (int i = 0; i < speeches; ++i) conversation->AddSpeech({.hero = true, .speech = line});
@@ -100,7 +100,7 @@ TEST_F(JournalTest, NoAmountOfTalkOutgrowsASaveAndRepeatsAreForgottenFirst) {
   EXPECT_EQ(smith->GetTask("ore")->conversationIndex, -1);
 }
 
-TEST_F(JournalTest, NullsInASaveLeaveNoHoles) {
+TEST_F(JournalTest, NullsInSaveAreDropped) {
   auto loaded = vald::FromJSON<Journal>(
       R"({"locations":{"a":null,"b":{"npcs":{"c":null,"d":{"conversations":[null],"tasks":{"e":null,"f":{}}}}}}})");
   loaded->SetAllTasksState("b", "d", State::Closed);

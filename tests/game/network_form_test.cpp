@@ -91,7 +91,7 @@ Sample SampleOf(std::string zero, T value, std::string changed) {
   return {zero, changed, [value](void* field) { std::memcpy(field, &value, sizeof value); }};
 }
 
-TEST_F(NetworkFormTest, EveryFieldOfEveryRecordHasItsPlace) {
+TEST_F(NetworkFormTest, WireFormatOfEveryFieldNeverChanges) {
   const std::string zero = " 00 00 00 00", one = " 3F 80 00 00", two = " 40 00 00 00";
   const std::map<char, Sample> samples = {
       {'I', SampleOf("09" + zero, 0x01020304, "09 01 02 03 04")},
@@ -131,7 +131,7 @@ TEST_F(NetworkFormTest, EveryFieldOfEveryRecordHasItsPlace) {
   }
 }
 
-TEST_F(NetworkFormTest, RecordsAsASenderWritesThem) {
+TEST_F(NetworkFormTest, RecordsMatchGoldenBytes) {
   EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::FreezeParams{.target = "ox", .duration = 2.5f})),
             "07 0E 0B 40 20 00 00 02 02 6F 78");
   EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::StartDialogParams{"a", "b", "c", "d"})),
@@ -143,7 +143,7 @@ TEST_F(NetworkFormTest, RecordsAsASenderWritesThem) {
   EXPECT_EQ(e.As<TQEvents::CustomEventIntParams>()->param, 3);
 }
 
-TEST_F(NetworkFormTest, AnItemTravelsWholeOnlyWhenItHasAStateOfItsOwn) {
+TEST_F(NetworkFormTest, ItemIsSentWholeOnlyIfItHasState) {
   kit::SetTable("weapons", "id, upgrade\nweapon_stick, 1");
   kit::SetTable("items", "id\nitem_sc");
   kit::StartGameData();
@@ -170,7 +170,7 @@ TEST_F(NetworkFormTest, AnItemTravelsWholeOnlyWhenItHasAStateOfItsOwn) {
             "07 16 09 00 00 00 03 01 " + ShortText("item_sc") + " 06 01");
 }
 
-TEST_F(NetworkFormTest, AnItemFieldMakesNothingButItems) {
+TEST_F(NetworkFormTest, ItemFieldAcceptsOnlyItems) {
   kit::StartGameData();
   for (std::string json : {std::string(R"({"$type":"rpg.game.Transformation, thornquill"})"),
                            std::string(R"({"$type":"rpg.NetServer, thornquill"})"),
@@ -184,7 +184,7 @@ TEST_F(NetworkFormTest, AnItemFieldMakesNothingButItems) {
   }
 }
 
-TEST_F(NetworkFormTest, OnlyRecordsHaveTokens) {
+TEST_F(NetworkFormTest, OnlyRecordsHaveSerializationTokens) {
   for (rt::Value data :
        std::initializer_list<rt::Value>{nullptr, "text", true, DamageType::Hit, Position(),
                                         std::make_shared<Transformation>(), std::make_shared<EventParams>()})

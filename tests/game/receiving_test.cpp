@@ -45,7 +45,7 @@ class ReceivingTest : public kit::PeerTest {
   Door door;
 };
 
-TEST_F(ReceivingTest, AHandlerHearsWhatItsParameterNames) {
+TEST_F(ReceivingTest, HandlerGetsEventsNamedByItsParameter) {
   master.Do([&] { GameEvents::Subscribe<&Door::OnHit, &Door::OnDie, &Door::OnPotion, &Door::OnTrap>(&door); });
   Door gate;
   joiner.Do([&] { GameEvents::SubscribeForReceiver<&Door::OnActivate, &Door::OnAnything>("gate", &gate); });
@@ -67,7 +67,7 @@ TEST_F(ReceivingTest, AHandlerHearsWhatItsParameterNames) {
   EXPECT_EQ(log.errors(), Notes{});
 }
 
-TEST_F(ReceivingTest, AHandlerMayDropTheLastOwnerOfItsSubscriber) {
+TEST_F(ReceivingTest, HandlerMayDestroyItsSubscriber) {
   auto owned = std::make_shared<Door>();
   owned->owner = &owned;
   master.Do([&] {
@@ -78,7 +78,7 @@ TEST_F(ReceivingTest, AHandlerMayDropTheLastOwnerOfItsSubscriber) {
   EXPECT_FALSE(owned);
 }
 
-TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
+TEST_F(ReceivingTest, MismatchedDataIsRejectedOnArrival) {
   using enum TQEventType;
   for (auto& member : party) member.Do(kit::StartGameData);
   auto hero = joiner.Do([] { return rpg::gameitem::GameItemManager::CreateGameItem("hero_incognito"); });
@@ -113,7 +113,7 @@ TEST_F(ReceivingTest, TheDoorRefusesDataThatDontFit) {
   }
 }
 
-TEST_F(ReceivingTest, WhatCouldReachOnlyItsSenderIsNotSent) {
+TEST_F(ReceivingTest, EventsThatOthersWouldRejectAreNotSent) {
   joiner.Do([] {
     TQEvents::SendA2A_Hit("hero", {.target = "wolf", .pushBackImpulse = Position().normalized()});
     TQEvents::SendA2A_Dig("hero", {0, INFINITY, 0});
@@ -125,7 +125,7 @@ TEST_F(ReceivingTest, WhatCouldReachOnlyItsSenderIsNotSent) {
   EXPECT_TRUE(log.Has("not sent, a number is not finite: A2A_Dig hero (0 inf 0)"));
 }
 
-TEST_F(ReceivingTest, TheTraceShowsSendsAndWhatGetsNowhere) {
+TEST_F(ReceivingTest, TraceShowsSentAndDroppedEvents) {
   joiner.Do([] {
     GameEvents::SetTracing(true);
     TQEvents::SendM2A_Activate("gate", true);
@@ -138,7 +138,7 @@ TEST_F(ReceivingTest, TheTraceShowsSendsAndWhatGetsNowhere) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(ReceivingTest, TheSanitizerSeesARecordThatIsKeptPastItsDelivery) {
+TEST_F(ReceivingTest, SanitizerCatchesRecordKeptAfterDelivery) {
   static const TQEvents::HealParam* kept;
   GameEvents::SubscribeForReceiver("hero", &door, [](Door&, const IEvent& e) { kept = e.As<TQEvents::HealParam>(); });
   GameEvents::SendEvent("hero", TQEventType::A2A_Heal, PackedRecord::Pack(TQEvents::HealParam{5}));

@@ -23,14 +23,14 @@ class SpawnManagerTest : public kit::PeerTest {
   kit::ScriptedRandom draws;
 };
 
-TEST_F(SpawnManagerTest, TheFirstRowThatReachesTheHerosLevelIsTaken) {
+TEST_F(SpawnManagerTest, FirstRowCoveringHeroLevelIsUsed) {
   draws.ThenAlways(0.5);
   const std::pair<int, std::string> cases[] = {{1, "low"},     {5, "low"},   {6, "middle"},
                                                {10, "middle"}, {11, "high"}, {21, "high"}};
   for (auto& [level, item] : cases) EXPECT_EQ(manager.CalculateSpawn("rows", level, false), item) << level;
 }
 
-TEST_F(SpawnManagerTest, OneDrawPicksByWeightAndDungeonsMayHaveTheirOwnKind) {
+TEST_F(SpawnManagerTest, SpawnIsPickedByWeightAndMayDifferInDungeons) {
   const std::tuple<double, bool, std::string> cases[] = {
       {0, false, "rat"}, {0.25, false, "rat"}, {0.26, false, "wolf"}, {0.1, true, "cave rat"}, {0.999, true, "wolf"}};
   for (auto& [draw, dungeon, item] : cases) {
@@ -39,7 +39,7 @@ TEST_F(SpawnManagerTest, OneDrawPicksByWeightAndDungeonsMayHaveTheirOwnKind) {
   }
 }
 
-TEST_F(SpawnManagerTest, WhereThereIsNothingToDrawNothingComes) {
+TEST_F(SpawnManagerTest, EmptyTableSpawnsNothing) {
   draws.ThenAlways(0);
   for (const char* id : {"", "unknown", "no weight", "no items", "no rows"})
     EXPECT_EQ(manager.CalculateSpawn(id, 1, false), "") << id;

@@ -54,7 +54,7 @@ class StorageTest : public kit::PeerTest {
   DataProvider saves{zip, json};
 };
 
-TEST_F(StorageTest, RecordsOutlastARestartInTheFoldersOfTheirSlot) {
+TEST_F(StorageTest, RecordsSurviveRestartInTheirSlotFolder) {
   auto slot = saves.GetSubprovider("saves/1");
   auto states = slot->GetSubprovider("locations", Appending(".locationstate"));
   EXPECT_TRUE(slot->Save("game", "not even JSON: äö"));
@@ -75,7 +75,7 @@ TEST_F(StorageTest, RecordsOutlastARestartInTheFoldersOfTheirSlot) {
   EXPECT_EQ(log.lines(), Names());
 }
 
-TEST_F(StorageTest, ARecordIsSavedWholeThroughItsBaseAndNamesItsClassAsAnyValue) {
+TEST_F(StorageTest, SubclassIsSavedCompletelyThroughItsBase) {
   auto locked = std::make_shared<LockedChest>();
   locked->key = "iron";
   saves.Save<Chest>("plain", *locked);
@@ -85,7 +85,7 @@ TEST_F(StorageTest, ARecordIsSavedWholeThroughItsBaseAndNamesItsClassAsAnyValue)
   EXPECT_TRUE(saves.Load<rt::Value>("any").Shared<LockedChest>());
 }
 
-TEST_F(StorageTest, WhatIsMissingOrBrokenLoadsAsNone) {
+TEST_F(StorageTest, MissingOrBrokenRecordLoadsAsNull) {
   DataProvider_Temp temp({}, json);
   EmptyDataReader empty;
   DataReader reader(zip, json);
@@ -104,7 +104,7 @@ TEST_F(StorageTest, WhatIsMissingOrBrokenLoadsAsNone) {
   EXPECT_TRUE(log.Has("FromJSON:"));
 }
 
-TEST_F(StorageTest, TheReaderPutsTextsThroughTheSerializerToo) {
+TEST_F(StorageTest, ReaderAlsoDeserializesStrings) {
   saves.Save("quoted", R"("hello")");
   saves.Save("chest", Chest(3));
   DataReader reader(zip, json);
@@ -113,13 +113,13 @@ TEST_F(StorageTest, TheReaderPutsTextsThroughTheSerializerToo) {
   EXPECT_EQ(reader.Load<Chest>("chest")->gold, 3);
 }
 
-TEST_F(StorageTest, TheBareArchiveTakesNoRecords) {
+TEST_F(StorageTest, PlainArchiveRejectsRecords) {
   EXPECT_THROW(zip->Save("chest", Chest(1)), std::logic_error);
   EXPECT_THROW(zip->Load<Chest>("chest"), std::logic_error);
   EXPECT_EQ(Unpack(DataProvider_Zip().Save(), "").names(), Names());
 }
 
-TEST_F(StorageTest, DeletingASlotLeavesItsNeighbours) {
+TEST_F(StorageTest, DeletingSlotKeepsItsNeighbours) {
   for (const char* id :
        {"saves/1/game", "saves/1/locations/a.locationstate", "saves/10/game", "saves/10/hero", "account/settings"})
     saves.Save(id, "{}");
@@ -130,7 +130,7 @@ TEST_F(StorageTest, DeletingASlotLeavesItsNeighbours) {
   EXPECT_EQ(entries(), (Names{"saves/10/game", "account/settings"}));
 }
 
-TEST_F(StorageTest, ASubproviderInheritsTheModifierWhichAlsoNamesItsFolder) {
+TEST_F(StorageTest, SubproviderInheritsPathModifier) {
   auto data = std::make_shared<DataProvider_Temp::Data>();
   DataProvider_Temp temp(data);
   for (IDataProviderExt* root : std::initializer_list<IDataProviderExt*>{zip.get(), &temp}) {
@@ -142,7 +142,7 @@ TEST_F(StorageTest, ASubproviderInheritsTheModifierWhichAlsoNamesItsFolder) {
   }
 }
 
-TEST_F(StorageTest, IDsThatCouldLeaveTheirFolderAreRefused) {
+TEST_F(StorageTest, IdsThatEscapeTheirFolderAreRejected) {
   saves.Save("account/settings", "mine");
   auto slot = saves.GetSubprovider("saves/1");
   for (const char* id : {"../../account/settings", "/account/settings", "a\\b", "a\nb"}) {
@@ -162,7 +162,7 @@ TEST_F(StorageTest, IDsThatCouldLeaveTheirFolderAreRefused) {
   EXPECT_EQ(saves.LoadString("account/settings"), "mine");
 }
 
-TEST_F(StorageTest, WithoutATextTheOldEntryStays) {
+TEST_F(StorageTest, FailedSerializationKeepsOldEntry) {
   DataProvider joiner(std::make_shared<DataProvider_Temp>(), json);
   for (DataProvider* store : {&saves, &joiner}) {
     ASSERT_TRUE(store->Save("hero", Chest(5)));
@@ -175,7 +175,7 @@ TEST_F(StorageTest, WithoutATextTheOldEntryStays) {
   }
 }
 
-TEST_F(StorageTest, ARecordThatWouldTakeTheMemoryIsNeitherReadNorWritten) {
+TEST_F(StorageTest, OversizedRecordIsNeitherReadNorWritten) {
   std::string many = R"({"content":[0)";
   for (int i = 0; i < 40000; ++i) many += ",0";
   many += "]}";
@@ -187,7 +187,7 @@ TEST_F(StorageTest, ARecordThatWouldTakeTheMemoryIsNeitherReadNorWritten) {
   log.Clear();
 }
 
-TEST_F(StorageTest, AFullSaveGoesInWholeOrNotAtAll) {
+TEST_F(StorageTest, FullSaveIsWrittenCompletelyOrNotAtAll) {
   auto slot = saves.GetSubprovider("saves/0");
   slot->Save("hero", Chest(1));
   slot->Save("old", Chest(1));
@@ -219,7 +219,7 @@ TEST_F(StorageTest, AFullSaveGoesInWholeOrNotAtAll) {
   EXPECT_EQ(entries(), (Names{"saves/0/hero", "saves/0/game"}));
 }
 
-TEST_F(StorageTest, SavesThatCannotBeReadAreNotOverwrittenUnasked) {
+TEST_F(StorageTest, UnreadableSavesAreNotOverwritten) {
   saves.Save("saves/0/hero", Chest(1));
   vald::Bytes good = zip->Save();
   vald::Bytes cut(good.begin(), good.end() - 30);
@@ -242,7 +242,7 @@ TEST_F(StorageTest, SavesThatCannotBeReadAreNotOverwrittenUnasked) {
   }
 }
 
-TEST_F(StorageTest, AJoinerReadsWhatTheMasterSentAndKeepsItsOwnRecordsThroughTheWrapper) {
+TEST_F(StorageTest, GuestReadsHostsRecordsAndKeepsHisOwn) {
   auto data = std::make_shared<DataProvider_Temp::Data>(DataProvider_Temp::Data{{"hero", R"({"gold":7})"}});
   auto temp = std::make_shared<DataProvider_Temp>(data, json);
   EXPECT_EQ(temp->Load<Chest>("hero")->gold, 7);
@@ -259,7 +259,7 @@ TEST_F(StorageTest, AJoinerReadsWhatTheMasterSentAndKeepsItsOwnRecordsThroughThe
   EXPECT_FALSE(temp->Exist("world_map"));
 }
 
-TEST_F(StorageTest, ASurvivalGameStoresNoRecordAndThatIsNoFailure) {
+TEST_F(StorageTest, ArenaStoresNothingWithoutError) {
   auto states = DataProvider_Temp().GetSubprovider("locations", Appending(".locationstate"));
   EXPECT_TRUE(states->Save("level_a", Chest(1)));
   EXPECT_FALSE(states->Exist("level_a"));
@@ -269,7 +269,7 @@ TEST_F(StorageTest, ASurvivalGameStoresNoRecordAndThatIsNoFailure) {
   EXPECT_EQ(log.lines(), Names());
 }
 
-TEST_F(StorageTest, PathsInMemory) {
+TEST_F(StorageTest, InMemoryPathsWorkLikeFolders) {
   DataProvider_Temp below({}, {}, "a\\b");
   EXPECT_EQ(below.GetPath("c"), "a/b/c");
   EXPECT_EQ(below.GetPath("/c"), "/c");

@@ -20,7 +20,7 @@ class TQEventsTest : public kit::PeerTest {
   kit::SentEvents sent;
 };
 
-TEST_F(TQEventsTest, NumbersAndRoutesAreThoseOfTheNetworkVersion) {
+TEST_F(TQEventsTest, EventNumbersAndRoutesNeverChange) {
   struct Range {
     int first;
     Route route;
@@ -67,7 +67,7 @@ TEST_F(TQEventsTest, NumbersAndRoutesAreThoseOfTheNetworkVersion) {
   for (; number < 256; ++number) EXPECT_EQ(RouteOf(TQEventType(number)), Route::None);
 }
 
-TEST_F(TQEventsTest, OperationsShapeReceiverAndData) {
+TEST_F(TQEventsTest, SendFunctionsFillReceiverAndData) {
   enum class Sound { None, Roar = 3 };
   auto place = std::make_shared<Transformation>(Position(1, 2, 3));
   TQEvents::SendA2M_PickItem("hero", "drop");
@@ -104,7 +104,7 @@ TEST_F(TQEventsTest, OperationsShapeReceiverAndData) {
   EXPECT_EQ(sent.back().As<Transformation>()->position, Position(1, 2, 3));
 }
 
-TEST_F(TQEventsTest, EveryBoundTargetGetsTheSameRecord) {
+TEST_F(TQEventsTest, AllReceiversShareOneRecord) {
   kit::SentEvents second;
   TQEvents::SendA2A_Heal("hero", {.value = 5});
   ASSERT_EQ(second.types(), std::vector{A2A_Heal});
@@ -112,7 +112,7 @@ TEST_F(TQEventsTest, EveryBoundTargetGetsTheSameRecord) {
   EXPECT_EQ(second[0].As<TQEvents::HealParam>(), sent.at(0).As<TQEvents::HealParam>());
 }
 
-TEST_F(TQEventsTest, ACustomEventKeepsItsClassAndReadsAsItsBase) {
+TEST_F(TQEventsTest, CustomEventKeepsItsClassAndReadsAsBase) {
   TQEvents::SendM2A_CustomEvent("trap", "trap_on");
   TQEvents::SendM2O_CustomEvent("train", TQEvents::CustomEventIntParams{{"state"}, 3});
   EXPECT_EQ(sent.at(0).As<TQEvents::CustomEventParams>()->eventName, "trap_on");
@@ -122,7 +122,7 @@ TEST_F(TQEventsTest, ACustomEventKeepsItsClassAndReadsAsItsBase) {
   EXPECT_FALSE(sent.at(1).GetIf<TQEvents::CustomEventStringParams>());
 }
 
-TEST_F(TQEventsTest, ANewObjectIsNamedInOneOfThreeWaysAndStandsUpright) {
+TEST_F(TQEventsTest, NewObjectIsSentAsIdOrWholeRecord) {
   using Kind = rpg::gameitem::GameItem::Type;
   struct Thing : rpg::gameitem::GameItem {
     Thing(Kind kind, bool hasState) : GameItem("thing"), kind(kind), hasState(hasState) {}
@@ -148,7 +148,7 @@ TEST_F(TQEventsTest, ANewObjectIsNamedInOneOfThreeWaysAndStandsUpright) {
   }
 }
 
-TEST_F(TQEventsTest, ASpeechKnowsTheHero) {
+TEST_F(TQEventsTest, SpeechTellsWhetherHeroSpeaks) {
   TQEvents::DialogSpeechParams speech("hero", "hello", "node", true);
   EXPECT_EQ(std::tie(speech.text, speech.senderID, speech.branch, speech.experienceID),
             std::tuple("hello", "node", true, ""));

@@ -42,7 +42,7 @@ struct TradeTest : HeroTest {
   Store store = StoreOf(hero);
 };
 
-TEST_F(TradeTest, AShopPaysMoreForWhatItSellsItself) {
+TEST_F(TradeTest, ShopPaysMoreForItemsItSells) {
   auto upgraded = Make("weapon_axe");
   ASSERT_TRUE(upgraded->asUpgradable()->SetUpgradeIndex("weaponUpgrade", 2));
   const std::tuple<std::shared_ptr<GameItem>, int, int> cases[] = {
@@ -66,7 +66,7 @@ TEST_F(TradeTest, AShopPaysMoreForWhatItSellsItself) {
   EXPECT_EQ(Coins(Make("weapon_axe"), "market"), 60);
 }
 
-TEST_F(TradeTest, TheStoreBuysUpgradesAndSellsThroughTheMainBackpack) {
+TEST_F(TradeTest, StoreTradesThroughMainBackpack) {
   Give("weapon_stick");
   Give("item_sc", 200);
   std::string axe;
@@ -95,7 +95,7 @@ TEST_F(TradeTest, TheStoreBuysUpgradesAndSellsThroughTheMainBackpack) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(TradeTest, ATradeThatDoesNotFitCostsNothing) {
+TEST_F(TradeTest, TradeThatDoesNotFitCostsNothing) {
   Give("item_sc", INT_MAX - 1);
   auto cap = Give("hat_cap");
   auto wood = Give("item_wood", 9);
@@ -107,7 +107,7 @@ TEST_F(TradeTest, ATradeThatDoesNotFitCostsNothing) {
   EXPECT_EQ(Carried(), "sc*2147483646 hat_cap wood*9 skin");
 }
 
-TEST(HeroDataTest, DamageAddsUpForEachTarget) {
+TEST(HeroDataTest, DamageIsSummedPerTarget) {
   Game::HeroData data;
   for (auto* loid : {"wolf", "bear", "wolf"}) data.AddDamage(loid, 2.5f);
   EXPECT_EQ(std::tuple(data.GetDamage("wolf"), data.GetDamage("bear"), data.GetDamage("owl")), std::tuple(5, 2.5, 0));
@@ -117,7 +117,7 @@ TEST(HeroDataTest, DamageAddsUpForEachTarget) {
 
 using ShippedHeroTest = kit::PeerTest;
 
-TEST_F(ShippedHeroTest, ARichHeroCanBuyAndLearnEverythingAndIsSaved) {
+TEST_F(ShippedHeroTest, RichHeroCanBuyAndLearnEverything) {
   kit::StartGameData();
   auto skills = vald::FromJSON<Hero::SkillsData>(rpg::AssetDataReader().LoadString("Core/HeroSkills"));
   auto hero = std::dynamic_pointer_cast<Hero>(Make("hero_incognito"));

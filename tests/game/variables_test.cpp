@@ -16,14 +16,14 @@ std::string Nested(std::string entries) {
   return R"({"$type":"rpg.game.Variables, thornquill","v":{)" + entries + "}}";
 }
 
-TEST_F(VariablesTest, APositionIsReadUnderTheTagOfTheGamesOwnClass) {
+TEST_F(VariablesTest, OldPositionWithClassTagCanStillBeRead) {
   auto store = vald::FromJSON<Variables>(R"({"v":{"at":{"$type":"rpg.game.Position, thornquill","x":1,"z":3},"n":2}})");
   ASSERT_TRUE(store);
   EXPECT_EQ(store->GetVariable<Position>("at"), Position(1, 0, 3));
   EXPECT_EQ(store->GetVariable_Int("n"), 2);
 }
 
-TEST_F(VariablesTest, EveryKindReadsTheSameBeforeAndAfterASave) {
+TEST_F(VariablesTest, EveryTypeReadsAlikeBeforeAndAfterSave) {
   Variables store;
   store.SetVariable_String("count", "replaced in its place");
   store.SetVariable_Bool("flag", true);
@@ -67,7 +67,7 @@ TEST_F(VariablesTest, EveryKindReadsTheSameBeforeAndAfterASave) {
   EXPECT_EQ(log.lines().size(), 0u);
 }
 
-TEST_F(VariablesTest, AnEnumeratorReadsFromItsNumberOrName) {
+TEST_F(VariablesTest, EnumReadsFromNumberOrName) {
   constexpr DamageType kDefault = DamageType::Fall;
   const std::pair<std::string, DamageType> cases[] = {
       {"8", DamageType::Fire},
@@ -87,7 +87,7 @@ TEST_F(VariablesTest, AnEnumeratorReadsFromItsNumberOrName) {
         << stored;
 }
 
-TEST_F(VariablesTest, DeletingAndEmptyNames) {
+TEST_F(VariablesTest, DeletesVariablesAndRejectsEmptyNames) {
   Variables store;
   store.SetVariable_Int("", 1);
   EXPECT_TRUE(store.empty());
@@ -104,7 +104,7 @@ TEST_F(VariablesTest, DeletingAndEmptyNames) {
   EXPECT_EQ(vald::ToJSON(store), R"({"v":{}})");
 }
 
-TEST_F(VariablesTest, ProgressOfLevelsAndQuestsAsItIsSaved) {
+TEST_F(VariablesTest, LevelAndQuestProgressIsSaved) {
   GameVariables progress;
   EXPECT_FALSE(progress.IsLevelOpen("level_asked"));
   progress.OpenLevel("level_camp");
@@ -137,7 +137,7 @@ TEST_F(VariablesTest, ProgressOfLevelsAndQuestsAsItIsSaved) {
   EXPECT_EQ(vald::ToJSON(*loaded), text);
 }
 
-TEST_F(VariablesTest, WhatASaveLacksOrHoldsWronglyIsMadeAnew) {
+TEST_F(VariablesTest, MissingOrInvalidMembersAreRecreated) {
   for (const char* text :
        {"{}", R"({"m_variables":null})", R"({"m_variables":{"v":{"sys_globalQuestVariables":5}}})"}) {
     auto loaded = vald::FromJSON<GameVariables>(text);
@@ -147,7 +147,7 @@ TEST_F(VariablesTest, WhatASaveLacksOrHoldsWronglyIsMadeAnew) {
   }
 }
 
-TEST_F(VariablesTest, AnEmptyLevelIDChangesNothing) {
+TEST_F(VariablesTest, EmptyLevelIDChangesNothing) {
   GameVariables progress;
   progress.OpenLevel("");
   progress.CompleteLevel("");

@@ -16,14 +16,14 @@ struct Deed {
   const char* more = "";  // of the plan
 };
 
-class Deeds : public HeroTest, public testing::WithParamInterface<Deed> {
+class EachDeed : public HeroTest, public testing::WithParamInterface<Deed> {
  protected:
   static int Steps(std::string_view achievement) {
     return int(App::social()->social().GetAchivement(achievement)->currentValue);
   }
 };
 
-TEST_P(Deeds, WinAnAchievement) {
+TEST_P(EachDeed, AdvancesItsAchievement) {
   const Deed& deed = GetParam();
   const std::string place = Meadow(deed.rows, deed.more);
   AddFile("Locations/" + place + ".script", "chest:\n  wait used c\n  secret\n");
@@ -42,7 +42,7 @@ void Fall(Player& player) {
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    , Deeds,
+    , EachDeed,
     testing::Values(Deed{"killWolves",
                          {"@,,,,,,"},
                          [](Player& player) { player.Attack("wolf"); },

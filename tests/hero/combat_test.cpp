@@ -16,7 +16,7 @@ namespace hero_test {
 
 using Combat = HeroTest;
 
-TEST_P(HeroWithEachDevice, SmashesACrate) {
+TEST_P(HeroWithEachDevice, SmashesCrate) {
   Player& player = PlayArmed({"@,,x"}, GetParam());
   player.Attack("x", 15);
   Wait(0.2f);
@@ -25,13 +25,13 @@ TEST_P(HeroWithEachDevice, SmashesACrate) {
       "rest", [&] { return HeroOf(player).stay(); }, 2);
 }
 
-TEST_P(HeroWithEachDevice, BeatsASkeleton) {
+TEST_P(HeroWithEachDevice, BeatsSkeleton) {
   Player& player = PlayArmed({",,,,,", "@,,,s", ",,,,,"}, GetParam());
   player.Attack("s", 15);
   EXPECT_TRUE(player.hero().alive());
 }
 
-TEST_F(Combat, ABlowShowsAndSoundsInTheFrameInWhichItLands) {
+TEST_F(Combat, HitShowsAndSoundsInFrameItLands) {
   Player& player = PlayArmed({",,,,,", "@,,s,", ",,,,,"});
   Wait(0.6f);
   GameItemObject& skeleton = *GameItemObject::GetByLOID("s");
@@ -57,7 +57,7 @@ TEST_F(Combat, ABlowShowsAndSoundsInTheFrameInWhichItLands) {
   EXPECT_GT(skeleton.transform().position().x - struck.x, 0.1f);
 }
 
-TEST_P(HeroWithEachDevice, EveryPressShowsInTheNextPicture) {
+TEST_P(HeroWithEachDevice, EveryPressShowsInNextFrame) {
   Player& player = PlayArmed({"@,,"}, GetParam());
   Learn(player, SkillType::Aura);
   Give(player, "item_potion_speed");
@@ -75,7 +75,7 @@ TEST_P(HeroWithEachDevice, EveryPressShowsInTheNextPicture) {
   }
 }
 
-TEST_F(Combat, ChasesAndStrikesOnceAnInterval) {
+TEST_F(Combat, HeroChasesTargetAndHitsOncePerInterval) {
   Player& player = PlayArmed({"@,,d"});
   Hero& hero = HeroOf(player);
   float full = HealthOf("d");
@@ -92,7 +92,7 @@ TEST_F(Combat, ChasesAndStrikesOnceAnInterval) {
   EXPECT_FALSE(hero.parts().look.weapon()->_Trail->enabled());
 }
 
-TEST_F(Combat, WithoutAutoAttackAPressIsOneBlow) {
+TEST_F(Combat, WithoutAutoAttackOnePressIsOneHit) {
   Player& player = PlayArmed({"@,d"});
   App::settings().game.SetAutoAttack(false);
   player.Run({1, 0}, 1);
@@ -102,7 +102,7 @@ TEST_F(Combat, WithoutAutoAttackAPressIsOneBlow) {
   EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::attackIdle);
 }
 
-TEST_F(Combat, APressOnTheRunIsNeverLost) {
+TEST_F(Combat, AttackPressedWhileRunningIsNeverLost) {
   Player& player = PlayArmed({"@,,d"});
   player.Steer({1, 0});
   Until(
@@ -111,7 +111,7 @@ TEST_F(Combat, APressOnTheRunIsNeverLost) {
   EXPECT_EQ(StateOf(player), State::Attack);
 }
 
-TEST_F(Combat, ABlowMissesWhoHasLeft) {
+TEST_F(Combat, AttackMissesTargetThatLeft) {
   Player& player = PlayArmed({"@,d,,,"});
   player.Run({1, 0}, 1);
   player.Tap(ControlType::Action);
@@ -121,14 +121,14 @@ TEST_F(Combat, ABlowMissesWhoHasLeft) {
   EXPECT_EQ(StateOf(player), State::Move);
 }
 
-TEST_F(Combat, WithoutAWeaponItGivesUp) {
+TEST_F(Combat, UnarmedHeroGivesUpChase) {
   Player& player = Play(Meadow({"@,,d"}));
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
   Wait(2.5f);
   EXPECT_EQ(StateOf(player), State::Idle);
 }
 
-TEST_F(Combat, PrefersEnemiesAndThenWhatIsAhead) {
+TEST_F(Combat, HeroPrefersEnemiesThenTargetsAhead) {
   Player& player = PlayArmed({",x,", "d@,", ",e,"});
   auto best = [&](std::vector<std::string> loids) {
     std::vector<SceneTarget> targets;
@@ -142,7 +142,7 @@ TEST_F(Combat, PrefersEnemiesAndThenWhatIsAhead) {
   EXPECT_FALSE(HeroOf(player).GetMeleeTarget(true));  // none is in reach
 }
 
-TEST_P(HeroWithEachDevice, BlocksWhatComesFromTheFront) {
+TEST_P(HeroWithEachDevice, BlocksFrontalHits) {
   Player& player = PlayArmed({",d,", ",,,", ",@,", ",,,", ",e,"}, GetParam());
   Give(player, "shield_01");
   ASSERT_TRUE(player.hero().shield() || player.hero().EquipShield(0));
@@ -165,7 +165,7 @@ TEST_P(HeroWithEachDevice, BlocksWhatComesFromTheFront) {
   EXPECT_FALSE(App::game()->location()->GetBehavior<location::Hero>(player.heroID())->onBlock());
 }
 
-TEST_F(Combat, TheShieldComesUpFromAnyWorkAndRightAfterASkill) {
+TEST_F(Combat, ShieldRaisesDuringAnyActionAndRightAfterSkill) {
   Player& player = PlayArmed({",,,,,", ",@w,d", ",,,,,"});
   Learn(player, SkillType::Aura);
   player.hero().SetHealth(10);
@@ -188,7 +188,7 @@ TEST_F(Combat, TheShieldComesUpFromAnyWorkAndRightAfterASkill) {
   EXPECT_EQ(StateOf(player), State::Block);
 }
 
-TEST_F(Combat, StrafesBehindTheShieldWithoutAskingForItsClipAgain) {
+TEST_F(Combat, HeroStrafesBehindShieldWithoutRestartingAnimation) {
   Player& player = PlayArmed({",,,", ",@,", ",,,", ",,,"});
   int requests = 0;
   AnimatorState::onCoopNewState().Add(&HeroOf(player), [&](auto&, auto) { ++requests; });
@@ -204,7 +204,7 @@ TEST_F(Combat, StrafesBehindTheShieldWithoutAskingForItsClipAgain) {
 }
 
 // On keys nothing says where to look, and who backs off has his back to the foe.
-TEST_F(Combat, TheShieldFacesWhoIsFoughtUntilAStickSaysOtherwise) {
+TEST_F(Combat, ShieldFacesTargetUntilStickTurnsIt) {
   Player& player = PlayArmed({",,,,,", ",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,", ",,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "spikes", "item": "enemy_trap_manual", "position": [3, 0, 3]}])");
   App::settings().game.SetAutoAttack(false);
@@ -230,7 +230,7 @@ TEST_F(Combat, TheShieldFacesWhoIsFoughtUntilAStickSaysOtherwise) {
   }
 }
 
-TEST_F(Combat, WhoHasBackedOffBehindTheShieldStaysThere) {
+TEST_F(Combat, HeroWhoBacksOffBehindShieldStaysThere) {
   Player& player = PlayArmed({",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,"});
   player.Tap(ControlType::Action);
   Wait(0.5f);
@@ -246,7 +246,7 @@ TEST_F(Combat, WhoHasBackedOffBehindTheShieldStaysThere) {
   EXPECT_LT(rt::Distance(player.position(), place), 0.2f);
 }
 
-TEST_F(Combat, TheShieldHoldsThePushOfWhatItGuards) {
+TEST_F(Combat, ShieldStopsKnockbackOfBlockedHits) {
   Player& player = PlayArmed({",,d,,", ",,,,,", ",,@,,", ",,,,,", ",,,,,"});
   Give(player, "shield_01");
   ASSERT_TRUE(player.hero().shield() || player.hero().EquipShield(0));
@@ -263,7 +263,7 @@ TEST_F(Combat, TheShieldHoldsThePushOfWhatItGuards) {
   EXPECT_LT(pushed(), 0.1f);
 }
 
-TEST_F(Combat, IsPushedBackAndAnswersWhoIsNear) {
+TEST_F(Combat, HeroIsKnockedBackAndCountersNearAttacker) {
   Player& player = PlayArmed({",,,@,d"});
   Vec3 from = player.position();
   Hit(player, 1, "d", {-2, 0, 0});
@@ -277,7 +277,7 @@ TEST_F(Combat, IsPushedBackAndAnswersWhoIsNear) {
   EXPECT_EQ(StateOf(player), State::Attack);
 }
 
-TEST_F(Combat, DiesIsMournedAndRises) {
+TEST_F(Combat, HeroDiesAndResurrects) {
   Player& player = PlayArmed({"@,,"});
   rt::Ref<Hero> first = &HeroOf(player);
   Hit(player, 1e6f);
@@ -298,7 +298,7 @@ TEST_F(Combat, DiesIsMournedAndRises) {
   EXPECT_EQ(Shown("BuffsSign"), 1);
 }
 
-TEST_F(Combat, ForgetsATargetThatIsHidden) {
+TEST_F(Combat, HeroForgetsHiddenTarget) {
   Player& player = PlayArmed({",,,,", "@,d,", ",,,,"});
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
   Until(
@@ -313,7 +313,7 @@ TEST_F(Combat, ForgetsATargetThatIsHidden) {
   EXPECT_EQ(HeroOf(player).GetMeleeTarget(true).loid(), "d");
 }
 
-TEST_F(Combat, KicksAFriendWhoDoesNotBlock) {
+TEST_F(Combat, HeroKicksFriendWhoDoesNotBlock) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,", ",@,@,,", ",,,,,,"}), 2);
   Player &kicker = *players[0], &kicked = *players[1];
   TQEvents::SendM2A_Transform(kicked.heroID(), game::Transformation(kicker.position() + Vec3{2, 0, 0}, {}));
@@ -343,7 +343,7 @@ TEST_F(Combat, KicksAFriendWhoDoesNotBlock) {
   EXPECT_NE(StateOf(kicker), State::Kick);
 }
 
-TEST_F(Combat, AClickOnAFriendWalksThereAndKicksIfThatIsAllowed) {
+TEST_F(Combat, ClickOnFriendWalksThereAndKicksIfAllowed) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,,,", ",@,@,,,,", ",,,,,,,,"}), 2);
   Player &kicker = *players[0], &kicked = *players[1];
   TQEvents::SendM2A_Transform(kicked.heroID(), game::Transformation(kicker.position() + Vec3{4, 0, 0}, {}));

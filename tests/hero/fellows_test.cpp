@@ -10,12 +10,12 @@
 
 namespace hero_test {
 
-using Fellows = HeroTest;
+using CouchHeroes = HeroTest;
 
 constexpr const char* kCagePlan = R"("rows": ["#######", "#@,,c,#", "#@,,,,#", "#######"],
   "legend": {"c": {"id": "cage", "item": "inter_cage", "state": "open"}})";
 
-TEST_F(Fellows, InTheFenOnlyAFriendBreaksTheCage) {
+TEST_F(CouchHeroes, InFenOnlyFriendCanBreakCage) {
   std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
   Player &caught = *players[0], &rescuer = *players[1];
   for (Player* player : players) Give(*player, "weapon_shovel");
@@ -50,7 +50,7 @@ TEST_F(Fellows, InTheFenOnlyAFriendBreaksTheCage) {
   EXPECT_EQ(StateOf(rescuer), State::Idle);
 }
 
-TEST_F(Fellows, WhoHasNoLivingFriendBreaksTheCageAlone) {
+TEST_F(CouchHeroes, HeroWithoutLivingFriendBreaksCageAlone) {
   std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
   Player& caught = *players[0];
   Give(caught, "weapon_shovel");
@@ -63,7 +63,7 @@ TEST_F(Fellows, WhoHasNoLivingFriendBreaksTheCageAlone) {
   EXPECT_EQ(cage->state(), "broken");
 }
 
-TEST_F(Fellows, TheDeadRiseAtAnyLitTorchToWhichAFriendComes) {
+TEST_F(CouchHeroes, DeadHeroRevivesAtAnyLitBrazierFriendReaches) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,,,t,,,,,,,,", "@,,,,,,,,,,,,"}, R"(, "objects": [
     {"id": "later", "item": "inter_torch", "position": [23, 0, 5]}])"),
                                              2);
@@ -86,7 +86,7 @@ TEST_F(Fellows, TheDeadRiseAtAnyLitTorchToWhichAFriendComes) {
   EXPECT_EQ(StateOf(dead), State::Move);
 }
 
-TEST_F(Fellows, WhoeverDiesLeavesTheZonesItWasIn) {
+TEST_F(CouchHeroes, DeadHeroLeavesItsZones) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,,,s", "@,,,,"}, R"(, "objects": [
     {"id": "hall", "item": "inter_trigger", "position": [6, 0, 4], "BoxCollider": {"_Size": [12, 2, 9]}},
     {"id": "den", "item": "inter_trigger", "layer": "PetAttackTrigger", "position": [6, 0, 4],
@@ -104,7 +104,7 @@ TEST_F(Fellows, WhoeverDiesLeavesTheZonesItWasIn) {
   EXPECT_TRUE(isIn("hall", living) && !isIn("hall", dead) && !isIn("den", "s"));
 }
 
-TEST_F(Fellows, AFriendWhoWalksOffLeavesThePromptToWhoStays) {
+TEST_F(CouchHeroes, PromptPassesToFriendWhoStays) {
   std::vector<Player*> players =
       PlayOnCouch(Place(R"("rows": ["########", "#,,,,,,#", "#@,c,@,#", "#,,,,,,#", "########"],
       "legend": {"c": {"id": "chest", "item": "inter_chest"}})"),
@@ -114,7 +114,7 @@ TEST_F(Fellows, AFriendWhoWalksOffLeavesThePromptToWhoStays) {
   EXPECT_TRUE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("chest")->selected());
 }
 
-TEST_F(Fellows, ADeadFriendIsNoLongerInReach) {
+TEST_F(CouchHeroes, DeadFriendCannotBeSelected) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,", ",@,@,,", ",,,,,,"}), 2);
   Player &living = *players[0], &dead = *players[1];
   TQEvents::SendM2A_Transform(dead.heroID(), game::Transformation(living.position() + Vec3{2, 0, 0}, {}));
@@ -127,7 +127,7 @@ TEST_F(Fellows, ADeadFriendIsNoLongerInReach) {
   EXPECT_EQ(HeroOf(living).parts().interactions.current(), nullptr);
 }
 
-TEST_F(Fellows, TheWidestViewHoldsWhileAnyOfTheLivingIsThere) {
+TEST_F(CouchHeroes, CameraStaysWideWhileAnyLivingHeroIsInZone) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",@,@,,,,"}, R"(, "objects": [
     {"name": "Vista", "position": [3, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": 9},
      "rpg.HeroCameraDistanceParams": {"_MinDistance": 40, "_MinDistanceMobile": 40, "_MaxDistance": 40}}])"),
@@ -146,7 +146,7 @@ TEST_F(Fellows, TheWidestViewHoldsWhileAnyOfTheLivingIsThere) {
 class Piggyback : public HeroTest, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(, Piggyback, testing::Bool(), [](const auto& row) { return row.param ? "Online" : "Couch"; });
 
-TEST_P(Piggyback, ACarriedHeroGoesAlongAndWalksOnWhereItIsPutDown) {
+TEST_P(Piggyback, CarriedHeroMovesAlongAndWalksOnWhenPutDown) {
   std::string meadow = Meadow({"@,,,,,,", "@,,,,,,", ",,,,,,,"});
   std::vector<Player*> players = GetParam() ? PlayOnline(meadow, 2) : PlayOnCouch(meadow, 2);
   Player &carrier = *players[0], &rider = *players[1];

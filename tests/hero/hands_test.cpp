@@ -17,7 +17,7 @@ namespace hero_test {
 
 using Interaction = HeroTest;
 
-TEST_P(HeroWithEachDevice, OpensAChest) {
+TEST_P(HeroWithEachDevice, OpensChest) {
   Player& player = PlayArmed({"@,,c"}, GetParam());
   player.Use("c");
   Wait(0.2f);
@@ -26,7 +26,7 @@ TEST_P(HeroWithEachDevice, OpensAChest) {
   EXPECT_EQ(Shown("weapon_shovel"), 1);
 }
 
-TEST_F(Interaction, SaysWhatIsNeeded) {
+TEST_F(Interaction, TellsWhichItemIsMissing) {
   Player& player = PlayArmed({"@,t"});
   ClientEvents::Subscribe("test", {"notification"});
   player.Approach("t");
@@ -39,7 +39,7 @@ TEST_F(Interaction, SaysWhatIsNeeded) {
   EXPECT_EQ(StateOf(player), State::Idle);
 }
 
-TEST_F(Interaction, AWellHealsUntilItWalksAway) {
+TEST_F(Interaction, WellHealsUntilHeroWalksAway) {
   Player& player = PlayArmed({"@,w"});
   player.hero().SetHealth(10);
   player.Steer({1, 0});
@@ -56,7 +56,7 @@ TEST_F(Interaction, AWellHealsUntilItWalksAway) {
   EXPECT_EQ(machine().Heard(TQEventType::M2A_InteractionStopped, "w"), 1);
 }
 
-TEST_F(Interaction, AShrineIsKeptForWhoIsHurt) {
+TEST_F(Interaction, ShrineWorksOnlyForInjuredHero) {
   Player& player = Play(Meadow({",,,,,", ",,@,,", ",,,,,"},
                                R"(, "objects": [{"id": "s", "item": "inter_shrine", "position": [6, 0, 5]}])"));
   gameitem::Hero& hero = HeroOf(player).hero();
@@ -70,7 +70,7 @@ TEST_F(Interaction, AShrineIsKeptForWhoIsHurt) {
   EXPECT_GT(hero.health(), 40);
 }
 
-TEST_F(Interaction, AFullBackpackLeavesTheDrop) {
+TEST_F(Interaction, FullBackpackLeavesDropOnGround) {
   Player& player = PlayArmed({"@,a,"});
   while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
   player.Run({1, 0}, 1.5f);
@@ -95,7 +95,7 @@ TEST_P(HeroWithEachDevice, DigsForThreeSecondsUnlessDisturbed) {
   EXPECT_EQ(StateOf(player), State::Idle);
 }
 
-TEST_F(Interaction, DigsAtTheCrossThatItStandsBeside) {
+TEST_F(Interaction, DigsAtNearbyCross) {
   Player& player = Play(Place(R"("rows": ["######", "#@,,,#", "#,,T,#", "#,,,,#", "######"],
                                  "legend": {"T": {"id": "cross", "item": "inter_treasure"}})"));
   const Vec3 cross = Where("cross");
@@ -109,7 +109,7 @@ TEST_F(Interaction, DigsAtTheCrossThatItStandsBeside) {
   EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable_Treasure>("cross")->digged());
 }
 
-TEST_F(Interaction, ACrossThatIsClickedOnWithTheSpadeIsWalkedTo) {
+TEST_F(Interaction, ClickOnCrossWithShovelWalksThereAndDigs) {
   Player& player = PlayArmed({",,,,,,", "@,,,,,", ",,,,,,"}, Hands::Mouse,
                              R"(, "objects": [{"id": "cross", "item": "inter_treasure", "position": [9, 0, 5]}])");
   const Vec3 pixel = HeroOf(player).parts().body.camera->camera().WorldToScreen(Where("cross"));
@@ -118,7 +118,7 @@ TEST_F(Interaction, ACrossThatIsClickedOnWithTheSpadeIsWalkedTo) {
   EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable_Treasure>("cross")->digged());
 }
 
-TEST_P(HeroWithEachDevice, CarriesAKegAndPutsItDown) {
+TEST_P(HeroWithEachDevice, CarriesKegAndPutsItDown) {
   Player& player = PlayArmed({",,,,,", "@,k,,", ",,,,d"}, GetParam());
   player.Use("k");
   Frames(3);
@@ -144,7 +144,7 @@ TEST_P(HeroWithEachDevice, CarriesAKegAndPutsItDown) {
 }
 
 // At whatever moment the direction is let go, he stands.
-TEST_F(Interaction, WhoLiftsAKegOnTheRunStopsWhenHeIsLetGo) {
+TEST_F(Interaction, HeroLiftingKegWhileRunningStopsOnKeyRelease) {
   Player& player = PlayArmed({",,,,,,,,", "@,,k,,,,", ",,,,,,,,"});
   const Vec3 home = player.position(), keg = Where("k");
   for (int heldFrames = 1; heldFrames < 16; ++heldFrames) {
@@ -165,7 +165,7 @@ TEST_F(Interaction, WhoLiftsAKegOnTheRunStopsWhenHeIsLetGo) {
   }
 }
 
-TEST_F(Interaction, WhoTapsTwiceTakesOrPutsDownOnce) {
+TEST_F(Interaction, DoubleTapTakesOrPutsDownOnlyOnce) {
   Player& player = PlayArmed({",,,,,,,", ",k,,@,,", ",,,,,,,"});
   auto tapTwice = [&] {
     for (int taps = 0; taps < 2; ++taps) player.Tap(ControlType::Action), Wait(0.2f);
@@ -193,7 +193,7 @@ TEST_F(Interaction, WhoTapsTwiceTakesOrPutsDownOnce) {
   EXPECT_TRUE(putDown) << "who hammers on gets it out of his hands";
 }
 
-TEST_F(Interaction, ABombThatGoesOffInTheHandsFreesThem) {
+TEST_F(Interaction, BombExplodingInHandsFreesThem) {
   Player& player = PlayArmed({"@,k"});
   Give(player, "item_bomb");
   player.hero().SetHealth(1000);
@@ -209,7 +209,7 @@ TEST_F(Interaction, ABombThatGoesOffInTheHandsFreesThem) {
   EXPECT_EQ(Shown("weapon_shovel"), 1);
 }
 
-TEST_F(Interaction, WhatIsCarriedOutlivesAHeroWhoLeaves) {
+TEST_F(Interaction, CarriedThingSurvivesDepartureOfItsHero) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,k", "@,,"}), 2);
   players[0]->Use("k");
   Frames(3);
@@ -219,7 +219,7 @@ TEST_F(Interaction, WhatIsCarriedOutlivesAHeroWhoLeaves) {
   EXPECT_FALSE(App::game()->IsInHand("k"));
 }
 
-TEST_P(HeroWithEachDevice, PushesAndPullsABlock) {
+TEST_P(HeroWithEachDevice, PushesAndPullsBlock) {
   Player& player = PlayArmed({",,,,,", "@,b,,", ",,,,,"}, GetParam());
   Vec3 start = Where("b");
   player.WalkTo(start - rt::kRight * 1.5f, 0.2f);  // behind it, not at its corner
@@ -244,7 +244,7 @@ TEST_P(HeroWithEachDevice, PushesAndPullsABlock) {
   EXPECT_FALSE(App::game()->IsInHand("b"));
 }
 
-TEST_F(Interaction, ABlockIsPushedAsFarAsTheClick) {
+TEST_F(Interaction, BlockIsPushedAsFarAsClicked) {
   Player& player = PlayArmed({"@,b,,,"});
   const float start = Where("b").x;
   player.Use("b");
@@ -255,7 +255,7 @@ TEST_F(Interaction, ABlockIsPushedAsFarAsTheClick) {
   EXPECT_EQ(StateOf(player), State::PushPull) << "it keeps hold";
 }
 
-TEST_F(Interaction, APressAsHeArrivesAtABlockLeavesItToNobody) {
+TEST_F(Interaction, PressOnReachingBlockNeverLocksIt) {
   Player& player = PlayArmed({"@,,b,,,"});
   const Vec3 home = player.position();
   for (int frames = 0; frames < 4; ++frames) {
@@ -274,7 +274,7 @@ TEST_F(Interaction, APressAsHeArrivesAtABlockLeavesItToNobody) {
   }
 }
 
-TEST_F(Interaction, AnyEndOfAPushFreesTheBlock) {
+TEST_F(Interaction, EndedPushFreesBlock) {
   Player& player = PlayArmed({"@,b,,"});
   player.Use("b");
   Frames(3);
@@ -300,7 +300,7 @@ class Building : public HeroTest {
   }
 };
 
-TEST_F(Building, NeedsRoomWhichABrokenCrateMakes) {
+TEST_F(Building, WallCanBePlacedOnceCrateIsSmashed) {
   Player& player = Blocked();
   TQEvents::SendA2A_Hit({}, {"x", DamageType::Hit, 1000});
   Wait(2);
@@ -312,7 +312,7 @@ TEST_F(Building, NeedsRoomWhichABrokenCrateMakes) {
   EXPECT_EQ(Shown("_PlaceChecker"), 0);
 }
 
-TEST_F(Building, WhatFindsNoRoomGoesBackIntoTheBackpackAndTheHandsAreFree) {
+TEST_F(Building, UnplaceableWallReturnsToBackpackAndFreesHands) {
   Player& player = Blocked();
   for (auto key : {ControlType::Action, ControlType::Block, ControlType::Dig}) {
     player.Tap(key);
@@ -337,7 +337,7 @@ TEST_F(Building, WhatFindsNoRoomGoesBackIntoTheBackpackAndTheHandsAreFree) {
   EXPECT_FALSE(player.Alive("x")) << "he can strike his way out";
 }
 
-TEST_F(Building, WhoFindsNoRoomForItStopsWhenHeIsLetGoThoughHeHoldsTheShieldsKey) {
+TEST_F(Building, UnplaceableWallLetsHeroStopWhileShieldKeyIsHeld) {
   Player& player = Blocked();
   player.Steer({1, 0});
   player.Hold(ControlType::Block);
@@ -347,7 +347,7 @@ TEST_F(Building, WhoFindsNoRoomForItStopsWhenHeIsLetGoThoughHeHoldsTheShieldsKey
   EXPECT_FALSE(HeroOf(player).parts().movement.steered());
 }
 
-TEST_F(Building, WhatFindsNoRoomReturnsAfterDeath) {
+TEST_F(Building, UnplaceableWallReturnsToBackpackAfterDeath) {
   Player& player = Blocked();
   Hit(player, 1e6f);
   EXPECT_FALSE(HeroOf(player).carrying());
@@ -356,7 +356,7 @@ TEST_F(Building, WhatFindsNoRoomReturnsAfterDeath) {
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
 }
 
-TEST_F(Building, TheFrameBehindAWallIsGreenToo) {
+TEST_F(Building, PlacementFrameShowsGreenBehindScenery) {
   Player& player = PlayArmed({",,,,", "@,,,", ",,,,"}, Hands::Keyboard, R"(, "objects": [
     {"name": "Screen", "position": [6, 0.7, 3.6], "MeshRenderer": {"_Materials": ["Materials/scenery"],
      "_Mesh": {"parts": [{"shape": "Box", "size": [8, 1.4, 0.1], "color": "#808080"}]}}}])");
@@ -373,7 +373,7 @@ TEST_F(Building, TheFrameBehindAWallIsGreenToo) {
   EXPECT_GT(color.g, std::max(color.r, color.b) + 0.15f) << color.r << " " << color.g << " " << color.b;
 }
 
-TEST_F(Building, NothingIsBuiltOnTheWayDownAPit) {
+TEST_F(Building, NothingCanBeBuiltWhileFallingIntoPit) {
   Player& player = PlayArmed({"@,    ", ",,    ", ",,    "});
   Give(player, "item_defense_barricade");
   player.Tap(ControlType::QuickPanel1);
@@ -388,14 +388,14 @@ TEST_F(Building, NothingIsBuiltOnTheWayDownAPit) {
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
 }
 
-TEST_F(Building, WhatFindsNoRoomReturnsOnLeaving) {
+TEST_F(Building, UnplaceableWallReturnsToBackpackOnLeaving) {
   Player& player = Blocked();
   LeaveAndReturn();
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
 }
 
 // As when a friend lights a brazier meanwhile.
-TEST_F(Building, WhatIsInTheHandsIsInTheSaveToo) {
+TEST_F(Building, WallInHandsIsSaved) {
   using enum gameitem::Hero::BackpackType;
   Player& player = Blocked();
   for (auto home : {Backpack, CampChest}) {
@@ -426,13 +426,13 @@ class Prompts : public HeroTest {
   }
 };
 
-TEST_F(Prompts, OneGoesWhenTheHeroDiesBesideIt) {
+TEST_F(Prompts, DisappearWhenHeroDies) {
   Hit(AtTheChest(), 1e6f);
   Wait(0.5f);
   EXPECT_FALSE(Thing("c").selected());
 }
 
-TEST_F(Prompts, AnOpenDoorHasNone) {
+TEST_F(Prompts, OpenDoorShowsNone) {
   Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "door", "item": "inter_house_door", "position": [7, 0, 6.4]}])");
   player.Use("door");
@@ -444,7 +444,7 @@ TEST_F(Prompts, AnOpenDoorHasNone) {
 }
 
 // Each covers the other thing from where the picture is taken.
-TEST_F(Prompts, ABrokenCageTakesNoClick) {
+TEST_F(Prompts, BrokenCageDoesNotBlockClicks) {
   Player& player = PlayArmed({",,,,,", ",,,,,", "@,,,,"}, Hands::Mouse, R"(, "objects": [
     {"id": "c", "item": "inter_chest", "position": [9, 0, 6.2]}, {"id": "cage", "item": "inter_cage", "position": [9, 0, 5]}])");
   TQEvents::SendM2M_SMSetState("cage", "broken");
@@ -454,7 +454,7 @@ TEST_F(Prompts, ABrokenCageTakesNoClick) {
       "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 5);
 }
 
-TEST_F(Prompts, TheWholeBlotterTakesAClick) {
+TEST_F(Prompts, WholeBlotterCanBeClicked) {
   Player& player = PlayArmed({",,,,,", ",,,,,", ",,,,,", "@,,,,"}, Hands::Mouse, R"(, "objects": [
     {"name": "Blotter", "template": "Scenery/Fen/blotter", "position": [9, 0, 7.3]},
     {"id": "n", "item": "inter_blotter", "position": [9, 0, 6]}])");
@@ -464,7 +464,7 @@ TEST_F(Prompts, TheWholeBlotterTakesAClick) {
 }
 
 // The stall stands in a hole of the navigation mesh, with its keeper beside it.
-TEST_F(Prompts, AStallBehindItsKeeperIsWalkedToFromAllSides) {
+TEST_F(Prompts, StallBehindItsKeeperIsReachableFromAllSides) {
   Player& player = PlayArmed({",,,,,,,,", ",,,,,,,,", ",,,,,,,,", ",,,@,,,,", ",,,,,,,,", ",,,,,,,,", ",,,,,,,,"},
                              Hands::Mouse, R"(, "objects": [
     {"id": "stall", "item": "inter_stall_worker", "position": [6.5, 0, 9], "rotation": [0, 165, 0]},
@@ -483,7 +483,7 @@ TEST_F(Prompts, AStallBehindItsKeeperIsWalkedToFromAllSides) {
   }
 }
 
-TEST_F(Prompts, OneGoesWhenTheHeroIsSentToUseAnotherThing) {
+TEST_F(Prompts, DisappearWhenHeroIsSentToAnotherObject) {
   Player& player = AtTheChest();
   TQEvents::SendM2A_Transform("w", game::Transformation(player.position() + Vec3{0, 0, 1.4f}, {}));
   Wait(0.2f);

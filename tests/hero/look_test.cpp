@@ -10,9 +10,9 @@
 
 namespace hero_test {
 
-using Look = HeroTest;
+using HeroLook = HeroTest;
 
-TEST_F(Look, WearsWhatIsEquipped) {
+TEST_F(HeroLook, ShowsEquippedGear) {
   Player& player = Play(Meadow({"@,,"}));
   gameitem::Hero& hero = player.hero();
   ClientEvents::Subscribe("test", {"appearGameHUD"});
@@ -40,7 +40,7 @@ TEST_F(Look, WearsWhatIsEquipped) {
   EXPECT_EQ(std::vector({Shown("hat_helmet"), Shown("shield_02"), Shown("hair_1")}), std::vector({0, 0, 1}));
 }
 
-TEST_F(Look, IsDressedInTheFirstPictureOfAPlace) {
+TEST_F(HeroLook, IsDressedInFirstFrameOfLocation) {
   Player& player = PlayArmed({"@,,"});
   App::LoadMap();
   UntilShown();
@@ -49,7 +49,7 @@ TEST_F(Look, IsDressedInTheFirstPictureOfAPlace) {
   EXPECT_EQ(Shown("weapon_shovel"), 1);
 }
 
-TEST_F(Look, TheBackpackGrows) {
+TEST_F(HeroLook, LargerBackpackIsVisible) {
   Player& player = PlayArmed({"@,,"});
   Give(player, "item_sc", 100000);
   for (const char* itemID : {"item_skin", "item_cloth", "item_leather"}) Give(player, itemID, 100);
@@ -60,7 +60,7 @@ TEST_F(Look, TheBackpackGrows) {
   EXPECT_EQ(std::vector({Shown("backpack_2"), Shown("backpack_3"), Shown("BackpackUpgrade")}), std::vector({0, 1, 1}));
 }
 
-TEST_F(Look, AnAvatarIsOnlyAFigureAndShowsItsLastDressing) {
+TEST_F(HeroLook, AvatarShowsOnlyLatestOutfit) {
   PlayArmed({"@,,"});
   auto& avatar = rt::World::current().Create("Avatar").Add<HeroAvatar>();
   avatar.Setup("hat_hood", "weapon_axe", "shield_03", {.hair = 2}, 0);
@@ -77,7 +77,7 @@ TEST_F(Look, AnAvatarIsOnlyAFigureAndShowsItsLastDressing) {
   EXPECT_FALSE(avatar.object().activeSelf());
 }
 
-TEST_F(Look, BoundToSomethingElseItDoesNothing) {
+TEST_F(HeroLook, HeroBoundToWrongObjectDoesNothing) {
   PlayArmed({"@,x"});
   auto* crate = App::game()->location()->AddRuntimeObject(gameitem::GameItemManager::CreateGameItem("hp_crate"),
                                                           game::Transformation());
@@ -94,7 +94,7 @@ TEST_F(Look, BoundToSomethingElseItDoesNothing) {
   EXPECT_EQ(hero.state(), State::None);
 }
 
-TEST_F(Look, CouchHeroesHaveRingsUnlessTheOptionsSayNo) {
+TEST_F(HeroLook, CouchHeroesHaveRingsUnlessDisabled) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,@", "@,@"}), 4);
   TQEvents::SendA2A_Social(players[1]->heroID(), {.emoji = "smile"});
   TQEvents::SendA2A_Social(players[2]->heroID(), {.itemID = "item_apple", .gesture = "waving"});
@@ -112,7 +112,7 @@ TEST_F(Look, CouchHeroesHaveRingsUnlessTheOptionsSayNo) {
   EXPECT_EQ(Shown("HeroCoopIndicatorP1") + Shown("HeroCoopIndicatorP4"), 0);
 }
 
-TEST_F(Look, SaysThingsForAWhile) {
+TEST_F(HeroLook, EmojisAndGesturesShowBriefly) {
   Player& player = PlayArmed({"@,,"});
   TQEvents::SendA2A_Social(player.heroID(), {.gesture = "waving", .emoji = "smile"});
   Wait(1);
@@ -125,7 +125,7 @@ TEST_F(Look, SaysThingsForAWhile) {
   EXPECT_EQ(Shown("HeroSocialSign"), 0);
 }
 
-TEST_F(Look, TheFenMayPutAnEffectOnItButNoPath) {
+TEST_F(HeroLook, GloamfenEffectNamesCannotContainPaths) {
   Play(Place(R"("rows": ["####", "#@,#", "####"])", {}, "level_gf_trial"));
   for (const char* text : {"hero_effect_HeroResurrectEffect", "hero_effect_../Effects/HeroResurrectEffect",
                            "hero_effect_Hero/healing", "effect_HeroResurrectEffect"})
@@ -135,7 +135,7 @@ TEST_F(Look, TheFenMayPutAnEffectOnItButNoPath) {
   EXPECT_EQ(Shown("Healing"), 0);
 }
 
-TEST_F(Look, PassesOverWhatNoMenuCanSay) {
+TEST_F(HeroLook, IgnoresForgedGesturesAndEmojis) {
   Player& player = PlayArmed({",,,", ",@,", ",,,"});
   Vec3 from = player.position();
   const TQEvents::SocialParam forged[] = {

@@ -10,14 +10,14 @@ namespace hero_test {
 
 using Movement = HeroTest;
 
-TEST_P(HeroWithEachDevice, WalksRoundCorners) {
+TEST_P(HeroWithEachDevice, WalksAroundCorners) {
   Player& player = PlayArmed({"@,#,,,", ",,#,#,", ",,,,#a"}, GetParam());
   player.WalkTo(player.PlaceOf("a"));
   player.Until(
       "the apple", [&] { return player.Has("item_apple") == 1; }, 2);
 }
 
-TEST_F(Movement, APressShowsAtOnceAndLettingGoStopsIt) {
+TEST_F(Movement, KeyPressStartsRunAtOnceAndReleaseStopsIt) {
   Player& player = PlayArmed({"@,,,,,"});
   player.Steer({1, 0});
   Frames();
@@ -35,7 +35,7 @@ TEST_F(Movement, APressShowsAtOnceAndLettingGoStopsIt) {
   EXPECT_LT(rt::Distance(player.position(), stop), 0.01f);
 }
 
-TEST_F(Movement, SlidesAlongAWall) {
+TEST_F(Movement, HeroSlidesAlongWall) {
   Player& player = PlayArmed({"@,,,,,,,,"});
   Vec3 from = player.position();
   player.Run({1, 1}, 4);
@@ -44,7 +44,7 @@ TEST_F(Movement, SlidesAlongAWall) {
 }
 
 // Who has risen far from where it fell, before the camera has come after it.
-TEST_F(Movement, NobodyIsPulledIntoThePicture) {
+TEST_F(Movement, OffScreenHeroIsNotPulledIntoView) {
   Player& player = PlayArmed({"@" + std::string(40, ',')});
   TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(player.position() + Vec3{60, 0, 0}, {}));
   Frames();
@@ -63,15 +63,15 @@ struct ObstacleCase {
 
 class HeldKeys : public HeroTest, public testing::WithParamInterface<ObstacleCase> {};
 
-INSTANTIATE_TEST_SUITE_P(Lead, HeldKeys,
-                         testing::Values(ObstacleCase{"PastAPost", {{-0.2f, 0.2f}}},
-                                         ObstacleCase{"PastAStone", {{-0.3f, 0.15f}}},
-                                         ObstacleCase{"RoundTheCornerOfAHedge", {{-0.1f, 2}}},
-                                         ObstacleCase{"IntoADoorway", {{-2, 0}, {1, 2}}},
-                                         ObstacleCase{"NowhereAtAWall", {{-2, 2}}, false}),
+INSTANTIATE_TEST_SUITE_P(, HeldKeys,
+                         testing::Values(ObstacleCase{"PastPost", {{-0.2f, 0.2f}}},
+                                         ObstacleCase{"PastStone", {{-0.3f, 0.15f}}},
+                                         ObstacleCase{"AroundHedgeCorner", {{-0.1f, 2}}},
+                                         ObstacleCase{"IntoDoorway", {{-2, 0}, {1, 2}}},
+                                         ObstacleCase{"NowhereAtWall", {{-2, 2}}, false}),
                          [](const auto& row) { return row.param.name; });
 
-TEST_P(HeldKeys, WhereThereIsRoomBesideIt) {
+TEST_P(HeldKeys, LeadAroundObstacleWhereThereIsRoom) {
   std::string boxes;
   for (auto [right, left] : GetParam().boxes)
     boxes += fmt::format(
@@ -94,29 +94,29 @@ struct ClickCase {
   bool wades = false;
 };
 
-class AClick : public HeroTest, public testing::WithParamInterface<ClickCase> {};
+class ClickToMove : public HeroTest, public testing::WithParamInterface<ClickCase> {};
 
 rt::Bounds Ground(float west, float south, float east, float north) {
   return rt::Bounds::MinMax({west, -9, south}, {east, 9, north});
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    Leads, AClick,
+    , ClickToMove,
     testing::Values(
-        ClickCase{"RoundACrate", {",,,,,", "@,x,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
-        ClickCase{"RoundACrateAndATorch", {",,,,,", "@x,t,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
-        ClickCase{"RoundALongWall", {",,,,,", ",,#,,", ",,#,,", ",,#,,", "@,#,,"}, {8, 0, 0}, {8, 0, 0}},
-        ClickCase{"RoundAPit", {"@,  ,", ",,  ,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3, -3, 7, 1)},
-        ClickCase{"ToThePitThatWasClicked", {",,   ", "@,   ", ",,   "}, {6, 0, 0}, {2.6f, 0, 0}},
-        ClickCase{"ToThePitInTheWay", {"@,  ,", ",,  ,"}, {8, 0, 0}, {2.6f, 0, 0}},
-        ClickCase{"RoundASwamp", {",,~~,", "@,~~,", ",,,,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
-        ClickCase{"ToTheSwampInTheWay", {",,~~,", "@,~~,"}, {8, 0, 0}, {2.6f, 0, 0}},
-        ClickCase{"IntoTheSwampThatWasClicked", {",,~~,", "@,~~,"}, {5, 0, 0}, {5, 0, 0}, {{99, 0, 99}, {}}, true},
-        ClickCase{"RoundSpikes", {",,,,,", "@,^,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3.1f, -0.9f, 4.9f, 0.9f)},
-        ClickCase{"ToItsOwnFeet", {"@,"}, {0.05f, 0, 0}, {}}),
+        ClickCase{"AroundCrate", {",,,,,", "@,x,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"AroundCrateAndTorch", {",,,,,", "@x,t,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"AroundLongWall", {",,,,,", ",,#,,", ",,#,,", ",,#,,", "@,#,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"AroundPit", {"@,  ,", ",,  ,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3, -3, 7, 1)},
+        ClickCase{"ToClickedPit", {",,   ", "@,   ", ",,   "}, {6, 0, 0}, {2.6f, 0, 0}},
+        ClickCase{"ToPitInTheWay", {"@,  ,", ",,  ,"}, {8, 0, 0}, {2.6f, 0, 0}},
+        ClickCase{"AroundSwamp", {",,~~,", "@,~~,", ",,,,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
+        ClickCase{"ToSwampInTheWay", {",,~~,", "@,~~,"}, {8, 0, 0}, {2.6f, 0, 0}},
+        ClickCase{"IntoClickedSwamp", {",,~~,", "@,~~,"}, {5, 0, 0}, {5, 0, 0}, {{99, 0, 99}, {}}, true},
+        ClickCase{"AroundSpikes", {",,,,,", "@,^,,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3.1f, -0.9f, 4.9f, 0.9f)},
+        ClickCase{"ToOwnFeet", {"@,"}, {0.05f, 0, 0}, {}}),
     [](const auto& row) { return row.param.name; });
 
-TEST_P(AClick, AsFarAsIsSafeInPicturesOfAnyLength) {
+TEST_P(ClickToMove, LeadsAsFarAsIsSafeAtAnyFrameRate) {
   const ClickCase& c = GetParam();
   Player& player = PlayArmed(c.rows);
   Hero& hero = HeroOf(player);
@@ -136,7 +136,7 @@ TEST_P(AClick, AsFarAsIsSafeInPicturesOfAnyLength) {
   EXPECT_GT(at.y, -0.3f);
 }
 
-TEST_F(Movement, AClickLeadsOutOfAGapThatIsTooNarrowForAnyWay) {
+TEST_F(Movement, ClickFreesHeroFromNarrowGap) {
   std::string walls;
   for (const char* wall : {R"([7.8, 1, 8.4], "BoxCollider": {"_Size": [1.6, 2, 2]})",
                            R"([7.8, 1, 5.6], "BoxCollider": {"_Size": [1.6, 2, 2]})",
@@ -154,7 +154,7 @@ TEST_F(Movement, AClickLeadsOutOfAGapThatIsTooNarrowForAnyWay) {
   EXPECT_LT(Distance(player.position(), goal), 0.3f) << player.position().x << ", " << player.position().z;
 }
 
-TEST_F(Movement, WhoCannotGetOnStopsAfterASecond) {
+TEST_F(Movement, BlockedHeroStopsAfterOneSecond) {
   Player& player = PlayArmed({"@,,,,"}, Hands::Keyboard, R"(, "objects": [
     {"name": "Glass", "position": [6, 1, 3], "layer": "Wall", "BoxCollider": {"_Size": [0.2, 2, 9]}}])");
   HeroOf(player).MoveTo(player.position() + Vec3{6, 0, 0}, false);
@@ -164,7 +164,7 @@ TEST_F(Movement, WhoCannotGetOnStopsAfterASecond) {
   EXPECT_TRUE(HeroOf(player).stay());
 }
 
-TEST_F(Movement, TheGreaterHasteCountsAndBothATenthMore) {
+TEST_F(Movement, LargerOfSpeedSkillAndPowerUpGetsTenPercentMore) {
   Player& player = PlayArmed({"@,,,,,,,,,,,,,,,,,"});
   Hero& hero = HeroOf(player);
   auto haste = [&] {
@@ -186,7 +186,7 @@ TEST_F(Movement, TheGreaterHasteCountsAndBothATenthMore) {
   EXPECT_EQ(Shown("HeroSkill_Speed"), 1);
 }
 
-TEST_F(Movement, SinksInASwampComesOutWholeOrDrowns) {
+TEST_F(Movement, HeroSinksInSwampAndDrownsUnlessHeLeaves) {
   Player& player = PlayArmed({",,~~~", "@,~~~", ",,~~~"});
   Hero& hero = HeroOf(player);
   Vec3 start = player.position();
@@ -210,7 +210,7 @@ TEST_F(Movement, SinksInASwampComesOutWholeOrDrowns) {
       "drowning", [&] { return hero.state() == State::Die; }, 5);
 }
 
-TEST_F(Movement, WhoWasSavedDeepInASwampComesBackOnTopOfIt) {
+TEST_F(Movement, HeroSavedDeepInSwampReappearsOnTop) {
   Player& player = PlayArmed({",,~~~", "@,~~~", ",,~~~"});
   App::game()->SetCurrentLocationSavePos(game::Transformation(player.position() + Vec3{6, -0.9f, 0}, {}));
   App::game()->ResurrectHero(player.heroID());
@@ -219,7 +219,7 @@ TEST_F(Movement, WhoWasSavedDeepInASwampComesBackOnTopOfIt) {
   EXPECT_NEAR(player.position().y, -0.1f, 0.1f);
 }
 
-TEST_F(Movement, AFallThatIsSurvivedEndsOnLanding) {
+TEST_F(Movement, SurvivedFallEndsOnLanding) {
   Player& player = PlayArmed({"@,   ", ",,   ", ",,   "}, Hands::Keyboard, R"(, "grounds": {"pit": {"height": -3}},
     "objects": [{"name": "Floor", "position": [9, -3.5, 5], "BoxCollider": {"_Size": [12, 1, 12]}}])");
   player.Steer({1, 0});
@@ -233,7 +233,7 @@ TEST_F(Movement, AFallThatIsSurvivedEndsOnLanding) {
       "landing", [&] { return HeroOf(player).stay(); }, 3);
 }
 
-TEST_F(Movement, ADeepFallKills) {
+TEST_F(Movement, DeepFallKills) {
   Player& player = PlayArmed({"@,   ", ",,   ", ",,   "});
   player.Run({1, 0}, 1.6f);
   Until(
@@ -242,7 +242,7 @@ TEST_F(Movement, ADeepFallKills) {
   EXPECT_TRUE(HeroOf(player).fall());
 }
 
-TEST_F(Movement, RidesTheBlockThatItStandsOn) {
+TEST_F(Movement, HeroMovesWithBlockHeStandsOn) {
   Player& player = PlayArmed({"@,b,,"});
   TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(Where("b") + Vec3{0, 1.15f, 0}, {}));
   Wait(0.5f);
@@ -253,7 +253,7 @@ TEST_F(Movement, RidesTheBlockThatItStandsOn) {
   EXPECT_LT(rt::Distance(player.position() - Where("b"), offset), 0.15f);
 }
 
-TEST_F(Movement, AreasGiveAnEffectOnceAndTheCameraADistance) {
+TEST_F(Movement, AreasGiveEffectOnceAndSetCameraDistance) {
   Player& player = PlayArmed({"@,,,,,"}, Hands::Keyboard, R"(, "objects": [
     {"name": "Leaves", "position": [6, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": [1, 2, 4]},
      "rpg.gameobject.DecorationArea": {"_Effect": "Effects/Hero/healing"}},
@@ -270,7 +270,7 @@ TEST_F(Movement, AreasGiveAnEffectOnceAndTheCameraADistance) {
   EXPECT_EQ(Shown("Healing"), 1);
 }
 
-TEST_F(Movement, AnApproachCoversItsDistance) {
+TEST_F(Movement, ApproachMovesExactlyItsDistance) {
   Player& player = PlayArmed({"@,,,"});
   player.Tap(ControlType::Action);
   Vec3 from = player.position();
@@ -280,7 +280,7 @@ TEST_F(Movement, AnApproachCoversItsDistance) {
   EXPECT_NEAR(player.position().x - from.x, 2, 0.15f);
 }
 
-TEST_F(Movement, TheStoryBeginsLyingAndAClickWaitsTillOneIsUp) {
+TEST_F(Movement, ClickWaitsUntilHeroHasGotUpAtStoryStart) {
   Player& player = Play(Place(R"("rows": ["#####", "#@,,#", "#####"])", {}, "level_tutorial_v2"));
   Hero& hero = HeroOf(player);
   Vec3 from = player.position();
@@ -302,7 +302,7 @@ TEST_F(Movement, TheStoryBeginsLyingAndAClickWaitsTillOneIsUp) {
   EXPECT_FALSE(hero._LightCouch->running() || hero._LightDungeon->running());
 }
 
-TEST_F(Movement, AWindowStopsTheRun) {
+TEST_F(Movement, OpeningWindowStopsRun) {
   Player& player = PlayArmed({"@,,,,,"});
   player.Steer({1, 0});
   Wait(0.3f);
@@ -311,7 +311,7 @@ TEST_F(Movement, AWindowStopsTheRun) {
   EXPECT_TRUE(HeroOf(player).stay());
 }
 
-TEST_F(Movement, OnlyTheseStatesFollowEachOther) {
+TEST_F(Movement, OnlyListedStateTransitionsAreAllowed) {
   using enum Hero::State;
   const std::vector<State> always{Idle, Taken, Die, Fall, Gesture}, skills{AttackSkill, CastSkill, UsePotion};
   struct Row {

@@ -22,7 +22,7 @@ class Online : public HeroTest {
   Player* host = nullptr;
 };
 
-TEST_F(Online, APartnerShowsWhatItsPlayerDoes) {
+TEST_F(Online, RemoteHeroMirrorsItsPlayer) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Hero& copy = HeroOf(guest);
   EXPECT_FALSE(copy.owned() || copy._PickTriggerActions->running() || copy._MeleeTriggerActions->running());
@@ -48,7 +48,7 @@ TEST_F(Online, APartnerShowsWhatItsPlayerDoes) {
       "its death is shown", [&] { return machine().Heard(TQEventType::S2S_DeathShown, guest.heroID()) == 1; }, 6);
 }
 
-TEST_F(Online, ABarricadeWithoutRoomGoesBackIntoTheGuestsBackpack) {
+TEST_F(Online, UnplaceableBarricadeReturnsToGuestsBackpack) {
   Player& guest = Begin({"@,,,,", "@,,x,", ",,,,,"});
   Give(guest, "item_defense_barricade");
   guest.WalkTo(guest.PlaceOf("x") - Vec3{2, 0, 0}, 0.3f);
@@ -64,7 +64,7 @@ TEST_F(Online, ABarricadeWithoutRoomGoesBackIntoTheGuestsBackpack) {
   }
 }
 
-TEST_F(Online, AWindowStopsWhoStepsBehindHisShield) {
+TEST_F(Online, OpeningWindowStopsHeroBehindShield) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"});
   guest.Hold(ControlType::Block);
   guest.Steer({1, 0});
@@ -76,7 +76,7 @@ TEST_F(Online, AWindowStopsWhoStepsBehindHisShield) {
   EXPECT_LT(rt::Distance(guest.position(), stood), 0.1f);
 }
 
-TEST_F(Online, AFriendIsSeenToDanceOnlyIfHeDoes) {
+TEST_F(Online, FriendDancesOnScreenOnlyIfHeReallyDoes) {
   Player& guest = Begin({"@,,,", "@,,,"});
   auto dances = [&](Player& onScreenOf) {
     return onScreenOf.Do([&] { return HeroOf(*host).parts().animation.tag() == rt::HashName("dance_hiphop"); });
@@ -95,7 +95,7 @@ TEST_F(Online, AFriendIsSeenToDanceOnlyIfHeDoes) {
   }
 }
 
-TEST_F(Online, NobodySpeaksForAnothersHero) {
+TEST_F(Online, NobodyControlsAnothersHero) {
   Player& guest = Begin({"@,,,", "@,,,"});
   std::string hostID = host->heroID();
   Vec3 from = host->position();
@@ -115,7 +115,7 @@ TEST_F(Online, NobodySpeaksForAnothersHero) {
   EXPECT_NEAR(host->position().x - from.x, 2, 0.1f);
 }
 
-TEST_F(Online, TheMasterMakesAGuestsPetsOnce) {
+TEST_F(Online, HostCreatesGuestsPetsOnce) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Learn(guest, SkillType::UnleashHounds);
   Wait(0.5f);
@@ -130,7 +130,7 @@ TEST_F(Online, TheMasterMakesAGuestsPetsOnce) {
   EXPECT_EQ(guest.Do(pets), 2);
 }
 
-TEST_F(Online, APotionOfSpeedShowsOnceOnEveryPeer) {
+TEST_F(Online, SpeedPotionShowsOnceOnEveryPeer) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Give(guest, "item_potion_speed");
   guest.Tap(ControlType::QuickPanel1);
@@ -140,7 +140,7 @@ TEST_F(Online, APotionOfSpeedShowsOnceOnEveryPeer) {
   EXPECT_EQ(guest.Do([] { return Shown("HeroSkill_Speed"); }), 1);
 }
 
-TEST_F(Online, AGuestPushesAndCarriesOverASlowLine) {
+TEST_F(Online, GuestPushesAndCarriesOverSlowConnection) {
   Player& guest = Begin({"@,,k,,,", "@,b,,,,"});
   line(1).delay = 0.15;
   Vec3 start = guest.PlaceOf("b");
@@ -165,7 +165,7 @@ TEST_F(Online, AGuestPushesAndCarriesOverASlowLine) {
   EXPECT_LT(rt::Distance(host->PlaceOf("k"), guest.PlaceOf("k")), 0.2f);
 }
 
-TEST_F(Online, AGuestIsNotOfferedWhatHisFriendCarries) {
+TEST_F(Online, GuestGetsNoPromptForThingsFriendCarries) {
   Player& guest = Begin({"@,k,,", "@,,,,"});
   host->Use("k");
   Wait(0.5f);
@@ -181,7 +181,7 @@ TEST_F(Online, AGuestIsNotOfferedWhatHisFriendCarries) {
   EXPECT_TRUE(HeroOf(guest).carrying());
 }
 
-TEST_F(Online, WhatIsGrantedAfterDeathIsLetGo) {
+TEST_F(Online, PickUpGrantedAfterDeathIsReleased) {
   Player& guest = Begin({"@,,k,", "@,,,,"});
   line(1).delay = 0.15;
   guest.Approach("k");
@@ -193,7 +193,7 @@ TEST_F(Online, WhatIsGrantedAfterDeathIsLetGo) {
   EXPECT_FALSE(App::game()->IsInHand("k") || HeroOf(guest).carrying());
 }
 
-TEST_F(Online, WhatAGuestBuildsWithoutARotationIsSolidAsUsual) {
+TEST_F(Online, GuestsWallWithoutRotationIsSolid) {
   Player& guest = Begin({",,,,", "@,,,", "@,,,"});
   Give(guest, "item_defense_barricade");
   guest.Tap(ControlType::QuickPanel1);
@@ -207,7 +207,7 @@ TEST_F(Online, WhatAGuestBuildsWithoutARotationIsSolidAsUsual) {
   EXPECT_NEAR(host->position().y, 0, 0.1f);
 }
 
-TEST_F(Online, AWallInTheHandsOutlivesTheLine) {
+TEST_F(Online, CarriedWallSurvivesLostConnection) {
   Player& guest = Begin({"@,,,", "@,,,"});
   for (Player* player : {host, &guest}) {
     Give(*player, "item_defense_barricade");
@@ -225,7 +225,7 @@ TEST_F(Online, AWallInTheHandsOutlivesTheLine) {
   }
 }
 
-TEST_F(Online, APickShowsAtOnceAndComesBackWhenItIsRefused) {
+TEST_F(Online, PickedItemHidesAtOnceAndReturnsIfRefused) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"},
                         R"(, "objects": [{"id": "hammer", "lies": "item_quest_smithhammer", "position": [9, 0, 3]}])");
   App::game()->AddQuestItem("item_quest_smithhammer");  // the party has one already

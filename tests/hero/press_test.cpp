@@ -10,13 +10,13 @@ struct Around {
   Vec3 place;  // from the hero
 };
 
-class Presses;
+class ActionPress;
 struct Row {
   const char* name;
   std::vector<Around> around;
   Vec3 looks;
   std::string isFor;  // its loid; none: the air
-  void (*before)(Presses&, Player&) = nullptr;
+  void (*before)(ActionPress&, Player&) = nullptr;
 };
 void PrintTo(const Row& row, std::ostream* out) {
   *out << row.name;
@@ -26,7 +26,7 @@ constexpr Vec3 kNorth = rt::kForward, kSouth = rt::kForward * -1, kEast = rt::kR
 constexpr const char *kFoe = "enemy_toll_keeper", *kKeg = "inter_powder_keg", *kChest = "inter_chest",
                      *kBrazier = "inter_hearth", *kCrate = "hp_crate", *kPerson = "inter_odo";
 
-class Presses : public HeroTest, public testing::WithParamInterface<Row> {
+class ActionPress : public HeroTest, public testing::WithParamInterface<Row> {
  public:
   using HeroTest::HeroOf;
   using HeroTest::Hit;
@@ -54,7 +54,7 @@ class Presses : public HeroTest, public testing::WithParamInterface<Row> {
     GameItemObject::GetByLOID(loid)->object().Find("Reel")->SetActive(true);
     Wait(0.3f);  // until somebody can have seen it
   }
-  static void Win(Presses& test, Player& player) {
+  static void Win(ActionPress& test, Player& player) {
     test.Look(player, kSouth);
     EXPECT_EQ(test.Press(player), "foe");
     TQEvents::SendA2A_Die("foe", DamageType::Hit);
@@ -68,185 +68,186 @@ class Presses : public HeroTest, public testing::WithParamInterface<Row> {
 };
 
 const Row kRows[] = {
-    {"WhoHasTurnedToAFoeStrikesThatOne",
+    {"FoeHeroTurnedTo",
      {{"behind", kFoe, kSouth * 1.35f}, {"ahead", kFoe, kNorth * 2.1f}},
      kNorth,
      "ahead",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        test.Look(player, kSouth);
        EXPECT_EQ(test.Press(player), "behind");
        player.Run({0, 1}, 0.15f);
      }},
-    {"WhoTurnsWhileHePressesHasTurned",
+    {"FoeHeroTurnsToWhilePressing",
      {{"behind", kFoe, kSouth * 1.35f}, {"ahead", kFoe, kNorth * 1.35f}},
      kNorth,
      "behind",
-     [](Presses&, Player& player) {
+     [](ActionPress&, Player& player) {
        player.Steer({0, -1});
      }},
-    {"AlsoDuringABlow",
+    {"FoeHeroTurnsToDuringAttack",
      {{"behind", kFoe, kSouth * 1.35f}, {"ahead", kFoe, kNorth * 1.35f}},
      kNorth,
      "behind",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        player.Tap(ControlType::Action);
        player.Steer({0, -1});
        test.Frames();
      }},
-    {"WhoHasNotTurnedGoesOnWithTheLast",
+    {"LastFoeUnlessHeroTurned",
      {{"last", kFoe, kNorth * 1.35f + kEast * 0.3f}, {"other", kFoe, kWest * 3}},
      kNorth,
      "last",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        EXPECT_EQ(test.Press(player), "last");
        test.Put("other", test.Where("last") - kNorth * 0.2f);
      }},
-    {"AlsoWhenThatHasLeftAKegBeforeHim",
+    {"LastFoeThoughKegIsAhead",
      {{"last", kFoe, kNorth * 1.35f}, {"keg", kKeg, kWest * 4}},
      kNorth,
      "last",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        EXPECT_EQ(test.Press(player), "last");
        test.Put("last", player.position() + kEast * 1.3f);
        test.Put("keg", player.position() + kNorth);
      }},
-    {"WhoHasSteppedBackGoesOnWithTheLast",
+    {"LastFoeAfterStepBack",
      {{"last", kFoe, kNorth * 1.35f}},
      kNorth,
      "last",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        EXPECT_EQ(test.Press(player), "last");
        player.Run({0, -1}, 0.45f);
      }},
-    {"AlsoWithAnotherAtHisHeels",
+    {"LastFoeThoughAnotherIsBehind",
      {{"last", kFoe, kNorth * 1.35f}, {"other", kFoe, kSouth * 4}},
      kNorth,
      "last",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        EXPECT_EQ(test.Press(player), "last");
        test.Put("last", player.position() + kNorth * 2.9f);
        test.Put("other", player.position() + kSouth * 1.35f);
      }},
-    {"WhoIsOnHisWayToOneGoesOn",
+    {"FoeHeroIsRunningTo",
      {{"far", kFoe, kNorth * 4.5f}},
      kNorth,
      "far",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        test.HeroOf(player).AttakTarget(GameItemObject::GetByLOID("far")->sceneTarget());
        test.Frames(3);
      }},
-    {"OfTwoInLineTheNearerIsStruck",
+    {"NearerOfTwoFoesInLine",
      {{"near", kFoe, kNorth * 1.35f + kEast * 0.2f}, {"far", kFoe, kNorth * 2.2f}},
      kNorth,
      "near"},
-    {"WhoReelsComesFirstAlsoForWhoIsBusyWithANearerOne",
+    {"StunnedFoeBeforeNearerOne",
      {{"near", kFoe, kNorth * 1.35f + kWest * 0.5f}, {"dazed", kFoe, kNorth * 1.6f + kEast}},
      kNorth,
      "dazed",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        EXPECT_EQ(test.Press(player), "near");
        test.Daze("dazed");
      }},
-    {"AndFromSomeStepsOff",
+    {"StunnedFoeSomeStepsAway",
      {{"dazed", kFoe, kNorth * 2.6f}, {"keg", kKeg, kEast}},
      kNorth,
      "dazed",
-     [](Presses& test, Player&) { test.Daze("dazed"); }},
-    {"AKegOnTheWayKeepsNobodyFromHisFoe",
+     [](ActionPress& test, Player&) { test.Daze("dazed"); }},
+    {"ChasedFoeThoughKegIsOnTheWay",
      {{"far", kFoe, kNorth * 4.5f}, {"keg", kKeg, kNorth + kEast * 0.3f}},
      kNorth,
      "far",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        test.HeroOf(player).AttakTarget(GameItemObject::GetByLOID("far")->sceneTarget());
        test.Frames(2);
      }},
-    {"ATowerThatStandsInTheWayIsTakenDown", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kNorth, "tower"},
-    {"ButNotByWhoLooksElsewhere", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kSouth, ""},
-    {"NorWithAChestBesideIt",
+    {"TowerInTheWay", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kNorth, "tower"},
+    {"NoTowerHeroLooksAwayFrom", {{"tower", "hp_defense_cannon", kNorth * 1.35f}}, kSouth, ""},
+    {"ChestInsteadOfTowerBesideIt",
      {{"tower", "hp_defense_cannon", kNorth * 1.35f}, {"chest", kChest, kSouth * 1.2f}},
      kNorth,
      "chest"},
-    {"NorWhileItShootsForHim",
+    {"FoeInsteadOfTowerThatShootsHim",
      {{"foe", kFoe, kSouth * 1.35f}, {"tower", "hp_defense_cannon", kNorth * 1.35f}},
      kNorth,
      "foe"},
-    {"BesideAFoeAKegIsTakenByWhoLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},
-    {"AndNotByWhoDoesNot", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.75f}}, kNorth, "foe"},
-    {"NorByWhoLooksAtTheFoe",
+    {"KegBesideFoeIfHeroLooksAtIt", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}}, kNorth, "keg"},
+    {"FoeIfHeroLooksAwayFromKeg", {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kEast * 0.75f}}, kNorth, "foe"},
+    {"FoeInsteadOfBrazierNearby",
      {{"foe", kFoe, kNorth * 1.35f}, {"brazier", kBrazier, kNorth * 0.4f + kEast * 0.9f}},
      kNorth,
      "foe"},
-    {"WhatHeHasPutDownBesideAFoeStaysThere",
+    {"FoeInsteadOfKegJustPutDown",
      {{"foe", kFoe, kNorth * 1.3f + kWest * 1.3f}, {"keg", kKeg, kNorth}},
      kNorth,
      "foe",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        EXPECT_EQ(test.Press(player), "keg");
        player.Tap(ControlType::Action);
        test.Wait(0.4f);
      }},
-    {"BesideAFoeNobodyTalks", {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}}, kNorth, "foe"},
-    {"NorRightAfterAFight", {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}}, kNorth, "", &Presses::Win},
-    {"ThenNobodyPullsALeverEither",
+    {"FoeInsteadOfPerson", {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}}, kNorth, "foe"},
+    {"NoPersonRightAfterFight",
+     {{"foe", kFoe, kSouth * 1.35f}, {"person", kPerson, kNorth}},
+     kNorth,
+     "",
+     &ActionPress::Win},
+    {"NoLeverRightAfterFight",
      {{"foe", kFoe, kSouth * 1.35f}, {"lever", "inter_lever", kNorth}},
      kNorth,
      "",
-     &Presses::Win},
-    {"WhatCanBePutDownAgainIsLifted",
+     &ActionPress::Win},
+    {"KegEvenRightAfterFight",
      {{"foe", kFoe, kSouth * 1.35f}, {"keg", kKeg, kNorth}},
      kNorth,
      "keg",
-     &Presses::Win},
-    {"WhatIsAStepAwayIsUsedWhicheverWayHeLooks", {{"chest", kChest, kSouth * 1.6f}}, kNorth, "chest"},
-    {"ACrateIsSmashedByWhoLooksAtIt", {{"crate", kCrate, kNorth}, {"chest", kChest, kEast * 1.1f}}, kNorth, "crate"},
-    {"TheNearerOfWhatNobodyLooksAt",
+     &ActionPress::Win},
+    {"ChestOneStepBehindHero", {{"chest", kChest, kSouth * 1.6f}}, kNorth, "chest"},
+    {"CrateHeroLooksAt", {{"crate", kCrate, kNorth}, {"chest", kChest, kEast * 1.1f}}, kNorth, "crate"},
+    {"NearestObjectIfHeroLooksAtNone",
      {{"crate", kCrate, kEast * 1.4f}, {"chest", kChest, kSouth * 0.8f}},
      kNorth,
      "chest"},
-    {"SpikesAreNoFoe",
+    {"ChestInsteadOfSpikes",
      {{"spikes", "enemy_trap_manual", kSouth * 1.6f}, {"chest", kChest, kEast}},
      kNorth,
      "chest",
-     [](Presses& test, Player& player) { test.Hit(player, 1, "spikes"); }},
-    {"NothingIsReachedThroughBars",
-     {{"gate", "inter_gate", kNorth * 0.8f}, {"chest", kChest, kNorth * 1.4f}},
-     kNorth,
-     ""},
-    {"ABlockOnlyByWhoStandsInLine", {{"block", "inter_block", (kNorth + kEast) * 0.95f}}, kNorth, ""},
-    {"NorWhatAScriptHasTakenBack",
+     [](ActionPress& test, Player& player) { test.Hit(player, 1, "spikes"); }},
+    {"NothingBehindBars", {{"gate", "inter_gate", kNorth * 0.8f}, {"chest", kChest, kNorth * 1.4f}}, kNorth, ""},
+    {"NoBlockUnlessHeroStandsInLine", {{"block", "inter_block", (kNorth + kEast) * 0.95f}}, kNorth, ""},
+    {"NothingScriptMadeUnselectable",
      {{"chest", kChest, kNorth}},
      kNorth,
      "",
-     [](Presses& test, Player&) {
+     [](ActionPress& test, Player&) {
        GameItemObject::GetByLOID<HeroInteractionObject>("chest")->SetSelectable(false);
        test.Frames();
      }},
-    {"WhoHasBittenHimIsFoughtToo",
+    {"FoeWhoHasJustHitHero",
      {{"foe", kFoe, kNorth * 2.8f}},
      kSouth,
      "foe",
-     [](Presses& test, Player& player) { test.Hit(player, 1, "foe"); }},
-    {"TheShieldStrikesNoKeg",
+     [](ActionPress& test, Player& player) { test.Hit(player, 1, "foe"); }},
+    {"NoKegWhileShieldIsRaised",
      {{"keg", kKeg, kNorth}},
      kNorth,
      "",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        player.Hold(ControlType::Block);
        test.Wait(0.2f);
      }},
-    {"TheShieldIsNoHand",
+    {"NoChestWhileShieldIsRaised",
      {{"chest", kChest, kNorth}},
      kNorth,
      "",
-     [](Presses& test, Player& player) {
+     [](ActionPress& test, Player& player) {
        player.Hold(ControlType::Block);
        test.Wait(0.2f);
      }},
 };
 
-INSTANTIATE_TEST_SUITE_P(, Presses, testing::ValuesIn(kRows), [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(, ActionPress, testing::ValuesIn(kRows), [](const auto& row) { return row.param.name; });
 
-TEST_P(Presses, AreForWhatTheTableSays) {
+TEST_P(ActionPress, PicksExpectedTarget) {
   const Row& row = GetParam();
   std::string objects;
   for (const Around& one : row.around) {
@@ -269,11 +270,11 @@ TEST_P(Presses, AreForWhatTheTableSays) {
 }
 
 // A thumb goes down for what its owner has seen a quarter of a second ago.
-class AThumb : public Presses {};
+class LatePress : public ActionPress {};
 const Row kKegBeforeAFoe{"", {{"foe", kFoe, kNorth * 3.5f}, {"keg", kKeg, kNorth + kEast * 0.3f}}, kNorth, "keg"};
-INSTANTIATE_TEST_SUITE_P(, AThumb, testing::Values(kKegBeforeAFoe));
+INSTANTIATE_TEST_SUITE_P(, LatePress, testing::Values(kKegBeforeAFoe));
 
-TEST_P(AThumb, LiftsTheKegWhosePromptAFoeHasOnlyJustTakenAway) {
+TEST_P(LatePress, LiftsKegWhosePromptHasJustGone) {
   Player& player = PlayArmed({",,,,,,,", ",,,,,,,", ",,,@,,,", ",,,,,,,", ",,,,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "foe", "item": "enemy_toll_keeper", "position": [9, 0, 10.5]},
                                               {"id": "keg", "item": "inter_powder_keg", "position": [9.3, 0, 8]}])");
@@ -296,11 +297,11 @@ TEST_P(AThumb, LiftsTheKegWhosePromptAFoeHasOnlyJustTakenAway) {
 }
 
 // A key that is only tapped turns him at once, however short the tap and however long a picture takes.
-class ATapTowardsAFoe : public Presses {};
+class TapTowardsFoe : public ActionPress {};
 const Row kTap{"", {{"last", kFoe, kNorth * 1.35f}, {"other", kFoe, kSouth * 1.35f}}, kNorth, "other"};
-INSTANTIATE_TEST_SUITE_P(, ATapTowardsAFoe, testing::Values(kTap));
+INSTANTIATE_TEST_SUITE_P(, TapTowardsFoe, testing::Values(kTap));
 
-TEST_P(ATapTowardsAFoe, AndAPressStrikeThatOne) {
+TEST_P(TapTowardsFoe, ThenPressHitsThatFoe) {
   Player& player = PlayArmed({",,,,,,,", ",,,,,,,", ",,,@,,,", ",,,,,,,", ",,,,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "last", "item": "enemy_toll_keeper", "position": [9, 0, 8.35]},
                                               {"id": "other", "item": "enemy_toll_keeper", "position": [9, 0, 5.65]}])");

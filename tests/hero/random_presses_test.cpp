@@ -7,7 +7,7 @@ namespace hero_test {
 using RandomPresses = HeroTest;
 
 // The long form:  SECONDS_OF_PLAY=600 SEED=2 test_hero --gtest_filter='RandomPresses*'
-TEST_F(RandomPresses, LeaveFourCouchHeroesInTheLevelAndAbleToWalk) {
+TEST_F(RandomPresses, LeaveFourCouchHeroesAbleToWalk) {
   auto setting = [](const char* name, int otherwise) {
     return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise;
   };

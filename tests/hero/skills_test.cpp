@@ -17,7 +17,7 @@ struct SkillCase {
 
 class EachSkill : public HeroTest, public testing::WithParamInterface<SkillCase> {};
 
-TEST_P(EachSkill, PlaysItsClipWorksAndEnds) {
+TEST_P(EachSkill, PlaysItsAnimationWorksAndEnds) {
   const auto [skill, sign, animation] = GetParam();
   const std::string foe = skill == UnleashHounds || skill == Duplicate ? "s" : "d";  // pets want a real one
   Player& player =
@@ -60,7 +60,7 @@ INSTANTIATE_TEST_SUITE_P(, EachSkill,
                              {PowerUpHeal, TQEventType::A2A_PowerUpArea}}),
                          [](const auto& row) { return rt::EnumName(row.param.skill); });
 
-TEST_F(Skills, OneThatCannotBeginKeepsItsCooldown) {
+TEST_F(Skills, SkillThatCannotStartCostsNoCooldown) {
   Player& player = Play(Meadow({"@,k"}));
   Learn(player, Aura);
   auto tryIt = [&] {
@@ -84,7 +84,7 @@ TEST_F(Skills, OneThatCannotBeginKeepsItsCooldown) {
   EXPECT_EQ(Shown("HeroSkill_Aura"), 0);
 }
 
-TEST_F(Skills, ThePressAfterASkillCountsThoughTheButtonWasLetGoInIt) {
+TEST_F(Skills, AttackPressedAfterSkillIsNotLost) {
   Player& player = PlayArmed({"@,,"});
   Learn(player, Aura);
   player.Hold(ControlType::Action);
@@ -96,7 +96,7 @@ TEST_F(Skills, ThePressAfterASkillCountsThoughTheButtonWasLetGoInIt) {
   EXPECT_EQ(StateOf(player), State::Attack);
 }
 
-TEST_F(Skills, TwoQuickTapsDrinkOnePotionAndOnlyWhatHealsIsKeptFromTheUnhurt) {
+TEST_F(Skills, DoubleTapDrinksOnlyOnePotion) {
   Player& player = PlayArmed({"@,,"});
   Give(player, "item_potion_heal", 3);
   player.hero().SetHealth(10);
@@ -113,7 +113,7 @@ TEST_F(Skills, TwoQuickTapsDrinkOnePotionAndOnlyWhatHealsIsKeptFromTheUnhurt) {
   EXPECT_LT(player.hero().health(), float(player.hero().maxHealth()));
 }
 
-TEST_P(HeroWithEachDevice, DrinksAPotionUnlessDisturbed) {
+TEST_P(HeroWithEachDevice, DrinksPotionUnlessDisturbed) {
   Player& player = PlayArmed({"@,,"}, GetParam());
   Give(player, "item_potion_heroic");
   player.Tap(ControlType::QuickPanel1);
@@ -136,7 +136,7 @@ TEST_P(HeroWithEachDevice, DrinksAPotionUnlessDisturbed) {
 }
 
 // One drinks in the thick of a fight, and gets away at once.
-TEST_F(Skills, WhoDrinksWhileStrikingAndRunsHasDrunk) {
+TEST_F(Skills, PotionTakenDuringAttackWorksDespiteRunning) {
   Player& player = PlayArmed({"@,,,,,,,"});
   Give(player, "item_potion_heroic");
   player.Tap(ControlType::Action);

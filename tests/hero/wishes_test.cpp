@@ -13,9 +13,9 @@
 
 namespace hero_test {
 
-using Wishes = HeroTest;
+using PlayerIntent = HeroTest;
 
-TEST_P(HeroWithEachDevice, LeavesAFightAtAnyMomentOfABlow) {
+TEST_P(HeroWithEachDevice, CanRetreatAtAnyMomentOfAttack) {
   Player& player = PlayArmed({",,,,,,", ",,,,,,", ",,,,@d", ",,,,,,", ",,,,,,"}, GetParam());
   Hero& hero = HeroOf(player);
   unevenFrames = true;
@@ -36,7 +36,7 @@ TEST_P(HeroWithEachDevice, LeavesAFightAtAnyMomentOfABlow) {
   }
 }
 
-TEST_F(Wishes, AClickMeansThePlaceThatWasPressedThoughThePictureMovesOn) {
+TEST_F(PlayerIntent, ClickKeepsItsTargetWhileCameraMoves) {
   std::vector<std::string> rows(9, ",,,,,,,,,,,,,,");
   rows[4][7] = '@';
   Player& player = PlayArmed(rows, Hands::Mouse);
@@ -55,7 +55,7 @@ TEST_F(Wishes, AClickMeansThePlaceThatWasPressedThoughThePictureMovesOn) {
   }
 }
 
-TEST_F(Wishes, ADoubleClickOnAThingUsesIt) {
+TEST_F(PlayerIntent, DoubleClickOnThingUsesIt) {
   std::vector<std::string> rows(9, ",,,,,,,,,,,,,,");
   rows[4] = ",,@,,,w,,,,,,,";
   Player& player = PlayArmed(rows, Hands::Mouse);
@@ -76,7 +76,7 @@ TEST_F(Wishes, ADoubleClickOnAThingUsesIt) {
   EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "w"), 1) << "it drinks";
 }
 
-TEST_F(Wishes, WhoClicksOnAndOnAheadGoesOn) {
+TEST_F(PlayerIntent, RepeatedClicksAheadKeepHeroRunning) {
   Player& player = PlayArmed({",,,,,,,,,,", "@,,,,,,,,,", ",,,,,,,,,,"}, Hands::Mouse);
   const Vec3 from = player.position();
   const Vec3 pixel =
@@ -91,7 +91,7 @@ TEST_F(Wishes, WhoClicksOnAndOnAheadGoesOn) {
   EXPECT_GT(Distance(from, player.position()), 8);
 }
 
-TEST_F(Wishes, ATapDuringABlowIsAStepAndANewerPressTakesItsPlace) {
+TEST_F(PlayerIntent, TapDuringAttackStepsUnlessNewerPressReplacesIt) {
   Player& player = PlayArmed({",,,,", ",,@d", ",,,,"});
   auto tapDuringABlow = [&] {
     HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
@@ -115,7 +115,7 @@ TEST_F(Wishes, ATapDuringABlowIsAStepAndANewerPressTakesItsPlace) {
   EXPECT_EQ(StateOf(player), State::Attack);
 }
 
-TEST_F(Wishes, WhatIsPressedDuringASkillComesAfterIt) {
+TEST_F(PlayerIntent, ButtonPressedDuringSkillActsAfterwards) {
   Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"});
   Learn(player, SkillType::Aura);
   Give(player, "item_potion_speed");
@@ -172,7 +172,7 @@ TEST_P(Successions, BothCount) {
   }
 }
 
-TEST_F(Wishes, WhoStrikesTwiceAndRaisesHisShieldHasItUpAtOnce) {
+TEST_F(PlayerIntent, WhoStrikesTwiceAndRaisesHisShieldHasItUpAtOnce) {
   Player& player = PlayArmed({",,,", ",@,", ",,,"});
   for (int blows = 0; blows < 2; ++blows) player.Tap(ControlType::Action);
   player.Hold(ControlType::Block);
@@ -180,7 +180,7 @@ TEST_F(Wishes, WhoStrikesTwiceAndRaisesHisShieldHasItUpAtOnce) {
   EXPECT_EQ(StateOf(player), State::Block);
 }
 
-TEST_F(Wishes, WhoTakesABombWhileHeDrinksHasBoth) {
+TEST_F(PlayerIntent, WhoTakesABombWhileHeDrinksHasBoth) {
   Player& player = PlayArmed({"@,,"});
   Give(player, "item_bomb");
   player.hero().SetQuickPanelItem(1, "item_bomb");
@@ -202,7 +202,7 @@ struct Occupation {
 void PrintTo(const Occupation& occupation, std::ostream* out) {
   *out << occupation.name;
 }
-class Busy : public HeroTest, public testing::WithParamInterface<Occupation> {};
+class BusyHero : public HeroTest, public testing::WithParamInterface<Occupation> {};
 
 void TapOn(Player& player, std::string_view loid) {
   player.Approach(std::string(loid));
@@ -222,9 +222,9 @@ const Occupation kOccupations[] = {
        TQEvents::SendA2A_Social(player.heroID(), {.gesture = "waving"});
        player.Wait(0.2f);
      }}};
-INSTANTIATE_TEST_SUITE_P(, Busy, testing::ValuesIn(kOccupations), [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(, BusyHero, testing::ValuesIn(kOccupations), [](const auto& row) { return row.param.name; });
 
-TEST_P(Busy, HeAnswersEachButton) {
+TEST_P(BusyHero, RespondsToEveryButton) {
   const Occupation& occupation = GetParam();
   Player& player = PlayArmed({",,,,,,,", ",,,@" + occupation.beside + ",,", ",,,,,,,"});
   App::settings().game.SetAutoAttack(false);
@@ -256,7 +256,7 @@ TEST_P(Busy, HeAnswersEachButton) {
   }
 }
 
-TEST_F(Wishes, APressStrikesWhoIsInReachBeforeWhomItWasAfter) {
+TEST_F(PlayerIntent, AttackHitsFoeInReachBeforeChasedOne) {
   Player& player = PlayArmed({"####", "@de,", "####"});
   App::settings().game.SetAutoAttack(false);
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("e")->sceneTarget());
@@ -266,14 +266,14 @@ TEST_F(Wishes, APressStrikesWhoIsInReachBeforeWhomItWasAfter) {
   EXPECT_GE(machine().Heard(TQEventType::S2S_Damaged, "d"), 11);
 }
 
-TEST_F(Wishes, AClickOnWhoStandsBehindAnotherStrikesTheOneInTheWay) {
+TEST_F(PlayerIntent, ClickOnCoveredFoeHitsOneInFront) {
   Player& player = PlayArmed({"####", "@de,", "####"}, Hands::Mouse);
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("e")->sceneTarget());
   Wait(4);
   EXPECT_GE(machine().Heard(TQEventType::S2S_Damaged, "d"), 3);
 }
 
-TEST_F(Wishes, AClickOnTwoWhoCoverEachOtherMeansTheOneInReach) {
+TEST_F(PlayerIntent, ClickOnOverlappingFoesHitsOneInReach) {
   Player& player =
       PlayArmed({",,,,,,", ",,,,,,", ",,,@,,", ",,,,,,", ",,,,,,", ",,,,,,"}, Hands::Mouse, R"(, "objects": [
     {"id": "d", "item": "enemy_toll_keeper", "position": [9, 0, 7.6]},
@@ -283,7 +283,7 @@ TEST_F(Wishes, AClickOnTwoWhoCoverEachOtherMeansTheOneInReach) {
       "a blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 1);
 }
 
-TEST_F(Wishes, WhoClicksOnWhereAFoeHasFallenOpensNoChestBehindHim) {
+TEST_F(PlayerIntent, ClickingWhereFoeDiedOpensNoChestBehindHim) {
   PlayArmed({",,,,,,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse, R"(, "objects": [
     {"id": "d", "item": "enemy_toll_keeper", "position": [8.2, 0, 5]},
     {"id": "c", "item": "inter_chest", "position": [8.2, 0, 5.8]}])");
@@ -308,7 +308,7 @@ TEST_F(Wishes, WhoClicksOnWhereAFoeHasFallenOpensNoChestBehindHim) {
       "the chest", [&] { return machine().Heard(TQEventType::M2A_OnInteraction, "c") > 0; }, 3);
 }
 
-TEST_F(Wishes, WhoIsCalledAwayFromAChestSeesItsPromptAgain) {
+TEST_F(PlayerIntent, PromptReturnsAfterHeroIsCalledAwayFromChest) {
   Player& player = PlayArmed({",,,,,,", ",,,,c,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse);
   player.Click(Where("c") + Vec3{0, 0.4f, 0});
   Until("the chest", [&] { return StateOf(player) == State::Action; });
@@ -319,7 +319,7 @@ TEST_F(Wishes, WhoIsCalledAwayFromAChestSeesItsPromptAgain) {
   EXPECT_EQ(Shown("ActionSign"), 1);
 }
 
-TEST_F(Wishes, WhatIsPutDownIsOfferedAgain) {
+TEST_F(PlayerIntent, PromptReturnsForThingPutDown) {
   Player& player = PlayArmed({",,,,,", ",,@k,", ",,,,,"});
   player.Approach("k");
   for (bool carries : {true, false, true, false}) {
@@ -331,7 +331,7 @@ TEST_F(Wishes, WhatIsPutDownIsOfferedAgain) {
 }
 
 // With a skeleton at his back, he fights; and the press that has killed it doesn't open the chest.
-TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
+TEST_F(PlayerIntent, HeroUnderAttackOpensNoChest) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});
   player.Approach("c");
   Until(
@@ -345,7 +345,7 @@ TEST_F(Wishes, NobodyOpensAChestWhileHeIsBitten) {
   player.Use("c");
 }
 
-TEST_F(Wishes, WhoStrikesOnInTheRhythmOfHisBlowsPullsNoLeverWhenAllHaveFallen) {
+TEST_F(PlayerIntent, SteadyAttackingPullsNoLeverAfterLastKill) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "thing", "item": "inter_lever", "position": [7, 0, 4]}])");
   App::settings().game.SetAutoAttack(false);
@@ -366,14 +366,14 @@ struct Offer {
 void PrintTo(const Offer& offer, std::ostream* out) {
   *out << offer.itemID << (offer.used ? " used" : "");
 }
-class Bitten : public HeroTest, public testing::WithParamInterface<Offer> {};
-INSTANTIATE_TEST_SUITE_P(, Bitten,
+class HeroUnderAttack : public HeroTest, public testing::WithParamInterface<Offer> {};
+INSTANTIATE_TEST_SUITE_P(, HeroUnderAttack,
                          testing::Values(Offer{"inter_well", true}, Offer{"inter_odo", true},
                                          Offer{"inter_stall_grower", true}, Offer{"inter_camp_chest", true},
                                          Offer{"inter_hearth", true, true}, Offer{"inter_hearth", false},
                                          Offer{"inter_lever", false}, Offer{"inter_powder_keg", false}));
 
-TEST_P(Bitten, HeIsOfferedOnlyWhatHelpsInAFight) {
+TEST_P(HeroUnderAttack, SeesOnlyPromptsUsefulInFight) {
   const Offer& offer = GetParam();
   Player& player =
       PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"}, Hands::Keyboard,
@@ -390,7 +390,7 @@ TEST_P(Bitten, HeIsOfferedOnlyWhatHelpsInAFight) {
   EXPECT_EQ(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("thing")->selected(), !offer.waits);
 }
 
-TEST_F(Wishes, ABrazierThatIsLitInAFightOffersNothingMore) {
+TEST_F(PlayerIntent, BrazierLitInFightShowsNoFurtherPrompt) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "h", "item": "inter_hearth", "position": [13, 0, 5]}])");
   App::settings().game.SetAutoAttack(false);
@@ -404,7 +404,7 @@ TEST_F(Wishes, ABrazierThatIsLitInAFightOffersNothingMore) {
   EXPECT_FALSE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("h")->selected());
 }
 
-class AtASkeleton : public HeroTest {
+class FightingSkeleton : public HeroTest {
  protected:
   Player& BeginABlow() {
     Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
@@ -416,7 +416,7 @@ class AtASkeleton : public HeroTest {
   }
 };
 
-TEST_F(AtASkeleton, WhoHammersAtAFoeLightsNoBrazierBesideIt) {
+TEST_F(FightingSkeleton, RapidAttacksLightNoBrazierNearby) {
   Player& player = BeginABlow();
   auto& parts = HeroOf(player).parts();
   const rt::Vec3 beside = (player.PlaceOf("s") - player.position()).Normalized() + rt::kForward * 0.6f;
@@ -431,7 +431,7 @@ TEST_F(AtASkeleton, WhoHammersAtAFoeLightsNoBrazierBesideIt) {
   player.Use(player.Nearest("inter_hearth"));  // there is nothing against it for whoever has stopped
 }
 
-TEST_F(AtASkeleton, WhoTurnsFromAFoeToAKegTakesItAtOnce) {
+TEST_F(FightingSkeleton, HeroWhoTurnsToKegTakesItAtOnce) {
   Player& player = BeginABlow();
   auto& parts = HeroOf(player).parts();
   Wait(0.3f);
@@ -445,10 +445,10 @@ TEST_F(AtASkeleton, WhoTurnsFromAFoeToAKegTakesItAtOnce) {
 }
 
 // All round, between a keg, a crate and a brazier.
-class EachWay : public HeroTest, public testing::WithParamInterface<int> {};
-INSTANTIATE_TEST_SUITE_P(, EachWay, testing::Range(0, 8));
+class EachDirection : public HeroTest, public testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(, EachDirection, testing::Range(0, 8));
 
-TEST_P(EachWay, ThePressDoesWhatThePromptOffers) {
+TEST_P(EachDirection, PressDoesWhatPromptOffers) {
   Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"}, Hands::Keyboard, R"(, "objects": [
     {"id": "k", "item": "inter_powder_keg", "position": [5.8, 0, 5]}, {"id": "x", "item": "hp_crate", "position": [8.2, 0, 5]},
     {"id": "h", "item": "inter_hearth", "position": [7, 0, 4.1]}])");
@@ -466,7 +466,7 @@ TEST_P(EachWay, ThePressDoesWhatThePromptOffers) {
   EXPECT_TRUE(offered.empty() || machine().Heard(TQEventType::S2S_Damaged, "x") == 0);
 }
 
-TEST_F(Wishes, ThePressAfterTheLastBlowIsMeantForTheFight) {
+TEST_F(PlayerIntent, PressRightAfterLastKillOpensNoChest) {
   Player& player = PlayArmed({",d,,,", ",c,@,", ",,,,,"});
   player.Approach("c");
   player.Rest();
@@ -484,7 +484,7 @@ TEST_F(Wishes, ThePressAfterTheLastBlowIsMeantForTheFight) {
   EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 1);
 }
 
-TEST_F(Wishes, OnePressIsOneBlowAtAWallThatSomebodyHasBuilt) {
+TEST_F(PlayerIntent, OnePressIsOneHitOnBuiltWall) {
   Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "wall", "item": "hp_defense_wall", "position": [9, 0, 5]}])");
   player.Run({1, 0}, 0.1f);
@@ -493,7 +493,7 @@ TEST_F(Wishes, OnePressIsOneBlowAtAWallThatSomebodyHasBuilt) {
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "wall"), 1);
 }
 
-TEST_F(Wishes, NobodyClicksOnWhatHeDefendsToBreakIt) {
+TEST_F(PlayerIntent, ClickNeverAttacksWhatHeroDefends) {
   Player& player = PlayArmed({",,,,,", ",@,L,", ",,,,,"}, Hands::Mouse);
   player.Click(Where("L") + rt::kUp * 0.5f);
   Wait(2);
@@ -501,7 +501,7 @@ TEST_F(Wishes, NobodyClicksOnWhatHeDefendsToBreakIt) {
   EXPECT_FALSE(HeroOf(player).parts().targets.autoTarget);
 }
 
-TEST_F(Wishes, NobodyBreaksWhatHeDefends) {
+TEST_F(PlayerIntent, HeroCannotDamageWhatHeDefends) {
   Player& player = PlayArmed({",,,,,", ",@L,e", ",,,,,"});
   const float full = HealthOf("L");
   for (int i = 0; i < 3; ++i) player.Tap(ControlType::Action), Wait(0.7f);

@@ -20,7 +20,7 @@ namespace hud_test {
 using enum ControlType;
 using Couch = HudTest;
 
-TEST_F(Couch, WhoeverIsLeftWithADeviceAnswersForAGamepadThatHasGone) {
+TEST_F(Couch, OtherPlayersCanAnswerForLostGamepad) {
   auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"), 2);
   players[1]->Use("npc_smith");
   EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
@@ -31,7 +31,7 @@ TEST_F(Couch, WhoeverIsLeftWithADeviceAnswersForAGamepadThatHasGone) {
   EXPECT_TRUE(App::onUI() == OnUIType::None && !paused() && !players[0]->Sees("Turn/Sign"));
 }
 
-TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
+TEST_F(Couch, WindowShowsWhichPlayerOpenedIt) {
   auto players = PlayOnCouch(Yard(), 2);
   players[1]->Tap(Inventory);
   Wait(0.3f);
@@ -74,7 +74,7 @@ TEST_F(Couch, AWindowSaysWhoseItIsAndAnExitWhoDecides) {
   ExpectToFit("decides");
 }
 
-TEST_F(Couch, AnErrandCountsWhatAnyOfThemCarriesAndThatOneHandsItIn) {
+TEST_F(Couch, QuestCountsItemsOfAnyHeroAndTakesThemFromHim) {
   auto players = PlayOnCouch(Yard(R"(
 wood:
   quest npc_smith
@@ -92,7 +92,7 @@ wood:
   EXPECT_EQ(players[1]->Has("item_wood"), 0);
 }
 
-TEST_F(Couch, ThePointerStartsAtTheLivingAndThePanelNamesABrazierWhereOneIs) {
+TEST_F(Couch, QuestPointerStartsAtLivingHero) {
   const std::string bare = Place(R"("rows": ["#####", "#@,,#", "#####"])", {}, "level_bare");
   auto players = PlayOnCouch(Yard(), 2);
   players[1]->Run({1, 0}, 1.5f);
@@ -122,7 +122,7 @@ TEST_F(Couch, ThePointerStartsAtTheLivingAndThePanelNamesABrazierWhereOneIs) {
   }
 }
 
-TEST_F(Couch, InAnArenaThatIsTriedAgainEachHeroStaysWithItsPlayer) {
+TEST_F(Couch, RetriedArenaKeepsHeroesWithTheirPlayers) {
   auto players = PlayOnCouch(Yard({}, "level_survival_trial"), 2);
   const std::string first = players[0]->heroID(), second = players[1]->heroID();
   hud().HeroDied_RestartLevel();
@@ -130,7 +130,7 @@ TEST_F(Couch, InAnArenaThatIsTriedAgainEachHeroStaysWithItsPlayer) {
   EXPECT_TRUE(game().GetLocalHeroIndex(first) == 0 && game().GetLocalHeroIndex(second) == 1);
 }
 
-TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
+TEST_F(Couch, NoteShowsKeysOfPlayerWhoReadsIt) {
   auto players = PlayOnCouch(Place(R"("rows": ["##############", "#,,,,,,,,,,,,#", "#,,,,,,,,,,,,#", "#,,,,,,,,,,,,#",
                                                "#,,,,,,,,,,,,#", "#@@,,,,,,,,n,#", "##############"],
       "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
@@ -163,14 +163,14 @@ TEST_F(Couch, ANoteShowsTheKeysOfWhoeverReadsIt) {
   EXPECT_LT(card->_Alpha, 0.5f);
 }
 
-TEST_F(Couch, WhoseBackpackIsFullIsSaid) {
+TEST_F(Couch, FullBackpackNoticeNamesItsPlayer) {
   auto players = PlayOnCouch(Yard(), 2);
   TQEvents::SendS2S_BackpackFull(players[1]->heroID());
   Wait(0.5f);
   EXPECT_EQ(players[0]->Read("Banner"), "Player 2's backpack is full.");
 }
 
-TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {
+TEST_F(Couch, DialogueHidesPanelsItWouldOverlap) {
   auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n"), 3);
   players[0]->Use("npc_smith");
   Wait(0.5f);
@@ -180,7 +180,7 @@ TEST_F(Couch, ATalkHidesThePanelsThatItWouldCutInTwo) {
   EXPECT_TRUE(players[0]->Sees("Couch3"));
 }
 
-TEST_F(Couch, WhoHasTheMouseNeedNotBePlayer1) {
+TEST_F(Couch, MousePlayerNeedNotBePlayerOne) {
   const std::string yard = Yard();
   Player& mouse = Launch(Hands::Mouse);
   Player& first = AddPlayer(machine(), Hands::Gamepad, 1);
@@ -208,7 +208,7 @@ TEST_F(Couch, WhoHasTheMouseNeedNotBePlayer1) {
   EXPECT_EQ(ui::UI::input(), pad);
 }
 
-TEST_F(Couch, TheFallenBarNobodysWay) {
+TEST_F(Couch, DeadHeroesBlockNobody) {
   auto players = PlayOnCouch(Place(R"("rows": ["########", "#@@,,,,#", "########"])"), 2);
   const rt::Vec3 middle{7, 0, 3};
   players[0]->WalkTo(middle, 0.2f);
@@ -218,7 +218,7 @@ TEST_F(Couch, TheFallenBarNobodysWay) {
   players[1]->Attack(players[1]->Nearest("hp_grave1"));
 }
 
-TEST_F(Couch, AClickUsesOnlyWhatIsOnesOwn) {
+TEST_F(Couch, ClickOnAnotherPlayersQuickSlotDoesNothing) {
   auto players = PlayOnCouch(Yard(), 2);
   for (Player* player : players) {
     player->drinks = false;
@@ -247,7 +247,7 @@ TEST_F(Couch, AClickUsesOnlyWhatIsOnesOwn) {
   EXPECT_FALSE(skill->onCooldown());
 }
 
-TEST_F(Couch, APromptShowsTheButtonOfWhoStandsBeforeIt) {
+TEST_F(Couch, PromptShowsButtonOfPlayerBeforeIt) {
   auto players = PlayOnCouch(Place(R"("rows": ["#########", "#@@,,,c,#", "#########"],
                                       "legend": {"c": {"id": "chest", "item": "inter_chest"}})"),
                              2);
@@ -258,7 +258,7 @@ TEST_F(Couch, APromptShowsTheButtonOfWhoStandsBeforeIt) {
   EXPECT_EQ(players[1]->Read("ActionSign"), "") << "a picture";
 }
 
-TEST_F(Couch, APanelIsFaintWhileSomebodyIsBehindIt) {
+TEST_F(Couch, PanelFadesWhileHeroIsBehindIt) {
   std::string rows = "\"rows\": [\"########################\"", row = ", \"#,,,,,,,,,,,,,,,,,,,,,,#\"";
   for (int i = 0; i < 12; ++i) rows += i == 6 ? ", \"#,,,,,,,,,,@,,,,,,,,,,,#\"" : row;
   auto players = PlayOnCouch(Place(rows + ", \"########################\"]"), 2);

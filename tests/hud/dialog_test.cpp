@@ -31,7 +31,7 @@ errand:
     npc: Thank you.
 )";
 
-class Talks : public HudTest {
+class Dialogue : public HudTest {
  protected:
   static Lines journal() {
     Lines lines;
@@ -47,9 +47,9 @@ class Talks : public HudTest {
   }
 };
 
-class TalksBy : public Talks, public testing::WithParamInterface<Hands> {};
+class DialogueByDevice : public Dialogue, public testing::WithParamInterface<Hands> {};
 
-TEST_P(TalksBy, EachSpeechHasItsBoxAndTheJournalKeepsWhatWasSaid) {
+TEST_P(DialogueByDevice, EachSpeechIsShownAndKeptInJournal) {
   Player& player = Play(Yard(kErrand), GetParam());
   auto goOn = [&](std::string_view button) {
     player.Press(button);
@@ -84,9 +84,9 @@ TEST_P(TalksBy, EachSpeechHasItsBoxAndTheJournalKeepsWhatWasSaid) {
   EXPECT_TRUE(player.Has("item_apple") == 3 && player.hero().levelExperience() == 10);
   EXPECT_EQ(journal(), (Lines{"Someon", "hero That i", "Will y", "hero Why?", "Becaus", "Will y", "hero I will"}));
 }
-INSTANTIATE_TEST_SUITE_P(Hands, TalksBy, testing::Values(Hands::Keyboard, Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(Hands, DialogueByDevice, testing::Values(Hands::Keyboard, Hands::Mouse, Hands::Gamepad));
 
-TEST_F(Talks, HastyPressesGoOnOnlyOnce) {
+TEST_F(Dialogue, HastyPressesAdvanceOnlyOnce) {
   Player& player = Play(Yard(kErrand));
   player.Use("npc_smith");
   for (int i = 0; i < 2; ++i) rt::Focus::Click(*UiDriver::Find("_ButtonNext"));
@@ -105,7 +105,7 @@ TEST_F(Talks, HastyPressesGoOnOnlyOnce) {
   EXPECT_EQ(journal().size(), 5u);
 }
 
-TEST_F(Talks, ASecondTapNeitherSkipsAPageNorBeginsTheTalkAgain) {
+TEST_F(Dialogue, SecondTapNeitherSkipsPageNorRestartsDialogue) {
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
   player.Approach("npc_smith");
   auto tapTwice = [&] {
@@ -122,7 +122,7 @@ TEST_F(Talks, ASecondTapNeitherSkipsAPageNorBeginsTheTalkAgain) {
   EXPECT_EQ(App::onUI(), OnUIType::OnDialog);
 }
 
-TEST_P(TalksBy, ADoublePressTurnsOnePage) {
+TEST_P(DialogueByDevice, DoublePressTurnsOnePage) {
   Player& player = Play(Yard(kErrand), GetParam());
   player.Use("npc_smith");
   Wait(0.6f);
@@ -136,7 +136,7 @@ TEST_P(TalksBy, ADoublePressTurnsOnePage) {
   EXPECT_TRUE(Shows("_HeroDialog", "That is a pity."));
 }
 
-TEST_F(Talks, OneThatIsBrokenOffTakesItsBoxAlongAndNoticesWaitForThat) {
+TEST_F(Dialogue, AbortedDialogueClosesAndThenShowsNotices) {
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
   player.Use("npc_smith");
   ClientEvents::SendEvent("notification", "Later");
@@ -149,7 +149,7 @@ TEST_F(Talks, OneThatIsBrokenOffTakesItsBoxAlongAndNoticesWaitForThat) {
   EXPECT_EQ(journal(), Lines()) << "small talk is not kept";
 }
 
-TEST_F(Talks, AWindowThatClosesMeanwhileDoesNotLetTheGameGoOn) {
+TEST_F(Dialogue, ClosingAnotherWindowKeepsGamePaused) {
   Player& player = Play(Yard(kErrand), Hands::Gamepad);
   player.Use("npc_smith");
   hud().OpenWindow(hud()._DialogExitWindow, player.heroID());
@@ -162,7 +162,7 @@ TEST_F(Talks, AWindowThatClosesMeanwhileDoesNotLetTheGameGoOn) {
   EXPECT_TRUE(player.Sees("_HeroDialog"));
 }
 
-TEST_F(Talks, WhoClosesTheGameIsAskedOverTheTalkWhichThenGoesOn) {
+TEST_F(Dialogue, DialogueContinuesAfterCancelledQuit) {
   Player& player = Play(Yard(kErrand), Hands::Mouse);
   Wait(6);  // or there would be nothing to lose
   player.Use("npc_smith");
@@ -180,7 +180,7 @@ TEST_F(Talks, WhoClosesTheGameIsAskedOverTheTalkWhichThenGoesOn) {
   EXPECT_TRUE(player.Sees("_HeroDialog"));
 }
 
-TEST_F(Talks, ASavedStateOfTheHUDMayLackItsTasks) {
+TEST_F(Dialogue, SavedHudStateWithoutTasksLoads) {
   Player& player = Play(Yard(kErrand));
   for (const char* text :
        {R"({"taskPointerObjectID": "lever"})", R"({"tasks": null, "taskPointerObjectID": "lever"})"}) {
@@ -195,7 +195,7 @@ TEST_F(Talks, ASavedStateOfTheHUDMayLackItsTasks) {
   }
 }
 
-TEST_F(Talks, ThePointerLeadsToTheTaskThenBackAndIsSavedWithTheLocation) {
+TEST_F(Dialogue, PointerLeadsToTaskThenBackAndIsSaved) {
   Player& player = Play(Yard(kErrand));
   auto goal = [] { return hud().tasks().GetTaskPoint(false, true); };
   EXPECT_FALSE(goal() || player.Sees("Pointer"));
@@ -231,7 +231,7 @@ TEST_F(Talks, ThePointerLeadsToTheTaskThenBackAndIsSavedWithTheLocation) {
   EXPECT_EQ(player.Read("_NoTasks"), "Nothing to tick off here just now. Look around.");
 }
 
-TEST_F(Talks, ATaskThatNobodyIsLeftToTakeIsClosedInTheJournal) {
+TEST_F(Dialogue, TaskWhoseGiverIsGoneIsClosedInJournal) {
   Player& player = Play(Yard(kErrand));
   player.Talk("npc_smith", {2});
   TQEvents::SendM2A_Activate("npc_smith", false);

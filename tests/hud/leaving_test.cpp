@@ -39,9 +39,9 @@ class Leaving : public HudTest {
   }
 };
 
-class LeavingBy : public Leaving, public testing::WithParamInterface<Hands> {};
+class LeavingByDevice : public Leaving, public testing::WithParamInterface<Hands> {};
 
-TEST_P(LeavingBy, AnExitShowsWhatTheVisitBroughtAndCompletesTheLocation) {
+TEST_P(LeavingByDevice, ExitShowsLootAndCompletesLocation) {
   Player& player = Play(Yard("found:\n  secret\n\nhidden:\n  wait used chest\n  secret\n"), GetParam());
   App::SetLanguage("de-DE");
   LeaveAndReturn();
@@ -63,7 +63,7 @@ TEST_P(LeavingBy, AnExitShowsWhatTheVisitBroughtAndCompletesTheLocation) {
   EXPECT_TRUE(game().gameVariables()->IsLevelCompleted(kPlace) && player.Has("item_wood") == 4);
 }
 
-TEST_P(LeavingBy, TheFallenTryAgain) {
+TEST_P(LeavingByDevice, DeadHeroCanTryAgain) {
   Player& player = Play(Yard(), GetParam());
   Wait(6);  // or there would be nothing to lose
   Die(player);
@@ -79,9 +79,9 @@ TEST_P(LeavingBy, TheFallenTryAgain) {
   UntilShown();
   EXPECT_TRUE(player.playing() && player.hero().alive() && top().empty() && !paused());
 }
-INSTANTIATE_TEST_SUITE_P(Hands, LeavingBy, testing::Values(Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(Hands, LeavingByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
 
-TEST_F(Leaving, WhoStaysIsAskedAgainOnTheWayOutAndNeverOnTheWayIn) {
+TEST_F(Leaving, ExitAsksAgainOnlyWhenHeroWalksOut) {
   Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
   auto asksWhileGoing = [&](float x, float seconds) {
@@ -111,7 +111,7 @@ TEST_F(Leaving, WhoStaysIsAskedAgainOnTheWayOutAndNeverOnTheWayIn) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
-TEST_F(Leaving, WhoHammersOnHisWayOutHasAnsweredNothingYet) {
+TEST_F(Leaving, HammeringKeysDoesNotConfirmExit) {
   Player& player = Play(Yard());
   player.WalkTo("exit", 3);
   for (bool hammers : {true, false}) {
@@ -140,7 +140,7 @@ TEST_F(Leaving, WhoHammersOnHisWayOutHasAnsweredNothingYet) {
 }
 
 // He has come in by it, and has been far away since.
-TEST_F(Leaving, WhoGoesBackThroughTheDoorIsAsked) {
+TEST_F(Leaving, GoingBackThroughEntranceAsksFirst) {
   Player& player = Play(Place(R"("rows": ["#########", "@E......#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
   const float door = player.PlaceOf("exit").x;
@@ -168,7 +168,7 @@ TEST_F(Leaving, WhoGoesBackThroughTheDoorIsAsked) {
   EXPECT_TRUE(asksWhileGoing(-1, door));
 }
 
-TEST_F(Leaving, AnExitIsNotReportedTwiceNorUnderAWindow) {
+TEST_F(Leaving, ExitQuestionAppearsOnceAndNeverUnderWindow) {
   Player& player = Play(Yard());
   auto step = [&](float later) {
     Wait(later);
@@ -194,7 +194,7 @@ TEST_F(Leaving, AnExitIsNotReportedTwiceNorUnderAWindow) {
   ExpectToFit("empty");
 }
 
-TEST_F(Leaving, ASeasonedHeroIsAskedOnceToRateTheGameWhereThereIsAStore) {
+TEST_F(Leaving, ExperiencedPlayerIsAskedOnceToRateGame) {
   Prepare([] { vald::engine::Platform::Choose("android"); });  // without its store's service
   Player& player = Play(Yard(), Hands::Gamepad);
   while (player.hero().level() < 3) player.hero().AddExperience(player.hero().GetNextLevelExperience());
@@ -225,7 +225,7 @@ TEST_F(Leaving, ASeasonedHeroIsAskedOnceToRateTheGameWhereThereIsAStore) {
   EXPECT_FALSE(player.Sees("_RateUsWindow/Veil"));
 }
 
-TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
+TEST_F(Leaving, DeathOnRoadLeadsToFurthestHub) {
   std::string road = Yard({}, "level_road_encounter_trial");
   Lines hubs;
   for (auto hub : {game::Game::campLocationID, game::Game::tavernLocationID, game::Game::swampLocationID})
@@ -249,7 +249,7 @@ TEST_F(Leaving, TheFallenWakeUpInTheFurthestSafePlaceAndNotOnTheRoad) {
   }
 }
 
-TEST_F(Leaving, WhoComesToABurningBrazierAgainGetsUpThere) {
+TEST_F(Leaving, BurningBrazierReachedAgainBecomesRespawnPoint) {
   Player& player = Play(Yard());
   const rt::Vec3 entrance = player.position();
   Give(player, "item_torch", 1);
@@ -272,7 +272,7 @@ TEST_F(Leaving, WhoComesToABurningBrazierAgainGetsUpThere) {
 }
 
 // Logged out, or shut down.
-TEST_F(Leaving, WhoseProgramIsEndedFromOutsideLosesNothing) {
+TEST_F(Leaving, TerminatedGameLosesNothing) {
   Player& player = Play(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"));
   auto endAndContinue = [&] {
     App::SaveAndQuit();
@@ -301,7 +301,7 @@ TEST_F(Leaving, WhoseProgramIsEndedFromOutsideLosesNothing) {
   EXPECT_TRUE(player.hero().alive() && Distance(player.position(), player.PlaceOf("exit")) > 5) << "as by trying again";
 }
 
-TEST_F(Leaving, AFightWithABossGoesOnAsItWasAndAfterAFallItBeginsAnew) {
+TEST_F(Leaving, BossFightResumesAfterQuitButRestartsAfterDeath) {
   constexpr const char* kPotion = "item_potion_heal";
   Player& player = Play(Place(R"("rows": ["############", "#,,,,#,,,,,#", "#,@,,#,,,b,#", "############"],
                                  "legend": {"b": {"id": "boss", "item": "enemy_press"}})"));
@@ -329,7 +329,7 @@ TEST_F(Leaving, AFightWithABossGoesOnAsItWasAndAfterAFallItBeginsAnew) {
   }
 }
 
-TEST_F(Leaving, WhatIsOpenedAsAHeroFallsClosesAndTheQuestionComes) {
+TEST_F(Leaving, WindowOpenedWhileDyingGivesWayToDeathWindow) {
   Player& player = Play(Yard());
   for (auto [button, key] : {std::pair{"OpenPause", Cancel}, {"OpenPause", Pause}, {"OpenBackpack", Inventory}}) {
     Kill(player);
@@ -345,7 +345,7 @@ TEST_F(Leaving, WhatIsOpenedAsAHeroFallsClosesAndTheQuestionComes) {
   }
 }
 
-TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
+TEST_F(Leaving, CouchGameEndsWhenLastHeroDies) {
   auto players = PlayOnCouch(Yard(), 2);
   Kill(*players[0]);
   Wait(6);
@@ -357,7 +357,7 @@ TEST_F(Leaving, OnACouchTheGameIsOverWhenTheLastHasFallen) {
   EXPECT_TRUE(players[0]->hero().alive() && players[1]->hero().alive());
 }
 
-TEST_F(Leaving, WhoClosesTheGameOverAnotherWindowSeesTheQuestion) {
+TEST_F(Leaving, QuitQuestionAppearsOverOtherWindows) {
   Player& player = Play(Yard());
   Wait(6);  // or there would be nothing to lose
   player.Tap(Pause);
@@ -374,7 +374,7 @@ TEST_F(Leaving, WhoClosesTheGameOverAnotherWindowSeesTheQuestion) {
   EXPECT_TRUE(player.Sees("_Subject")) << "what has been written isn't lost";
 }
 
-TEST_F(Leaving, OnACouchWhoeverEndsTheEveningIsAskedFirst) {
+TEST_F(Leaving, CouchPlayerIsAskedBeforeEndingGameForAll) {
   auto players = PlayOnCouch(Yard(), 2);
   Wait(6);  // or there would be nothing to lose
   Player& friendOfTheHost = *players[1];
@@ -392,7 +392,7 @@ TEST_F(Leaving, OnACouchWhoeverEndsTheEveningIsAskedFirst) {
   EXPECT_TRUE(App::isInMainMenu());
 }
 
-TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
+TEST_F(Leaving, ArenaShowsWaveNumberAndRetryStartsEmptyHanded) {
   Player& player = Play(Yard({}, "level_survival_trial"));
   std::string heroID = player.heroID();
   ClientEvents::SendEvent("show_survival_wave_window", 3);
@@ -430,7 +430,7 @@ TEST_F(Leaving, AnArenaShowsItsWavesAndIsTriedAgainWithNothing) {
   EXPECT_TRUE(App::isInMainMenu());
 }
 
-TEST_F(Leaving, ALostGameStandsStillAndLeadsToTheMenu) {
+TEST_F(Leaving, LostConnectionPausesGameAndLeadsToMenu) {
   Player& player = Play(Yard());
   player.Tap(Submit);
   App::ReinitServer();
@@ -443,7 +443,7 @@ TEST_F(Leaving, ALostGameStandsStillAndLeadsToTheMenu) {
   EXPECT_TRUE(App::isInMainMenu() && !paused());
 }
 
-TEST_F(Leaving, OnAFullDiskNobodyClosesTheGameUnasked) {
+TEST_F(Leaving, FullDiskAsksBeforeClosingGame) {
   Player& player = Play(Yard({}, game::Game::villageLocationID));
   EXPECT_TRUE(App::MayClose());
   Give(player, "item_apple", 5);
@@ -469,7 +469,7 @@ TEST_F(Leaving, OnAFullDiskNobodyClosesTheGameUnasked) {
   EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"), 5);
 }
 
-TEST_F(Leaving, ALostGameSaysWhetherTheHeroIsSaved) {
+TEST_F(Leaving, LostConnectionTellsWhetherHeroIsSaved) {
   for (bool full : {false, true}) {
     Player& player = Play(Yard());
     std::optional<kit::FullDisk> disk;
@@ -493,7 +493,7 @@ TEST_F(Leaving, ALostGameSaysWhetherTheHeroIsSaved) {
   EXPECT_NE(player.Read("_DisconnectedWindow").find("is saved"), std::string::npos) << "as he was before the siege";
 }
 
-TEST_F(Leaving, ALostSiegeGoesBackToTheSavedGame) {
+TEST_F(Leaving, LostSiegeReloadsSavedGame) {
   auto players = PlayOnCouch(Yard({}, game::Game::villageLocationID), 2);
   Give(*players[1], "item_apple", 2);
   App::SaveGame();

@@ -23,7 +23,7 @@ class Maps : public HudTest {
   static rt::Transform& Mark(std::string_view name) { return UiDriver::Find(name)->transform(); }
 };
 
-TEST_F(Maps, MarksFollowWhatHappensInTheLocation) {
+TEST_F(Maps, MarkersFollowEventsInLocation) {
   Player& player = Play(Yard(R"(
 errand:
   talk npc_smith !
@@ -61,7 +61,7 @@ errand:
   EXPECT_FALSE(player.Sees("_MapButtonEffect"));
 }
 
-TEST_F(Maps, WhatWasSeenStaysSeen) {
+TEST_F(Maps, ExploredAreaStaysVisible) {
   Player& player = Play(Yard());
   game::Position far(player.PlaceOf("treasure"));
   EXPECT_FALSE(game().fogOfWar()->CheckPosition(far));
@@ -72,7 +72,7 @@ TEST_F(Maps, WhatWasSeenStaysSeen) {
   EXPECT_TRUE(game().fogOfWar()->CheckPosition(far));
 }
 
-TEST_F(Maps, TheFogIsDrawnOnlyForANewCellAndLiesWhereTheCellsAre) {
+TEST_F(Maps, FogIsRedrawnOnlyForNewCells) {
   Launch();
   ASSERT_TRUE(rt::Graphics::drawer() || rt::Graphics::Open({.width = 320, .height = 180, .offscreen = true}));
   rt::Bounds level{{100, 0, 0}, {100, 50, 50}};

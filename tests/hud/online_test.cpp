@@ -18,7 +18,7 @@ namespace hud_test {
 using enum ControlType;
 using Online = HudTest;
 
-TEST_F(Online, PartnersHavePanelsAndMarksAndNoWindowPauses) {
+TEST_F(Online, PartnersAreShownAndWindowsDoNotPause) {
   auto players = PlayOnline(Yard(), 3);
   players[0]->hero().SetHealth(11);
   players[1]->hero().SetHealth(22);
@@ -36,7 +36,7 @@ TEST_F(Online, PartnersHavePanelsAndMarksAndNoWindowPauses) {
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
 }
 
-TEST_F(Online, ANoteIsReadUnderThePortraitsOfAllFour) {
+TEST_F(Online, NoteStaysBelowPortraitsOfFourPlayers) {
   auto players = PlayOnline(Place(R"("rows": ["#####", "#.n.#", "#.@.#", "#...#", "#####"],
       "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
                             4);
@@ -48,7 +48,7 @@ TEST_F(Online, ANoteIsReadUnderThePortraitsOfAllFour) {
     EXPECT_TRUE(note.Intersection(box(&player->object())).empty()) << player->object().name();
 }
 
-TEST_F(Online, APartnersPanelGrowsFaintOverWhoeverHasNews) {
+TEST_F(Online, PartnersPanelFadesOverCharacterWithNews) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith !\n    npc: One.\n"), 4);
   auto faintest = [] {
     float alpha = 1;
@@ -65,7 +65,7 @@ TEST_F(Online, APartnersPanelGrowsFaintOverWhoeverHasNews) {
   EXPECT_EQ(faintest(), 1);
 }
 
-TEST_F(Online, ALateGuestHasTheTasksAndTheArrowOfNow) {
+TEST_F(Online, LateGuestGetsCurrentTasksAndPointer) {
   Player& host = *PlayOnline(Yard(R"(
 errand:
   quest
@@ -88,7 +88,7 @@ chat:
   });
 }
 
-TEST_F(Online, AGuestSeesATaskDoneAndHandedIn) {
+TEST_F(Online, GuestSeesTaskCompletedAndHandedIn) {
   auto players = PlayOnline(Yard(R"(
 errand:
   talk npc_smith
@@ -113,7 +113,7 @@ errand:
   EXPECT_TRUE(tasks().empty());
 }
 
-TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
+TEST_F(Online, OnlySpeakerAdvancesSharedDialogue) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n    npc: Three.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];
   talker.Use("npc_smith");
@@ -143,7 +143,7 @@ TEST_F(Online, AllListenButOnlyWhoTalksGoesOnAndTheBoxGoesWithThem) {
 }
 
 // Otherwise a dishonest host could keep a guest in the game, with a dialogue that never ends and a place without ground.
-TEST_F(Online, WhoFallsWhileOthersTalkCanLeave) {
+TEST_F(Online, DeadPlayerCanLeaveDuringOthersDialogue) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];
   talker.Use("npc_smith");
@@ -155,9 +155,9 @@ TEST_F(Online, WhoFallsWhileOthersTalkCanLeave) {
   EXPECT_EQ(top(), "_DialogExitWindow");
 }
 
-class OnlineTalk : public HudTest, public testing::WithParamInterface<int> {};
+class OnlineDialogue : public HudTest, public testing::WithParamInterface<int> {};
 
-TEST_P(OnlineTalk, WhoLeavesWhileAnotherSaysNothingKeepsWhatHeHasFound) {
+TEST_P(OnlineDialogue, ListenerWhoLeavesKeepsHisItems) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
   Player &listener = *players[GetParam()], &talker = *players[1 - GetParam()];
   listener.Do([&] { Give(listener, "item_wood", 9); });
@@ -180,7 +180,7 @@ struct Trade {
   }
 };
 
-TEST_P(OnlineTalk, GoesOnUnderTheWindowOfWhoTrades) {
+TEST_P(OnlineDialogue, ContinuesBehindShopOfOtherPlayer) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   for (const char* item : {"item_skin", "item_cloth", "item_apple", "item_bomb", "item_torch", "item_potion_heal",
@@ -238,7 +238,7 @@ TEST_P(OnlineTalk, GoesOnUnderTheWindowOfWhoTrades) {
   EXPECT_EQ(trade().window, "") << "the fallen carry nothing";
 }
 
-TEST_P(OnlineTalk, LosesNoTradeAndNoAnswerOfWhoTradesMeanwhile) {
+TEST_P(OnlineDialogue, KeepsTradesMadeMeanwhile) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n", "level_camp"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   trader.Do([&] { Give(trader, "item_skin", 3); });
@@ -261,7 +261,7 @@ TEST_P(OnlineTalk, LosesNoTradeAndNoAnswerOfWhoTradesMeanwhile) {
       << "a crash would undo it";
 }
 
-TEST_P(OnlineTalk, MakesWayForOnesOwn) {
+TEST_P(OnlineDialogue, OwnDialogueClosesShopWindow) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   trader.Use("stall");
@@ -277,7 +277,7 @@ TEST_P(OnlineTalk, MakesWayForOnesOwn) {
   EXPECT_FALSE(paused());
 }
 
-TEST_F(Online, WhatIsDraggedStaysInTheHandDuringAPartnersTalk) {
+TEST_F(Online, DraggedItemStaysInHandDuringPartnersDialogue) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Mouse);
   Player &sorter = *players[0], &talker = *players[1];
   Give(sorter, "item_wood", 3);
@@ -307,10 +307,11 @@ TEST_F(Online, WhatIsDraggedStaysInTheHandDuringAPartnersTalk) {
   Frames(3);
   EXPECT_EQ(place(), 7);
 }
-INSTANTIATE_TEST_SUITE_P(, OnlineTalk, testing::Values(0, 1), [](auto& it) { return it.param ? "AGuest" : "TheHost"; });
+INSTANTIATE_TEST_SUITE_P(, OnlineDialogue, testing::Values(0, 1),
+                         [](auto& it) { return it.param ? "AGuest" : "TheHost"; });
 
 // RANDOM_SECONDS=600 for a long run.
-TEST_F(Online, RandomPressesHoldTheGameOnlyForATalk) {
+TEST_F(Online, RandomPressesPauseGameOnlyForDialogue) {
   std::string yard = Yard("chat:\n  say npc_smith: Fine weather.\n");
   auto players = PlayOnline(yard, 2);
   for (Player* player : players)
@@ -334,7 +335,7 @@ TEST_F(Online, RandomPressesHoldTheGameOnlyForATalk) {
   EXPECT_GE(seen.size(), 5u);
 }
 
-TEST_F(Online, ThePartyLeavesWhenAllAgreeAtOnce) {
+TEST_F(Online, PartyLeavesWhenAllAgreeAtOnce) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   players[1]->Use("exit");
   Wait(1);  // to read it: a press at once is an echo

@@ -27,7 +27,7 @@ namespace hud_test {
 using enum ControlType;
 using Panels = HudTest;
 
-TEST_F(Panels, ShowWhatTheHeroHas) {
+TEST_F(Panels, ShowHeroStats) {
   Player& player = Play(Yard());
   gameitem::Hero& hero = player.hero();
   HUD::Player& panel = *hud().GetPlayer(player.heroID());
@@ -57,7 +57,7 @@ TEST_F(Panels, ShowWhatTheHeroHas) {
 }
 
 // What a boss calls out is read first, and then gives the ground back to the fight.
-TEST_F(Panels, AnOutcryMakesWayForTheFightOnceItIsRead) {
+TEST_F(Panels, BossShoutFadesOnceItHasBeenRead) {
   std::string rows = "\"rows\": [\"#######\"", row = ", \"#,,,,,#\"";
   for (int i = 0; i < 9; ++i) rows += i == 3 ? ", \"#,,@,,#\"" : i == 5 ? ", \"#,,k,,#\"" : row;
   Play(Place(rows + R"(, "#######"], "legend": {"k": {"id": "spikes", "item": "enemy_trap_manual"}})"));
@@ -70,7 +70,7 @@ TEST_F(Panels, AnOutcryMakesWayForTheFightOnceItIsRead) {
 }
 
 // Whoever fights a boss from the south has him at the upper edge of the picture.
-TEST_F(Panels, ABossIsSeenThroughHisNameAndHisBar) {
+TEST_F(Panels, BossNameAndBarFadeWhileTheyCoverHim) {
   std::string rows = "\"rows\": [\"#########\"";
   for (int i = 0; i < 12; ++i) rows += i == 4 ? ", \"#,,,P,,,#\"" : i == 9 ? ", \"#,,,@,,,#\"" : ", \"#,,,,,,,#\"";
   Player& player = Play(Place(rows + R"(, "#########"], "legend": {"P": {"id": "press", "item": "enemy_press"}})"));
@@ -95,7 +95,7 @@ TEST_F(Panels, ABossIsSeenThroughHisNameAndHisBar) {
   EXPECT_FALSE(isFaint(banner) || isFaint(bar));
 }
 
-TEST_F(Panels, SayWhereToDigUntilThatIsDone) {
+TEST_F(Panels, DigHintShowsUntilTreasureIsDug) {
   Player& player = Play(Yard());
   player.WalkTo(player.PlaceOf("treasure"));
   Frames(3);
@@ -108,7 +108,7 @@ TEST_F(Panels, SayWhereToDigUntilThatIsDone) {
       "the mark to go", [&] { return !player.Sees("_DigObject"); }, 5);
 }
 
-TEST_F(Panels, OnACouchEachHasACornerAndTheFrameAllocatesNothing) {
+TEST_F(Panels, EachCouchPlayerHasPanelInOwnCorner) {
   auto players = PlayOnCouch(Yard(), 4);
   players[2]->hero().SetHealth(7);
   Kill(*players[3]);
@@ -127,7 +127,7 @@ TEST_F(Panels, OnACouchEachHasACornerAndTheFrameAllocatesNothing) {
 #endif
 }
 
-TEST_F(Panels, NoticesComeOneAfterTheOtherAndAnEchoIsDropped) {
+TEST_F(Panels, NoticesQueueUpAndRepeatOfShownOneIsDropped) {
   Player& player = Play(Yard());
   auto say = [](const char* text) { ClientEvents::SendEvent("notification", text); };
   Lines shown;
@@ -156,7 +156,7 @@ TEST_F(Panels, NoticesComeOneAfterTheOtherAndAnEchoIsDropped) {
   EXPECT_FALSE(player.Sees("AchievementUnlocked"));
 }
 
-TEST_F(Panels, OnAPhoneTheTouchControlsWorkAndMakeWayForAGamepad) {
+TEST_F(Panels, PhoneControlsWorkAndHideForGamepad) {
   Prepare([] { vald::engine::Platform::Choose("android"); });
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
   ExpectToFit("touch");
@@ -188,7 +188,7 @@ TEST_F(Panels, OnAPhoneTheTouchControlsWorkAndMakeWayForAGamepad) {
   EXPECT_EQ(top(), "_PauseWindow");
 }
 
-TEST_F(Panels, WhoLooksAtAnotherWindowFindsTheGameWaiting) {
+TEST_F(Panels, LosingWindowFocusPausesGame) {
   Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   rt::World::current().Pause(true);
   EXPECT_EQ(top(), "_PauseWindow");
@@ -196,7 +196,7 @@ TEST_F(Panels, WhoLooksAtAnotherWindowFindsTheGameWaiting) {
   EXPECT_EQ(top(), "_PauseWindow");
 }
 
-TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
+TEST_F(Panels, PromptCanBeClickedAndProgressIsClamped) {
   Player& player = Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   player.Approach("npc_smith");
   machine().Picture("prompt");
@@ -211,7 +211,7 @@ TEST_F(Panels, APromptIsAButtonAndABarKeepsWithinItsEnds) {
   }
 }
 
-TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
+TEST_F(Panels, BossBarStaysInPlaceAndClearOfFight) {
   Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#n......#", "#########"],
                                  "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"},
                                             "n": {"template": "Objects/lesson", "text": "lesson_keg", "reach": 9}})"));
@@ -246,7 +246,7 @@ TEST_F(Panels, ABossesBarStaysWhereItIsAndClearOfTheFight) {
   EXPECT_FALSE((*hurt)->running()) << "it goes with the fight, too";
 }
 
-TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {
+TEST_F(Panels, PromptShowsProgressAndNeededItem) {
   Player& player = Play(Yard());
   Give(player, "item_torch", 1);
   player.Approach("torch");
@@ -265,7 +265,7 @@ TEST_F(Panels, APromptShowsHowTheWorkGoesAndWhatItNeeds) {
   EXPECT_FALSE(player.Sees("_OnActionObject") || player.Sees("_ItemIcon"));
 }
 
-TEST_F(Panels, StayAwayUntilTheFirstWeaponIsFound) {
+TEST_F(Panels, StayHiddenUntilFirstWeaponIsFound) {
   Place(R"("rows": ["######", "#@..s#", "######"], "legend": {"s": {"id": "shovel", "lies": "weapon_shovel"}})", {},
         game::Game::tutorialLocationID);
   Player& player = Launch();
@@ -281,7 +281,7 @@ TEST_F(Panels, StayAwayUntilTheFirstWeaponIsFound) {
   EXPECT_TRUE(player.Sees("_HealthBar") && top() == "_Map");
 }
 
-TEST_F(Panels, AnEmptyQuickSlotTakesNoClickFromTheGround) {
+TEST_F(Panels, EmptyQuickSlotLetsClicksThrough) {
   std::vector<std::string> rows(9, "\"#,,,,,,,,,,,,,,#\"");
   Player& player =
       Play(Place(fmt::format(R"("rows": ["################", {}, "#,,,,,,,@,,,,,,#", {}, "################"])",

@@ -17,7 +17,7 @@ namespace hud_test {
 using enum ControlType;
 using Windows = HudTest;
 
-TEST_F(Windows, EachOpensByItsKeyAndItsButtonAndHoldsTheGameUntilItIsClosed) {
+TEST_F(Windows, EachOpensByKeyAndButtonAndPausesGame) {
   Player& player = Play(Yard());
   struct Case {
     ControlType key;
@@ -49,7 +49,7 @@ TEST_F(Windows, EachOpensByItsKeyAndItsButtonAndHoldsTheGameUntilItIsClosed) {
   }
 }
 
-TEST_F(Windows, TheHerosOwnTakeEachOthersPlaceButNoOthers) {
+TEST_F(Windows, HeroWindowsReplaceOnlyEachOther) {
   Player& player = Play(Yard());
   player.Tap(Character);
   bool played = false;
@@ -75,7 +75,7 @@ TEST_F(Windows, TheHerosOwnTakeEachOthersPlaceButNoOthers) {
   EXPECT_TRUE(top() == "_PauseWindow" && paused());
 }
 
-TEST_F(Windows, OnACouchAWindowBelongsToWhoOpenedIt) {
+TEST_F(Windows, CouchWindowBelongsToPlayerWhoOpenedIt) {
   auto players = PlayOnCouch(Yard(), 3);
   players[1]->Tap(Inventory);
   for (ControlType key : {Inventory, Cancel, Pause, Map})
@@ -85,7 +85,7 @@ TEST_F(Windows, OnACouchAWindowBelongsToWhoOpenedIt) {
   EXPECT_TRUE(top().empty() && !paused());
 }
 
-TEST_F(Windows, ChestAndShopOpenOnRequestAndTheChestHearsOfItsEnd) {
+TEST_F(Windows, ChestAndShopOpenOnRequest) {
   Player& player = Play(Yard());
   auto ask = [&](std::string shopName, std::string heroID) {
     auto params = std::make_shared<ui::ShopParams>();
@@ -116,7 +116,7 @@ TEST_F(Windows, ChestAndShopOpenOnRequestAndTheChestHearsOfItsEnd) {
 
 using Traders = kit::PeerTest;
 
-TEST_F(Traders, HoldBackWhatTheStoryHasNotReached) {
+TEST_F(Traders, OfferOnlyGoodsStoryHasReached) {
   rt::Resources::AddFile("GlobalParams.object.json", R"({"rpg.GlobalParams": {"_Shop": {
     "_WorkerItems": ["item_defense_wall", "item_wood", "item_stone"], "_DealerItems": ["item_defense_wall"],
     "_BoilerItems": ["item_potion_heal", "item_potion_poison", "item_potion_speed"]}}})");
@@ -131,7 +131,7 @@ TEST_F(Traders, HoldBackWhatTheStoryHasNotReached) {
   EXPECT_EQ(ui::ShopGoods("boiler", progress), (Lines{"item_potion_heal", "item_potion_poison"}));
 }
 
-TEST_F(Windows, AfterACutsceneHasBegunNothingLetsTheGameGoOn) {
+TEST_F(Windows, CutsceneKeepsGamePaused) {
   Player& player = Play(Yard());
   TQEvents::SendM2A_PlayCutscene("node", "nothing");
   Wait(0.5f);
@@ -141,7 +141,7 @@ TEST_F(Windows, AfterACutsceneHasBegunNothingLetsTheGameGoOn) {
   EXPECT_TRUE(top().empty() && paused());
 }
 
-TEST_F(Windows, AStickPointsAtTheEntriesOfARingAndEachSendsOneEvent) {
+TEST_F(Windows, StickSelectsRingMenuEntryAndSendsOneEvent) {
   Player& player = Play(Yard(), Hands::Gamepad);
   hud().UI_OpenSocialMenu(2);
   for (auto [push, entry] : {std::pair{rt::Vec2{0, 1}, "Smile"},
@@ -164,7 +164,7 @@ TEST_F(Windows, AStickPointsAtTheEntriesOfARingAndEachSendsOneEvent) {
 class RandomPresses : public HudTest, public testing::WithParamInterface<int> {};
 
 // RANDOM_SECONDS=600 for a long run.
-TEST_P(RandomPresses, NeverLeaveTheGamePausedWithoutAWindow) {
+TEST_P(RandomPresses, NeverLeaveGamePausedWithoutWindow) {
   std::string yard = Yard("chat:\n  mutter npc_smith: Fine weather.\n");
   std::vector<Player*> players;
   auto begin = [&] {

@@ -7,7 +7,7 @@ namespace rpg {
 
 using Actions = InputTest;
 
-TEST_F(Actions, AHeldKeyGoesDownRepeatsAndComesUp) {
+TEST_F(Actions, HeldKeyReportsDownRepeatAndUp) {
   keyboard.Press(SDL_SCANCODE_SPACE);
   EXPECT_EQ(Says(single().action()), "");  // not before the next frame
   Frames();
@@ -31,7 +31,7 @@ TEST_F(Actions, AHeldKeyGoesDownRepeatsAndComesUp) {
   EXPECT_TRUE(single().action().changed());
 }
 
-TEST_F(Actions, PressesShorterThanAFrameAreNotLost) {
+TEST_F(Actions, PressesShorterThanFrameAreNotLost) {
   kit::Gamepad pad;
   struct Case {
     std::function<void()> tap;
@@ -58,7 +58,7 @@ TEST_F(Actions, PressesShorterThanAFrameAreNotLost) {
   EXPECT_EQ(Says(single().skill1()), "");
 }
 
-TEST_F(Actions, WhatIsHeldIsLetGoWhenTheWindowLosesTheFocus) {
+TEST_F(Actions, HeldKeysAreReleasedWhenWindowLosesFocus) {
   keyboard.Press(SDL_SCANCODE_W);
   mouse.Press(SDL_BUTTON_RIGHT);
   Frames();
@@ -69,7 +69,7 @@ TEST_F(Actions, WhatIsHeldIsLetGoWhenTheWindowLosesTheFocus) {
   EXPECT_EQ(Says(single().block()), "up");
 }
 
-TEST_F(Actions, KeysAndSticksMakeAxesWithTwoSides) {
+TEST_F(Actions, KeysAndSticksFormTwoSidedAxes) {
   keyboard.Press(SDL_SCANCODE_A);
   keyboard.Press(SDL_SCANCODE_LEFT);
   keyboard.Press(SDL_SCANCODE_W);
@@ -100,7 +100,7 @@ TEST_F(Actions, KeysAndSticksMakeAxesWithTwoSides) {
   }
 }
 
-TEST_F(Actions, EveryButtonHasAnActionAndADefaultKey) {
+TEST_F(Actions, EveryButtonHasActionAndDefaultKey) {
   int buttons = 0;
   for (auto& [name, number] : rt::TypeOf<ControlType>().enumerators) {
     const auto control = ControlType(number);
@@ -116,7 +116,7 @@ TEST_F(Actions, EveryButtonHasAnActionAndADefaultKey) {
   EXPECT_THROW(single().move().actionID(), std::logic_error);
 }
 
-TEST_F(Actions, AnUnknownActionIsNeverPressedAndAModifierGatesAButton) {
+TEST_F(Actions, ActionWorksOnlyWhileItsModifierIsOn) {
   struct Modifier : IInputActionModifier {
     bool used = true, on = false;
     bool inUse() const override { return used; }
@@ -139,7 +139,7 @@ TEST_F(Actions, AnUnknownActionIsNeverPressedAndAModifierGatesAButton) {
 
 using Layouts = kit::PeerTest;
 
-TEST_F(Layouts, ARuleExchangesTheMapsOfItsCategory) {
+TEST_F(Layouts, LayoutRuleSwapsKeyMapsOfItsCategory) {
   AddFile("Core/InputMapInputManager.object.json", R"({"InputManager": {"_Config": {
     "players": [{"name": "SinglePlayer", "keyboard": true,
                  "layoutRules": [{"tag": "left-handed", "category": "Default", "layout": "Mirrored"}]}],
@@ -167,7 +167,7 @@ TEST_F(Layouts, ARuleExchangesTheMapsOfItsCategory) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(Actions, AFrameOfPlayAllocatesNothing) {
+TEST_F(Actions, FrameOfPlayAllocatesNothing) {
   auto play = [&] {
     keyboard.Tap(SDL_SCANCODE_SPACE);
     kit::allocations() = 0;

@@ -11,7 +11,7 @@ static std::string IconOf(ControlType control, const std::shared_ptr<IController
   return icon ? icon->texture->path().substr(std::strlen("ControllerMaps/Icons/")) : "none";
 }
 
-TEST_F(Icons, EachFamilyShowsItsOwnButtons) {
+TEST_F(Icons, EachGamepadFamilyShowsItsOwnButtons) {
   struct Case {
     kit::GamepadModel model;
     const char *submit, *pause, *name;
@@ -36,7 +36,7 @@ TEST_F(Icons, EachFamilyShowsItsOwnButtons) {
   }
 }
 
-TEST_F(Icons, TheyFollowARebindingAndNeedAPadThatBelongsToSomebody) {
+TEST_F(Icons, IconsFollowRebindingAndNeedAssignedGamepad) {
   kit::Gamepad pad, reader({.name = "uinput-fpc"});
   auto controller = Identify(pad);
   ASSERT_TRUE(GameInput::ListenForBinding(&single(), Journal, InputType::Joystick));

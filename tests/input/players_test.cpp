@@ -21,7 +21,7 @@ static std::string Striking() {
   return result;
 }
 
-TEST_F(Players, SlotsHoldTheSinglePlayerOrTheCouch) {
+TEST_F(Players, SlotsHoldEitherSinglePlayerOrCouchPlayers) {
   IInputActions *one = &couch(1), *keys = GameInput::counchPlayerKNMInput();
   struct Case {
     std::vector<IInputActions*> given, slots;
@@ -42,7 +42,7 @@ TEST_F(Players, SlotsHoldTheSinglePlayerOrTheCouch) {
   EXPECT_EQ(GameInput::inputActions().size(), 6u);
 }
 
-TEST_F(Players, FourOnACouchReadOnlyTheirOwnAndAPulledPadGoesOnWithItsPlayer) {
+TEST_F(Players, CouchPlayersReadOnlyTheirOwnDevices) {
   kit::Gamepad pads[3];
   GameInput::ResetInput({nullptr});
   for (std::size_t i = 0; i < 3; ++i) couch(i).AddJoystic(Identify(pads[i]));
@@ -84,7 +84,7 @@ TEST_F(Players, FourOnACouchReadOnlyTheirOwnAndAPulledPadGoesOnWithItsPlayer) {
   EXPECT_TRUE(single().hasJoystick());
 }
 
-TEST_F(Players, APadPulledInTheLobbyReturnsToItsPlayerToo) {
+TEST_F(Players, GamepadUnpluggedInLobbyReturnsToItsPlayer) {
   kit::Gamepad pad;
   GameInput::ResetInput({nullptr});
   couch(0).AddJoystic(Identify(pad));
@@ -95,7 +95,7 @@ TEST_F(Players, APadPulledInTheLobbyReturnsToItsPlayerToo) {
   EXPECT_TRUE(couch(0).hasJoystick());
 }
 
-TEST_F(Players, APadThatNobodyHoldsIsReadyToAssign) {
+TEST_F(Players, UnassignedGamepadIsReadyToAssign) {
   kit::Gamepad pad, reader({.name = "uinput-fpc"});
   auto controller = Identify(pad);
   pad.Tap(SDL_CONTROLLER_BUTTON_B);
@@ -114,7 +114,7 @@ TEST_F(Players, APadThatNobodyHoldsIsReadyToAssign) {
   EXPECT_EQ(GameInput::GetNotAssignedJoysticReadyToAssign()->deviceID(), controller->deviceID());
 }
 
-TEST_F(Players, AnUnknownPadIsTakenToBeLaidOutLikeMost) {
+TEST_F(Players, UnknownGamepadGetsCommonLayout) {
   kit::Gamepad pad({.name = "No Name", .known = false});
   pad.Press(SDL_GameControllerButton(9));
   pad.LeftStick({1, 0});
@@ -143,7 +143,7 @@ TEST_F(Players, EachPeerHasDevicesOfItsOwn) {
   EXPECT_EQ(skills(), (std::array{true, true, false}));
 }
 
-TEST_F(Players, VibrationsReachTheLocalPlayersTheyConcern) {
+TEST_F(Players, VibrationReachesOnlyConcernedPlayers) {
   struct Shaken : GameInput::ActionSet {
     using ActionSet::ActionSet;
     std::string felt;
@@ -170,7 +170,7 @@ static bool Walks(const kit::Gamepad& pad, float way) {
   return GameInput::singlePlayerInput()->move().axes().x > 0;
 }
 
-TEST_F(Players, TheDeadZoneIsStoredInWholePercent) {
+TEST_F(Players, DeadZoneIsStoredInWholePercent) {
   for (auto [value, percent] : {std::pair(0.01f, 5), {1.0f, 95}, {0.125f, 12}, {0.375f, 38}, {NAN, 5}}) {
     GameInput::SetLowerDeadZone(value);
     EXPECT_EQ(GameInput::GetState()->lowerDeadZone, percent);
@@ -178,7 +178,7 @@ TEST_F(Players, TheDeadZoneIsStoredInWholePercent) {
   }
 }
 
-TEST_F(Players, TheDeadZoneHoldsForEveryPadAfterARestartAndCanBeSetBack) {
+TEST_F(Players, DeadZoneAppliesToEveryGamepadAfterRestart) {
   kit::Gamepad early;
   GameInput::SetLowerDeadZone(0.5f);
   kit::Gamepad late;
@@ -194,7 +194,7 @@ TEST_F(Players, TheDeadZoneHoldsForEveryPadAfterARestartAndCanBeSetBack) {
   EXPECT_TRUE(Walks(early, 0.24f));
 }
 
-TEST_F(Players, OnThePhoneOnlyAPadPluggedInLaterGetsTheStoredDeadZone) {
+TEST_F(Players, OnPhoneOnlyNewGamepadGetsStoredDeadZone) {
   ASSERT_TRUE(vald::engine::Platform::Choose("android"));
   kit::Gamepad pad;
   GameInput::SetLowerDeadZone(0.35f);

@@ -24,7 +24,7 @@ class Rebinding : public InputTest {
   static std::string Button(ControlType control) { return single().GetBindingName(control, InputType::Joystick); }
 };
 
-TEST_F(Rebinding, TheNextKeyTakesTheOldOnesPlaceForEveryPlayer) {
+TEST_F(Rebinding, NewKeyReplacesOldOneForEveryPlayer) {
   EXPECT_EQ(GameInput::GetState(), nullptr);
   ASSERT_TRUE(Listen(MoveLeft));
   EXPECT_FALSE(Listen(Dig));
@@ -48,7 +48,7 @@ TEST_F(Rebinding, TheNextKeyTakesTheOldOnesPlaceForEveryPlayer) {
   }
 }
 
-TEST_F(Rebinding, AKeyLeavesItsOtherControlWhichCanBeBoundAgain) {
+TEST_F(Rebinding, ReboundKeyIsTakenFromItsOldControl) {
   Rebind(Dig, SDL_SCANCODE_C);
   EXPECT_EQ(Key(Character), "");
   Rebind(Character, SDL_SCANCODE_LCTRL);
@@ -63,7 +63,7 @@ TEST_F(Rebinding, AKeyLeavesItsOtherControlWhichCanBeBoundAgain) {
   EXPECT_EQ(Key(Down), "Down");  // the windows keep theirs
 }
 
-TEST_F(Rebinding, WhatCouldNotBeBoundAgainIsNotTakenAway) {
+TEST_F(Rebinding, KeyIsNotTakenFromControlThatNeedsIt) {
   Rebind(Pause, SDL_SCANCODE_P);
   for (auto [control, key] :
        {std::pair(Dig, SDL_SCANCODE_P), {Inventory, SDL_SCANCODE_RETURN}, {Journal, SDL_SCANCODE_1}}) {
@@ -79,7 +79,7 @@ TEST_F(Rebinding, WhatCouldNotBeBoundAgainIsNotTakenAway) {
   EXPECT_EQ(Key(Pause), "Escape");
 }
 
-TEST_F(Rebinding, AListenThatIsRefusedOrBrokenOffChangesNothingAndTheWindowsWork) {
+TEST_F(Rebinding, RefusedOrCancelledListenChangesNothing) {
   kit::Gamepad pad;
   const std::function<void()> cases[] = {
       [&] { EXPECT_FALSE(Listen(Map, InputType::Mouse)); },
@@ -112,7 +112,7 @@ TEST_F(Rebinding, AListenThatIsRefusedOrBrokenOffChangesNothingAndTheWindowsWork
   }
 }
 
-TEST_F(Rebinding, ARebindingOnTheSecondPadHoldsForAllAndHalfAStickIsBoundAlone) {
+TEST_F(Rebinding, GamepadRebindingAppliesToAllAndHalfAxisCanBeBound) {
   kit::Gamepad first, second;
   Identify(second);
   ASSERT_TRUE(Listen(Dig, InputType::Joystick));
@@ -136,7 +136,7 @@ TEST_F(Rebinding, ARebindingOnTheSecondPadHoldsForAllAndHalfAStickIsBoundAlone) 
   }
 }
 
-TEST_F(Rebinding, BindingsAreThereAfterARestartUntilTheyAreReset) {
+TEST_F(Rebinding, BindingsSurviveRestartUntilReset) {
   Rebind(Skill1, SDL_SCANCODE_K);
   ASSERT_TRUE(Listen(Skill2, InputType::Mouse));
   mouse.Turn(-1);
@@ -159,7 +159,7 @@ TEST_F(Rebinding, BindingsAreThereAfterARestartUntilTheyAreReset) {
   EXPECT_EQ(GameInput::GetState(), nullptr);
 }
 
-TEST_F(Rebinding, TheStoredFormStaysAsItIs) {
+TEST_F(Rebinding, StoredFormNeverChanges) {
   const std::string stored =
       R"({"imData":{"mouseMaps":[{"dataJson":"{\"device\":1,\"category\":\"Default\",\"layout\":\"Default\",)"
       R"(\"bindings\":{\"Dig\":[\"Wheel Up\"]}}","category":"Default","layout":"Default","mapType":"MouseMap"}]},)"
@@ -170,7 +170,7 @@ TEST_F(Rebinding, TheStoredFormStaysAsItIs) {
   EXPECT_EQ(vald::ToJSON(*GameInput::GetState()), stored);
 }
 
-TEST_F(Rebinding, AnUnreadableMapLeavesTheDefaultsAndALogLine) {
+TEST_F(Rebinding, UnreadableKeyMapFallsBackToDefaults) {
   for (const char* damaged : {"", "{", "[]", "{}", R"({"category":"UI","layout":"Default"})",
                               R"({"device":2,"category":"Default","layout":"Default"})",
                               R"({"device":9,"category":"Default","layout":"Default","bindings":{"Dig":["Wheel Up"]}})",
@@ -187,7 +187,7 @@ TEST_F(Rebinding, AnUnreadableMapLeavesTheDefaultsAndALogLine) {
   }
 }
 
-TEST_F(Rebinding, ACategoryThatTheRecordLacksKeepsItsDefaults) {
+TEST_F(Rebinding, MissingCategoryKeepsItsDefaults) {
   auto state = std::make_shared<State>();
   state->imData->keyboardMaps.emplace(1).front().dataJson =
       R"({"category":"SharedMenu","layout":"Default","bindings":{"Inventory":["B"]}})";
@@ -195,7 +195,7 @@ TEST_F(Rebinding, ACategoryThatTheRecordLacksKeepsItsDefaults) {
   EXPECT_EQ(Key(Inventory) + Key(Journal) + Key(MoveUp) + Key(DialogAnswer1), "BW1");
 }
 
-TEST_F(Rebinding, TheMapperGivesUpAfterItsTimeOut) {
+TEST_F(Rebinding, ListeningStopsAfterTimeout) {
   rt::InputMapping& mapping = rt::InputMapping::current();
   rt::InputPlayer& player = mapping.players()[0];
   std::vector<rt::BindingMapper::End> ends;
@@ -216,7 +216,7 @@ TEST_F(Rebinding, TheMapperGivesUpAfterItsTimeOut) {
   EXPECT_EQ(ends, std::vector(2, rt::BindingMapper::End::TimedOut));
 }
 
-TEST_F(Rebinding, NoSeriesOfRebindingsLocksThePlayerOut) {
+TEST_F(Rebinding, RebindingsNeverLockPlayerOut) {
   const ControlType controls[] = {MoveUp, MoveLeft,  Action, Skill1,       QuickPanel1,
                                   Pause,  Inventory, Quests, DialogAnswer1};
   kit::Gamepad pad;

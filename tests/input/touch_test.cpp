@@ -16,7 +16,7 @@ class Touches : public kit::PeerTest {
   Touches() { rt::Graphics::SetDisplay({.width = 1000, .height = 500}); }
 };
 
-TEST_F(Touches, OnlyAFingerThatIsDownMovesOrEnds) {
+TEST_F(Touches, OnlyActiveFingersMoveOrEnd) {
   struct Case {
     int finger;
     std::vector<Touch::Phase> given, kept;
@@ -65,7 +65,7 @@ TEST_F(Touches, OneFingerTapsOrSwipes) {
   }
 }
 
-TEST_F(Touches, TheFirstTwoFingersPinch) {
+TEST_F(Touches, FirstTwoFingersPinch) {
   Gestures gestures(0.1f, 0.02f, 0.3f);
   for (int id : {0, 1, 1, 2}) gestures.AddTouch({id, {float(id) * 100, 0}, 0, Begin});
   gestures.AddTouch({1, {130, 0}, 0, Move});
@@ -81,7 +81,7 @@ TEST_F(Touches, TheFirstTwoFingersPinch) {
   EXPECT_FALSE(gestures.onMultitouch());
 }
 
-TEST_F(Touches, TheWholeScreensFingersGetTheLowestFreeNumbers) {
+TEST_F(Touches, FingersGetLowestFreeIds) {
   kit::TouchScreen screen;
   GlobalTouchProvider provider;
   rt::Object owner;

@@ -40,7 +40,7 @@ class Windows : public InputTest {
   std::string clicked;
 };
 
-TEST_F(Windows, OnlyThePlayerWhoHasThemMovesAndSubmitsButThePointerAlwaysWorks) {
+TEST_F(Windows, OnlyAssignedPlayerNavigatesButPointerAlwaysWorks) {
   kit::Gamepad pad;
   IInputActions* told = nullptr;
   GameInput::SetWindowInputListener([&](IInputActions* input) { told = input; });
@@ -65,7 +65,7 @@ TEST_F(Windows, OnlyThePlayerWhoHasThemMovesAndSubmitsButThePointerAlwaysWorks) 
   EXPECT_EQ(clicked, "CA");
 }
 
-TEST_F(Windows, KeysThatWriteAreNoButtonsAndEscapeFirstBringsTheTextBack) {
+TEST_F(Windows, TypingInTextFieldTriggersNoGameButtons) {
   auto& field = *screen->GetInChildren<rt::TextField>();
   mouse.Click(MiddleOf("Field"));
   Frames();
@@ -97,7 +97,7 @@ TEST_F(Windows, KeysThatWriteAreNoButtonsAndEscapeFirstBringsTheTextBack) {
   EXPECT_TRUE(single().cancel().down());
 }
 
-TEST_F(Windows, AFieldThatIsLitTakesLettersAndTabGoesRound) {
+TEST_F(Windows, FocusedFieldTakesLettersAndTabCycles) {
   for (int i = 0; i < 3; ++i) {
     keyboard.Tap(SDL_SCANCODE_S);
     Frames(2);
@@ -121,7 +121,7 @@ TEST_F(Windows, AFieldThatIsLitTakesLettersAndTabGoesRound) {
   EXPECT_FALSE(rt::Focus::typing()) << "the system's keyboard would cover the screen";
 }
 
-TEST_F(Windows, WhatWasPressedForTheGameSaysNothingInAWindowThatOpens) {
+TEST_F(Windows, KeysPressedDuringPlayDoNotAnswerNewWindow) {
   GameInput::SetInputTo(nullptr);
   keyboard.Press(SDL_SCANCODE_S);
   keyboard.Tap(SDL_SCANCODE_SPACE);
@@ -143,7 +143,7 @@ TEST_F(Windows, WhatWasPressedForTheGameSaysNothingInAWindowThatOpens) {
   EXPECT_EQ(Selected() + clicked, "BBB");
 }
 
-TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
+TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {
   auto click = [this](const char* name) {
     mouse.Click(MiddleOf(name));
     Frames(2);
@@ -168,7 +168,7 @@ TEST_F(Windows, ADoubleClickDoesNotPressWhatHasComeUpUnderIt) {
   EXPECT_EQ(clicked, "B");
 }
 
-TEST_F(Windows, WhatComesUpInAFightIsAnsweredByHandsThatHaveRested) {
+TEST_F(Windows, WindowOpenedInFightIgnoresHastyPresses) {
   kit::Gamepad pad, friends;
   Frames();
   couch(0).AddJoystic(Identify(pad));
@@ -214,7 +214,7 @@ TEST_F(Windows, WhatComesUpInAFightIsAnsweredByHandsThatHaveRested) {
   EXPECT_EQ(clicked, "") << "who moved on too early doesn't get the first answer";
 }
 
-TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {
+TEST_F(Windows, TouchesOutsideButtonsReachWorld) {
   vald::ui::TouchProcessor processor;
   screen->GetInChildren<vald::ui::LocalTouchProvider>()->OnTouchEvent.Add(
       screen.get(), std::bind_front(&vald::ui::TouchProcessor::ProcessTouch, &processor));
@@ -245,7 +245,7 @@ TEST_F(Windows, TheMouseAndFingersBesideTheButtonsAreTouchesOnTheWorld) {
   EXPECT_EQ(touches(), "0 End 30,40; 1 End 50,60; ");
 }
 
-TEST_F(Windows, ThePointerFollowsThePictureInAWindowOfAnotherShape) {
+TEST_F(Windows, PointerMatchesImageAtOtherAspectRatio) {
   ASSERT_TRUE(rt::Graphics::Open({.width = 200, .height = 100, .offscreen = true}));
   SDL_Window* window = SDL_CreateWindow("", 0, 0, 400, 400, SDL_WINDOW_HIDDEN);
   SDL_Event event{.motion = {.type = SDL_MOUSEMOTION, .windowID = SDL_GetWindowID(window), .x = 100, .y = 120}};

@@ -136,7 +136,7 @@ TEST_F(AllWindows, RandomClicksDragsAndKeysLoseNothing) {
   EXPECT_GT(machine().Heard(TQEventType::S2S_TakenFromBackpack), 2);
 }
 
-TEST_F(AllWindows, RandomKeysInAShopKeepASelection) {
+TEST_F(AllWindows, RandomKeysInShopNeverLoseSelection) {
   Player& player = PlayWith({{"item_sc", 50000},
                              {"weapon_club", 1},
                              {"item_wood", 90},

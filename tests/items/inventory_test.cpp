@@ -6,10 +6,10 @@ namespace items_test {
 
 using enum ControlType;
 
-using InventoryBy = WithEachDevice;
-INSTANTIATE_TEST_SUITE_P(Hands, InventoryBy, kEachDevice);
+using InventoryByDevice = WithEachDevice;
+INSTANTIATE_TEST_SUITE_P(Hands, InventoryByDevice, kEachDevice);
 
-TEST_P(InventoryBy, TheHeroDressesDropsAndSorts) {
+TEST_P(InventoryByDevice, CanEquipDropAndSort) {
   Player& player = PlayWith({{"weapon_club", 1}, {"item_wood", 9}, {"hat_hood", 1}, {"item_stone", 1}}, GetParam());
   player.Tap(Inventory);
   EXPECT_FALSE(player.hero().betterItem);
@@ -39,7 +39,7 @@ TEST_P(InventoryBy, TheHeroDressesDropsAndSorts) {
   EXPECT_FALSE(paused());
 }
 
-TEST_P(InventoryBy, QuickSlotsAreSetInTheDetailsAndUsedInTheLevel) {
+TEST_P(InventoryByDevice, QuickSlotsAreSetInDetailsAndWorkInPlay) {
   Player& player = PlayWith({{"item_apple", 2}}, GetParam());
   player.drinks = false;
   player.Tap(Inventory);
@@ -68,7 +68,7 @@ TEST_P(InventoryBy, QuickSlotsAreSetInTheDetailsAndUsedInTheLevel) {
 
 using Inventories = ItemsTest;
 
-TEST_F(Inventories, DraggingLosesAndDoublesNothing) {
+TEST_F(Inventories, DraggingLosesAndDuplicatesNothing) {
   Player& player =
       PlayWith({{"item_wood", 2}, {"weapon_club", 1}, {"item_wood", 3}, {"shield_01", 1}, {"item_apple", 1}});
   player.Tap(Inventory);
@@ -106,7 +106,7 @@ TEST_F(Inventories, DraggingLosesAndDoublesNothing) {
   EXPECT_EQ(Carried(player), "apple wood*5 shield_01");
 }
 
-TEST_F(Inventories, WhatIsUsedDecidesWhatCloses) {
+TEST_F(Inventories, UsedItemDecidesWhetherBackpackCloses) {
   Player& player = PlayWith({{"item_apple", 2}, {"item_potion_attack", 1}, {"item_bomb", 2}, {"item_wood", 1}});
   player.drinks = false;
   player.hero().SetHealth(50);
@@ -130,7 +130,7 @@ TEST_F(Inventories, WhatIsUsedDecidesWhatCloses) {
   EXPECT_FALSE(paused());
 }
 
-TEST_F(Inventories, OnACouchEachSeesTheirOwn) {
+TEST_F(Inventories, CouchPlayersSeeTheirOwnBackpack) {
   auto players = PlayOnCouch(Market(), 4);
   Pack(*players[0], {{"item_apple", 3}});
   Pack(*players[1], {{"hat_hood", 1}, {"item_bomb", 12}});
@@ -153,7 +153,7 @@ TEST_F(Inventories, OnACouchEachSeesTheirOwn) {
   EXPECT_TRUE(players[1]->hero().hat() && !first.hat());
 }
 
-TEST_F(Inventories, ASkillsButtonUsesItAndWaitsForIt) {
+TEST_F(Inventories, SkillButtonUsesSkillAndWaitsForCooldown) {
   Player& player = PlayWith({});
   Hero& hero = player.hero();
   constexpr auto kSkill = Hero::SkillType::RoundAttack;
@@ -172,7 +172,7 @@ TEST_F(Inventories, ASkillsButtonUsesItAndWaitsForIt) {
   EXPECT_TRUE(button->interactable() && !player.Sees("QuickSkill1/_CooldownIndicator"));
 }
 
-TEST_F(Inventories, GiftsFlyToThePortraitUnlessAWindowOpens) {
+TEST_F(Inventories, GiftsFlyToPortraitUnlessWindowOpens) {
   Player& player = PlayWith({});
   auto give = [&](int amount, bool byInteraction) {
     game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem("item_apple"), amount, -1,
@@ -191,10 +191,10 @@ TEST_F(Inventories, GiftsFlyToThePortraitUnlessAWindowOpens) {
   EXPECT_EQ(Flying(), 0);
 }
 
-using ChestBy = WithEachDevice;
-INSTANTIATE_TEST_SUITE_P(Hands, ChestBy, kEachDevice);
+using ChestByDevice = WithEachDevice;
+INSTANTIATE_TEST_SUITE_P(Hands, ChestByDevice, kEachDevice);
 
-TEST_P(ChestBy, ThingsGoInAndComeOutAndJoinTheirStacks) {
+TEST_P(ChestByDevice, ItemsCanBeStoredTakenAndStacked) {
   Player& player = PlayWith({{"item_wood", 2}, {"weapon_club", 1}, {"item_wood", 3}, {"item_stone", 4}}, GetParam());
   Open(player, "storage");
   Press(player, {"Carried/Slot1"});
@@ -224,7 +224,7 @@ TEST_P(ChestBy, ThingsGoInAndComeOutAndJoinTheirStacks) {
   EXPECT_EQ(player.Read("Details/Buttons"), "Drop") << "there is no room for it";
 }
 
-TEST_F(Inventories, InTheChestAKeyWorksOnWhatTheMousePointsAt) {
+TEST_F(Inventories, ChestKeysActOnItemUnderMouse) {
   Player& player = PlayWith({{"item_wood", 2}, {"weapon_club", 1}, {"item_stone", 4}}, Hands::Mouse);
   Open(player, "storage");
   for (const char* slot : {"Carried/Slot2", "Carried/Slot1"}) {

@@ -5,7 +5,7 @@ namespace items_test {
 using enum ControlType;
 using ItemsOnline = ItemsTest;
 
-TEST_F(ItemsOnline, AGuestTradesAndDressesWhileTheGameGoesOn) {
+TEST_F(ItemsOnline, GuestTradesAndEquipsWithoutPause) {
   auto players = PlayOnline(Market(), 2, Hands::Gamepad);
   Player& guest = *players[1];
   guest.Do([&] {
@@ -36,7 +36,7 @@ class ItemsOfPeer : public ItemsTest, public testing::WithParamInterface<int> {
 };
 INSTANTIATE_TEST_SUITE_P(Machine, ItemsOfPeer, testing::Values(0, 1));
 
-TEST_P(ItemsOfPeer, WhatIsStoredSoldAndDroppedIsThereOnce) {
+TEST_P(ItemsOfPeer, StoredSoldAndDroppedItemsExistOnce) {
   player.Do([&] {
     Pack(player, {{"item_wood", 9}, {"weapon_club", 1}, {"hat_hood", 1}, {"item_gold", 2}});
     Open(player, "storage");
@@ -60,7 +60,7 @@ TEST_P(ItemsOfPeer, WhatIsStoredSoldAndDroppedIsThereOnce) {
   }
 }
 
-TEST_P(ItemsOfPeer, WhatComesWhileTheBackpackIsOpenShowsInIt) {
+TEST_P(ItemsOfPeer, NewItemsShowInOpenBackpack) {
   player.Do([&] {
     Pack(player, {{"item_wood", 9}});
     player.Tap(Inventory);
@@ -71,7 +71,7 @@ TEST_P(ItemsOfPeer, WhatComesWhileTheBackpackIsOpenShowsInIt) {
   });
 }
 
-TEST_P(ItemsOfPeer, AChestThatOpenedUnderAnotherWindowCanBeUsedAgain) {
+TEST_P(ItemsOfPeer, ChestOpenedUnderAnotherWindowCanBeUsedAgain) {
   player.Do([&] {
     player.Approach("storage");
     player.Tap(Action);

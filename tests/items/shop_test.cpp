@@ -25,7 +25,7 @@ bool Usable(std::string_view path) {
 
 }  // namespace
 
-class ShopBy : public WithEachDevice {
+class ShopByDevice : public WithEachDevice {
  protected:
   void TurnTo(Player& player, std::string_view tab, ControlType key) {
     if (GetParam() == Hands::Mouse) player.Press(tab);
@@ -33,9 +33,9 @@ class ShopBy : public WithEachDevice {
     Frames(3);
   }
 };
-INSTANTIATE_TEST_SUITE_P(Hands, ShopBy, kEachDevice);
+INSTANTIATE_TEST_SUITE_P(Hands, ShopByDevice, kEachDevice);
 
-TEST_P(ShopBy, ABeginnerBuysUpgradesAndSells) {
+TEST_P(ShopByDevice, CanBuyUpgradeAndSell) {
   Player& player = PlayWith({{"item_sc", 300}, {"item_wood", 10}, {"item_stone", 4}}, GetParam());
   Open(player, "smith");
   EXPECT_EQ(Rows(), "weapon_club hat_hood shield_01 item_metal") << "the shovel is here to stay";
@@ -78,7 +78,7 @@ TEST_P(ShopBy, ABeginnerBuysUpgradesAndSells) {
 
 using Shops = ItemsTest;
 
-TEST_F(Shops, TheSecondOfTwoQuickPressesBuysNothing) {
+TEST_F(Shops, SecondOfTwoQuickPressesBuysNothing) {
   Player& player = PlayWith({{"item_sc", 45}}, Hands::Keyboard);
   Open(player, "huckster");
   Wait(1);
@@ -101,7 +101,7 @@ TEST_F(Shops, TheSecondOfTwoQuickPressesBuysNothing) {
   EXPECT_EQ(player.Has("weapon_club"), 1);
 }
 
-TEST_F(Shops, ASaleCleansEveryRowOfItsStackAndItsCoinsAreCountedUp) {
+TEST_F(Shops, SellingStackClearsAllItsRows) {
   Player& player = PlayWith({{"item_stone", 1}, {"item_gold", 2}, {"item_wood", 1}, {"item_gold", 3}}, Hands::Gamepad);
   Open(player, "huckster");
   player.Tap(TabRight);
@@ -123,7 +123,7 @@ TEST_F(Shops, ASaleCleansEveryRowOfItsStackAndItsCoinsAreCountedUp) {
   EXPECT_TRUE(*counted.begin() == 0 && counted.size() > 3 && *counted.rbegin() <= 160);
 }
 
-TEST_F(Shops, TheWorkerWidensTheBackpackAsFarAsItGoes) {
+TEST_F(Shops, WorkerEnlargesBackpackToItsLimit) {
   Player& player = PlayWith({{"item_sc", 9000},
                              {"item_skin", 3},
                              {"item_cloth", 4},
@@ -143,7 +143,7 @@ TEST_F(Shops, TheWorkerWidensTheBackpackAsFarAsItGoes) {
   EXPECT_TRUE(Rows().starts_with("item_apple")) << "who upgrades nothing shows the goods";
 }
 
-TEST_F(Shops, WhatIsOfferedAndWhatIsRefused) {
+TEST_F(Shops, ShopSkipsUnknownGoodsAndExplainsRefusals) {
   Player& player = PlayWith({{"item_sc", 500}, {"item_wood", 20}});
   auto offer = [&](Lines goods) {
     hud().CloseCurrentWindow();

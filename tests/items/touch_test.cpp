@@ -29,7 +29,7 @@ class OnAPhone : public ItemsTest {
   }
 };
 
-TEST_F(OnAPhone, AFingerAloneWorksShopChestBackpackAndSheets) {
+TEST_F(OnAPhone, ShopChestBackpackAndSheetsWorkByTouch) {
   Player& player = PlayWith({{"item_sc", 200}, {"item_wood", 10}, {"item_apple", 2}}, Hands::Keyboard);
   player.drinks = false;
   Open(player, "smith");

@@ -26,7 +26,7 @@ class ActionsTest : public LevelTest {
   static void Do(rt::SceneObject& helper) { helper.Get<Actions>()->DoActions(); }
 };
 
-TEST_F(ActionsTest, DestroyTakesItselfOrAnotherButNeverItselfForAnother) {
+TEST_F(ActionsTest, DestroyActionRemovesItselfOrAnother) {
   Play(Meadow({"@"}));
   rt::Ref later = &Helper(R"({"method": "Destroy", "argument": 0.5})");
   rt::Ref now = &Helper(R"("Destroy")");
@@ -39,7 +39,7 @@ TEST_F(ActionsTest, DestroyTakesItselfOrAnotherButNeverItselfForAnother) {
   EXPECT_TRUE(!later && killer);
 }
 
-TEST_F(ActionsTest, ItemsComeAndGoAndEventsAreSent) {
+TEST_F(ActionsTest, ActionsCreateItemsAndSendEvents) {
   Player& player = Play(Meadow({",,,,,", "@,,,x", ",,,,,"}));
   Do(Helper(R"({"method": "CreateGameItem", "argument": "hp_barrel"}, {"method": "SendQuestEvent", "argument": "ready"},
                {"method": "SetClientEventParam", "argument": "one"}, {"method": "SendClientEvent", "argument": "ring"},
@@ -68,7 +68,7 @@ TEST_F(ActionsTest, ItemsComeAndGoAndEventsAreSent) {
   EXPECT_LT(rt::Distance(walker.transform().position(), {9, 0, 3}), 0.5f);
 }
 
-TEST_F(ActionsTest, OnlyTheMasterDeletesAndSetsStates) {
+TEST_F(ActionsTest, OnlyHostDeletesObjectsAndSetsStates) {
   auto players = PlayOnline(Meadow({"@,,c,g"}, R"("g": {"id": "g", "item": "inter_gate", "state": "closed"})"), 2);
   for (Player* player : {players[1], players[0]}) {
     player->Do([] {
@@ -84,7 +84,7 @@ TEST_F(ActionsTest, OnlyTheMasterDeletesAndSetsStates) {
   }
 }
 
-TEST_F(ActionsTest, TimersSoundsAndLinks) {
+TEST_F(ActionsTest, TimedActionsPlaySoundsAndOpenLinks) {
   Play(Meadow({"@"}));
   Lines opened;
   vald::Url::SetOpener([&](const std::string& url) { opened.push_back(url); });
@@ -112,7 +112,7 @@ TEST_F(ActionsTest, TimersSoundsAndLinks) {
   }
 }
 
-TEST_F(ActionsTest, AnEffectLivesAsLongAsItsPartsAndTakesItsLabelAlong) {
+TEST_F(ActionsTest, EffectEndsWithItsPartsAndLabel) {
   Play(Meadow({"@"}));
   const std::pair<const char*, float> effects[] = {
       {R"("rpg.AutoEffectRPG": {})", 1},

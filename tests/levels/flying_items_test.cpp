@@ -42,7 +42,7 @@ class DropTest : public LevelTest {
   Player& PlayInTheOpen() { return Play(Meadow({",,,,,,,", ",,,,,,,", ",,@,,,,", ",,,,,,,", ",,,,,,,"})); }
 };
 
-TEST_F(DropTest, EachKindWaitsItsTurnAndFliesItsWay) {
+TEST_F(DropTest, EachDropTypeHasItsDelayAndFlight) {
   const Vec3 from = PlayInTheOpen().position() + Vec3{2, 0, 0};
   const struct {
     DropType type;
@@ -66,7 +66,7 @@ TEST_F(DropTest, EachKindWaitsItsTurnAndFliesItsWay) {
   }
 }
 
-TEST_F(DropTest, ItLandsWhereItCanBeReachedButIsNotPickedUnseen) {
+TEST_F(DropTest, ItemLandsWhereHeroCanReachIt) {
   Player& player = Play(Meadow({",,,,,", ",,@,,", "#####", ",,,,,"}));
   const Vec3 hero = player.position();
   for (int round = 0; round < 4; ++round) {
@@ -82,7 +82,7 @@ TEST_F(DropTest, ItLandsWhereItCanBeReachedButIsNotPickedUnseen) {
   EXPECT_EQ(Watch(Drop(hero + rt::kUp * 3, DropType::Other, 0, {}, given)).down, given);
 }
 
-TEST_F(DropTest, WhatTheStoryNeedsFliesToTheHero) {
+TEST_F(DropTest, QuestItemFliesToHero) {
   Player& player = PlayInTheOpen();
   const char* hammer = "item_quest_smithhammer";
   const std::string loid = Drop(player.position() + Vec3{6, 0, 0}, DropType::Other, 0, {1, 0, 0}, {}, hammer);
@@ -91,7 +91,7 @@ TEST_F(DropTest, WhatTheStoryNeedsFliesToTheHero) {
       "the hammer", [&] { return player.Has(hammer) == 1; }, 2);
 }
 
-TEST_F(DropTest, NothingFliesInAPauseAndOneThatIsTakenAwayIsForgotten) {
+TEST_F(DropTest, DropsFreezeWhilePaused) {
   const Vec3 from = PlayInTheOpen().position() + Vec3{3, 0, 0};
   const std::string kept = Drop(from, DropType::Other), early = Drop(from, DropType::Other);
   const std::string late = Drop(from, DropType::Other);
@@ -107,7 +107,7 @@ TEST_F(DropTest, NothingFliesInAPauseAndOneThatIsTakenAwayIsForgotten) {
   EXPECT_GT(Watch(kept).end, 0);
 }
 
-TEST_F(DropTest, OneThatWasInTheAirWhenThePartyLeftCanBePickedUpLater) {
+TEST_F(DropTest, DropInFlightWhenPartyLeftCanBePickedUpLater) {
   Player& player = PlayInTheOpen();
   const std::string waiting = Drop(player.position() + Vec3{3, 0, 0}, DropType::Chest, 5);
   const std::string flying = Drop(player.position() + Vec3{3, 0, 2}, DropType::Other);
@@ -117,7 +117,7 @@ TEST_F(DropTest, OneThatWasInTheAirWhenThePartyLeftCanBePickedUpLater) {
   EXPECT_EQ(player.Has("item_apple"), 2);
 }
 
-TEST_F(DropTest, AllPeersSeeItLandInOnePlace) {
+TEST_F(DropTest, AllPeersSeeDropLandInSamePlace) {
   auto players = PlayOnline(Meadow({",,,,,,", "@,,,,,", ",,,,,,"}), 2);
   for (Player* dropper : players) {
     const std::string loid = dropper->Do([] { return Drop({9, 0, 5}, DropType::Other); });
@@ -128,7 +128,7 @@ TEST_F(DropTest, AllPeersSeeItLandInOnePlace) {
   }
 }
 
-TEST_F(DropTest, AGuestFindsWhatTheStoryNeedsBesideTheFallenHost) {
+TEST_F(DropTest, GuestFindsQuestItemBesideDeadHost) {
   auto players = PlayOnline(Meadow({",,,,,,,,,,,,,,,", "@,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,"}), 2);
   Player &host = *players[0], &guest = *players[1];
   const char* hammer = "item_quest_smithhammer";
@@ -145,7 +145,7 @@ TEST_F(DropTest, AGuestFindsWhatTheStoryNeedsBesideTheFallenHost) {
   EXPECT_EQ(guest.Has(hammer), 1);
 }
 
-TEST_F(DropTest, WhatAHeroLosesFloatsAway) {
+TEST_F(DropTest, LostItemsFloatAway) {
   Player& player = PlayInTheOpen();
   TQEvents::SendA2A_ItemLoosed(player.heroID(), {.itemID = "item_apple", .amount = 2});
   TQEvents::SendA2A_ItemLoosed(player.heroID(), {.itemID = "item_wood", .amount = 1, .sequenceIndex = 3});

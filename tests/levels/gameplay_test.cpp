@@ -26,7 +26,7 @@ class TouchTest : public LevelTest {
   }
 };
 
-TEST_F(TouchTest, TheHeroFollowsOneFingerAndGoesToWhereItIsLifted) {
+TEST_F(TouchTest, HeroFollowsFingerToWhereItIsLifted) {
   Player& player = Play(Meadow({",,,,,,,", ",,,@,,,", ",,,,,,,"}));
   const Vec3 start = player.position(), east = start + Vec3{4, 0, 0}, west = start - Vec3{4, 0, 0};
   Finger(1, Phase::Move, west);  // it never began
@@ -54,7 +54,7 @@ TEST_F(TouchTest, TheHeroFollowsOneFingerAndGoesToWhereItIsLifted) {
   EXPECT_LT(rt::Distance(player.position(), west), 0.5f);
 }
 
-TEST_F(TouchTest, AClickThatIsOverWithinAFrameStillFindsTheWayRound) {
+TEST_F(TouchTest, ClickShorterThanFrameStillFindsPath) {
   Player& player = Play(Meadow({",,,,,", "@,#,,", ",,,,,"}), Hands::Mouse);
   const Vec3 goal = player.position() + Vec3{7, 0, 0};
   for (Phase phase : {Phase::Begin, Phase::End}) Finger(0, phase, goal);
@@ -63,7 +63,7 @@ TEST_F(TouchTest, AClickThatIsOverWithinAFrameStillFindsTheWayRound) {
   EXPECT_EQ(rpg::GameInput::GetPlayerInput(0)->lastUsed(), rpg::InputType::Mouse) << "or hints name keys to it";
 }
 
-TEST_F(TouchTest, AClickedThingLightsUpAndIsUsed) {
+TEST_F(TouchTest, ClickedThingLightsUpAndIsUsed) {
   Player& player = Play(Meadow({",,,,,", "@,,,c", ",,,,,"}), Hands::Mouse);
   const Vec3 chest = player.PlaceOf("c") + rt::kUp * 0.5f;
   Wait(1);
@@ -79,7 +79,7 @@ TEST_F(TouchTest, AClickedThingLightsUpAndIsUsed) {
     EXPECT_EQ(part->material()->Get("_HighlightColor", rt::Color()).r, 0);
 }
 
-TEST_F(TouchTest, ACreatureGoesBeforeWhatStandsInFrontOfIt) {
+TEST_F(TouchTest, ClickPrefersCreatureOverObjectInFront) {
   Player& player = PlayArmed(Meadow({",,,,,s", "@,,,,x"}), Hands::Mouse);
   const Vec3 aim = player.PlaceOf("s") + rt::kUp * 0.5f;
   ObjectOf("x").Find("Touch")->transform().SetPosition(Lerp(gameplay().heroCamera()->position(), aim, 0.8f) -
@@ -92,7 +92,7 @@ TEST_F(TouchTest, ACreatureGoesBeforeWhatStandsInFrontOfIt) {
   EXPECT_EQ(crate->health(), crate->maxHealth());
 }
 
-TEST_F(TouchTest, ATouchWhoseEndIsLostHoldsNothingUp) {
+TEST_F(TouchTest, TouchWithoutEndBlocksNothing) {
   Player& player = PlayArmed(Meadow({",,,,,", "x,@,c", ",,,,,"}), Hands::Mouse);
   Finger(0, Phase::Begin, player.position() + rt::kForward);
   Finger(0, Phase::Begin, player.PlaceOf("x") + rt::kUp * 0.5f);
@@ -111,7 +111,7 @@ TEST_F(TouchTest, ATouchWhoseEndIsLostHoldsNothingUp) {
       "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c"); }, 6);
 }
 
-TEST_F(LevelTest, OnlyLesserCreaturesGetTheTargetSign) {
+TEST_F(LevelTest, TargetSignMarksOnlyOrdinaryCreatures) {
   Player& player = PlayArmed(Meadow({"x,@,,,,,,,,,s"}));
   const rt::Transform& sign = *gameplay().firstHero()->targetSign;
   player.WalkTo("x");
@@ -130,7 +130,7 @@ TEST_F(LevelTest, OnlyLesserCreaturesGetTheTargetSign) {
   EXPECT_EQ(sign.position(), Gameplay::HIDE_TARGET_POINT);
 }
 
-TEST_F(LevelTest, ALevelsOwnMusicComesBackAfterAScriptsAndNoPathLeavesTheContent) {
+TEST_F(LevelTest, LevelMusicResumesAfterScriptMusic) {
   Play(Place(R"("rows": ["@"], "level": {"rpg.Level": {"_OverridenGameMusic": "Music/map"}})"));
   auto playing = [] { return MusicManager::GetLastStartedPlayingClip()->path(); };
   EXPECT_EQ(playing(), "Music/map");
@@ -144,7 +144,7 @@ TEST_F(LevelTest, ALevelsOwnMusicComesBackAfterAScriptsAndNoPathLeavesTheContent
   }
 }
 
-TEST_F(LevelTest, CouchHeroesBeginApartAndStayInThePicture) {
+TEST_F(LevelTest, CouchHeroesStartApartAndStayOnScreen) {
   auto players = PlayOnCouch(Meadow({",,,,,,,,,,,,,,,,,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,@,,,,,,,,,,,,,,,"}), 4);
   for (Player* one : players)
     for (Player* other : players) EXPECT_TRUE(one == other || rt::Distance(one->position(), other->position()) > 0.3f);
@@ -160,7 +160,7 @@ TEST_F(LevelTest, CouchHeroesBeginApartAndStayInThePicture) {
   }
 }
 
-TEST_F(LevelTest, OfTwoOnlineHeroesInsideEachOtherTheLaterStepsUp) {
+TEST_F(LevelTest, OverlappingOnlineHeroesAreSeparated) {
   auto players = PlayOnline(Meadow({",,,", ",@,", ",,,"}), 2);
   Wait(1);
   const std::string ids[] = {players[0]->heroID(), players[1]->heroID()};
@@ -174,7 +174,7 @@ TEST_F(LevelTest, OfTwoOnlineHeroesInsideEachOtherTheLaterStepsUp) {
 }
 
 // Bodies move 50 times a second.
-TEST_F(LevelTest, ARunningHeroStandsStillInThePictureAtAnyFrameRate) {
+TEST_F(LevelTest, RunningHeroIsSteadyOnScreenAtAnyFrameRate) {
   Player& player = Play(Meadow({"@,,,,,,,,,,,,,,,,,,,,,,,,,,,,,"}));
   player.Steer({1, 0});
   Wait(2);

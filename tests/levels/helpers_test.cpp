@@ -10,7 +10,7 @@
 
 namespace level_test {
 
-TEST(Helpers, TheFirstRuleThatFitsNamesALocationsPicture) {
+TEST(Helpers, FirstMatchingRuleSelectsLocationPicture) {
   const std::pair<const char*, const char*> pictures[] = {
       {"level_c2_tavern_out", "TavernOut"},
       {"level_c3_swamp_lord_dungeon", "SwampLord"},
@@ -28,13 +28,13 @@ TEST(Helpers, TheFirstRuleThatFitsNamesALocationsPicture) {
   for (auto [id, picture] : pictures) EXPECT_EQ(GameHelpers::GetLocationImage(id), picture) << id;
 }
 
-TEST(Helpers, AGamepadIsKnownByAWordOfItsName) {
+TEST(Helpers, GamepadIsRecognisedByWordInItsName) {
   const std::pair<const char*, const char*> pads[] = {
       {"", "XBox"}, {"DUALSHOCK 4", "PS4"}, {"ProController", "SwitchPro"}, {"Pro Controller", "XBox"}};
   for (auto [name, map] : pads) EXPECT_EQ(GameHelpers::GetGamepadMapName(name), std::string("GamepadMap_") + map);
 }
 
-TEST(Helpers, APushCoversItsDistanceHoweverItsTimeIsCut) {
+TEST(Helpers, KnockbackCoversItsDistanceAtAnyFrameRate) {
   for (float step : {0.013f, 0.3f, 5.0f}) {
     ImpulseSimulator push(2, 4, rt::kForward);
     float way = 0, time = 0;
@@ -45,7 +45,7 @@ TEST(Helpers, APushCoversItsDistanceHoweverItsTimeIsCut) {
   EXPECT_EQ(ImpulseSimulator(0, 4, rt::kForward).Simulate(1), Vec3());
 }
 
-TEST_F(LevelTest, ANewHeroIsPutBesideTheFirstOnFreeGround) {
+TEST_F(LevelTest, NewHeroAppearsBesideFirstOnFreeGround) {
   Player& player = PlayOnline(Meadow({",,,", ",@,", ",,,"}), 1)[0][0];
   auto offset = [&](Vec3 first) {
     location().SetObjectState_Transform(player.heroID(), game::Position(first), {});

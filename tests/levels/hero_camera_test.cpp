@@ -24,7 +24,7 @@ class CameraTest : public kit::PeerTest {
   }
 };
 
-TEST_F(CameraTest, ItJumpsOnceAndThenFollowsSoftly) {
+TEST_F(CameraTest, JumpsToHeroOnceThenFollowsSmoothly) {
   HeroCamera& camera = Make();
   const Vec3 hero{40, 2, -300}, above{0, 9.397f, -3.42f}, next = hero + Vec3{2, 0, 0};
   camera.Reset(hero);
@@ -45,7 +45,7 @@ TEST_F(CameraTest, ItJumpsOnceAndThenFollowsSoftly) {
   }
 }
 
-TEST_F(CameraTest, ItDrawsBackForAPartyAndGivesUpOnOneThatCannotFit) {
+TEST_F(CameraTest, ZoomsOutForPartyUnlessItCannotFit) {
   HeroCamera& camera = Make();
   camera.Reset({});
   EXPECT_NEAR(Settle(camera, {{-2, 0, 0}, {2, 0, 0}}), 10, 0.01f);
@@ -63,7 +63,7 @@ TEST_F(CameraTest, ItDrawsBackForAPartyAndGivesUpOnOneThatCannotFit) {
   EXPECT_TRUE(camera.IsVisible({{14, 0, 0}, rt::kOne}) && !camera.IsVisible({{60, 0, 0}, rt::kOne}));
 }
 
-TEST_F(CameraTest, HoweverManyStandTogetherAFriendGoesAsFar) {
+TEST_F(CameraTest, HeroCanStraySameDistanceFromAnyGroupSize) {
   for (int together : {1, 2, 3}) {
     HeroCamera& camera = Make();
     camera.Reset({});
@@ -90,7 +90,7 @@ TEST_F(CameraTest, ZonesAndPhonesHaveDistancesOfTheirOwn) {
   EXPECT_NEAR(Settle(camera, {{}}), 7, 0.01f);
 }
 
-TEST_F(LevelTest, TheCameraShakesCarriesEffectsAndObeysTheSettings) {
+TEST_F(LevelTest, CameraShakesAndObeysSettings) {
   Play(Meadow({"@"}));
   HeroCamera& camera = *gameplay().heroCamera();
   auto shakes = [&] {

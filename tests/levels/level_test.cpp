@@ -19,7 +19,7 @@ namespace level_test {
 
 using location::Spawn;
 
-TEST_F(LevelTest, ALocationIsFoundAsItWasLeft) {
+TEST_F(LevelTest, LocationIsRestoredAsItWasLeft) {
   Player& player = PlayArmed(Meadow({",,,,,,,,", ",x,@,c,,", ",,a,,,,b"}, R"("b": {"id": "b", "lies": "item_wood"})"));
   const Vec3 wood = player.PlaceOf("b");
   player.Attack("x");
@@ -71,7 +71,7 @@ class SpawnTest : public LevelTest {
   }
 };
 
-TEST_F(SpawnTest, AShareOfThePointsIsFilledRoundedUp) {
+TEST_F(SpawnTest, ConfiguredShareOfSpawnPointsIsFilled) {
   Play(Lair());
   const struct {
     float share;
@@ -88,7 +88,7 @@ TEST_F(SpawnTest, AShareOfThePointsIsFilledRoundedUp) {
   }
 }
 
-TEST_F(SpawnTest, APartyGetsMoreCreaturesOfItsMeanLevel) {
+TEST_F(SpawnTest, PartyGetsMoreCreaturesOfItsAverageLevel) {
   auto players = PlayOnCouch(Lair(), 2);
   for (int mean : {2, 4}) {  // 2.5 and 3.5: a half goes to the even number
     for (int goal = mean / 2 + 1; Player * player : players) {
@@ -106,7 +106,7 @@ TEST_F(SpawnTest, APartyGetsMoreCreaturesOfItsMeanLevel) {
   }
 }
 
-TEST_F(SpawnTest, CreaturesComeInsideAndAfterTheMapButNotFromNextDoor) {
+TEST_F(SpawnTest, CreaturesRespawnAfterMapButNotAfterInterior) {
   const std::string outside = Lair(), inside = Lair("level_trial_interior");
   Play(outside);
   LeaveAndReturn();
@@ -132,7 +132,7 @@ TEST_F(SpawnTest, CreaturesComeInsideAndAfterTheMapButNotFromNextDoor) {
 constexpr const char* kWall = R"({"name": "Wall", "layer": "Wall", "rpg.NavMeshSource": {"_Area": "NotWalkable"},
   "BoxCollider": {"_Center": [0, 1, 0], "_Size": [2, 2, 2]}})";
 
-TEST_F(LevelTest, TheGroundFollowsWhatComesMovesAndGoes) {
+TEST_F(LevelTest, NavMeshFollowsAddedMovedAndRemovedObjects) {
   AddFile("HPs/hp_barrel.object.json",
           fmt::format(R"({{"rpg.gameobject.GameItemObject": {{}}, "children": [{}]}})", kWall));
   Play(Meadow({",,,,,,,", "@,,,,,,", ",,,,,,,"}));
@@ -178,7 +178,7 @@ TEST_F(LevelTest, TheGroundFollowsWhatComesMovesAndGoes) {
 }
 
 // Bodies, navigation, animation and pictures together.
-TEST_F(LevelTest, AClickedHeroWalksRoundAWallWhileTheGroundIsBakedAndSmashesACrate) {
+TEST_F(LevelTest, ClickLeadsAroundWallDuringNavBake) {
   Player& player =
       PlayArmed(Meadow({",,,,,", ",,W,,", "@,W,x", ",,W,,"}, R"("W": )" + std::string(kWall)), Hands::Mouse);
   auto picture = Look("start");
@@ -203,7 +203,7 @@ TEST_F(LevelTest, AClickedHeroWalksRoundAWallWhileTheGroundIsBakedAndSmashesACra
   EXPECT_LT(rt::Distance(player.position(), player.PlaceOf("x")), 2);
 }
 
-TEST_F(LevelTest, TheWoodsGoOnAndOn) {
+TEST_F(LevelTest, WoodsSurviveMinuteOfRandomPresses) {
   Player& player = PlayArmed("level_woods");
   level().Spawn();
   player.PressAtRandom(17);
@@ -249,7 +249,7 @@ TEST_F(LevelTest, EachKindOfPlaceHasItsLight) {
   }
 }
 
-TEST_F(LevelTest, TheMapIsTheMiddleBandOfItsPicture) {
+TEST_F(LevelTest, MapShowsMiddleBandOfRenderedImage) {
   Play(Meadow({"@,"}));
   machine().OpenScreen();
   Make(
@@ -273,7 +273,7 @@ TEST_F(LevelTest, TheMapIsTheMiddleBandOfItsPicture) {
 
 // --- what is broken
 
-TEST_F(LevelTest, ARecordThatDoesNotFitItsSceneCostsOnlyWhatIsWrong) {
+TEST_F(LevelTest, MismatchedRecordLosesOnlyInvalidParts) {
   const std::string id = Meadow({"@,c,x,s"});
   AddFile("HPs/hp_barrel.object.json", "{");
   AddFile("Locations/level_trial.location.json", R"({"startPosition": {"p": {"x": 3, "z": 3}}, "objects": {
@@ -302,9 +302,9 @@ struct Breakage {
   const char* endsIn;  // the scene
 };
 
-class BrokenTest : public LevelTest, public testing::WithParamInterface<Breakage> {};
+class BrokenLocationTest : public LevelTest, public testing::WithParamInterface<Breakage> {};
 
-TEST_P(BrokenTest, ItIsToldOnceAndNoLoadingScreenStays) {
+TEST_P(BrokenLocationTest, IsReportedOnceAndEndsLoadingScreen) {
   Place(R"("rows": ["@"])", {}, "level_camp");
   const std::string id = Meadow({"@,c,x"});
   AddFile(GetParam().file, GetParam().text);
@@ -332,6 +332,7 @@ const Breakage kBreakages[] = {
     {"InactiveLevel", kScene, R"({"objects": [{"active": false, "rpg.Level": {}}]})", "level_camp"},
     {"DisabledLevel", kScene, R"({"objects": [{"rpg.Level": {"enabled": false}}]})", "level_camp"},
 };
-INSTANTIATE_TEST_SUITE_P(, BrokenTest, testing::ValuesIn(kBreakages), [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(, BrokenLocationTest, testing::ValuesIn(kBreakages),
+                         [](const auto& row) { return row.param.name; });
 
 }  // namespace level_test

@@ -15,7 +15,7 @@ class SceneryTest : public LevelTest {
   static float AlphaOf(std::string_view name) { return Shown(name).material()->Get("_HeroTransparentAlpha", 1.0f); }
 };
 
-TEST_F(SceneryTest, ATreeThatHidesTheHeroFadesAndComesBack) {
+TEST_F(SceneryTest, TreeHidingHeroFadesAndReturns) {
   Player& player = Play(Meadow({",,,,,,,", "@,,,,,,", ",,,O,,P", ",,,,,,,"},
                                R"("O": {"name": "near", "template": "Scenery/Plants/oak"},
                                   "P": {"name": "aside", "template": "Scenery/Plants/oak"})"));
@@ -52,7 +52,7 @@ TEST_F(SceneryTest, ATreeThatHidesTheHeroFadesAndComesBack) {
   Frames(3);
 }
 
-TEST_F(SceneryTest, GrassLeansWithTheHeroAndSwingsBack) {
+TEST_F(SceneryTest, GrassLeansWithHeroAndSwingsBack) {
   Player& player =
       Play(Meadow({",,,,,", "@,g,,", ",,,,,"},
                   R"("g": {"name": "grass", "template": "Scenery/Plants/tall_grass", "rotation": [0, 90, 0]})"));
@@ -78,7 +78,7 @@ TEST_F(SceneryTest, GrassLeansWithTheHeroAndSwingsBack) {
   EXPECT_TRUE(Shown("grass").values.empty());
 }
 
-TEST_F(SceneryTest, APlantFollowsItsSpringOrSaysWhyNot) {
+TEST_F(SceneryTest, PlantSwaysOrReportsWhyNot) {
   Play(Meadow({"@"}));
   auto plant = [&](std::string_view keyword) -> rt::SceneObject& {
     return Make(fmt::format(R"({{"scale": 2, "rpg.TouchReaction2": {{"_Renderer": ".", "_MaxY": 4}},
@@ -100,7 +100,7 @@ TEST_F(SceneryTest, APlantFollowsItsSpringOrSaysWhyNot) {
   EXPECT_TRUE(stiff.Get<rt::Renderer>()->values.empty() && !stone.Get<rt::Collider>());
 }
 
-TEST_F(SceneryTest, AScriptSwitchesAGroupOfLocationObjectsForGood) {
+TEST_F(SceneryTest, ScriptTogglesGroupOfObjectsPermanently) {
   Play(Meadow({"@,c,x"}));
   rt::SceneObject& stage = Make(R"({"rpg.DecorationEventActions": {"_EventName": "curtain",
       "_Actions": [{"target": "./Group", "method": "SetActive", "argument": false}]},
@@ -116,7 +116,7 @@ TEST_F(SceneryTest, AScriptSwitchesAGroupOfLocationObjectsForGood) {
   EXPECT_TRUE(!ObjectOf("c").activeSelf() && ObjectOf("x").activeSelf());
 }
 
-TEST_F(SceneryTest, ABlastThrowsOnlyLooseDecoration) {
+TEST_F(SceneryTest, ExplosionMovesOnlyLooseDecoration) {
   Play(Meadow({",,,,,", "@,,,,", ",,,,,"}));
   auto body = [&](std::string_view layer, Vec3 at) {
     return Make(fmt::format(R"({{"layer": "{}", "SphereCollider": {{"_Radius": 0.2}}, "RigidBody": {{}}}})", layer), at)

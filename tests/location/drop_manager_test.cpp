@@ -40,14 +40,14 @@ drop_vein,   1,  , 1, item_crystal_blue, 3
   std::shared_ptr<DropManager> drops = std::make_shared<DropManager>();
 };
 
-TEST_F(DropManagerTest, AGroupDropsByItsChanceAllItsAlwaysRowsAndOneByWeight) {
+TEST_F(DropManagerTest, DropGroupGivesGuaranteedItemsAndOneByWeight) {
   EXPECT_EQ(Roll("drop_tree", {0.31}), "");
   EXPECT_EQ(Roll("drop_tree", {0.29, 0.26, 0.99}), "item_wood*4 item_skin*1");
   EXPECT_EQ(Roll("drop_tree", {0.29, 0.24, 0}), "item_wood*2 weapon_club*1");
   EXPECT_EQ(Roll("drop_unknown"), "");
 }
 
-TEST_F(DropManagerTest, ARareItemSitsOutTheNextRollsThatListItAlsoAcrossASave) {
+TEST_F(DropManagerTest, RareItemIsExcludedFromNextRollsEvenAfterSave) {
   EXPECT_EQ(Roll("drop_rack", {0, 0, 0, 0.99}), "weapon_club*1");
   std::string saved = vald::ToJSON(*drops);
   EXPECT_EQ(saved, R"({"m_exclusionCounters":{"weapon_club":4}})");
@@ -67,7 +67,7 @@ TEST_F(DropManagerTest, ARareItemSitsOutTheNextRollsThatListItAlsoAcrossASave) {
   EXPECT_EQ(Roll("drop_rack"), "weapon_club*1");
 }
 
-TEST_F(DropManagerTest, CrystalsAreMultipliedAndTheFractionIsAChance) {
+TEST_F(DropManagerTest, MultipliedCrystalsRoundUpByChance) {
   rpg::game::Drop::SetCrystalDropMultiplier(1.5f);
   EXPECT_EQ(Roll("drop_vein", {0, 0, 0.49}), "item_crystal_blue*5 item_stone*3");
   EXPECT_EQ(Roll("drop_vein", {0, 0, 0.51}), "item_crystal_blue*4 item_stone*3");

@@ -27,7 +27,7 @@ class InteractionTest : public LocationTest {
   }
 };
 
-TEST_F(InteractionTest, ItReportsItsProgressInWholePercentsAndCompletes) {
+TEST_F(InteractionTest, ReportsProgressInPercentAndCompletes) {
   auto& lever = Add<Interactable>("inter_slow");
   lever.drop = "drop_key";
   lever.Interact("ann");
@@ -44,7 +44,7 @@ TEST_F(InteractionTest, ItReportsItsProgressInWholePercentsAndCompletes) {
   EXPECT_TRUE(lever.interacted());
 }
 
-TEST_F(InteractionTest, ItIsOneHerosUntilSheStops) {
+TEST_F(InteractionTest, OnlyOneHeroInteractsAtOnce) {
   auto& lever = Add<Interactable>("inter_slow");
   lever.Interact("ann");
   lever.Interact("ann");
@@ -57,7 +57,7 @@ TEST_F(InteractionTest, ItIsOneHerosUntilSheStops) {
                            "M2A_OnInteraction it bob"}));
 }
 
-TEST_F(InteractionTest, WhoeverTakesItOverAndOverLeavesItToWhoWaits) {
+TEST_F(InteractionTest, HeroWhoKeepsRetryingYieldsToWaitingHero) {
   auto& lever = Add<Interactable>("inter_slow");
   for (int tries = 0; tries < 3; ++tries) {
     lever.Interact("ann");
@@ -74,7 +74,7 @@ TEST_F(InteractionTest, WhoeverTakesItOverAndOverLeavesItToWhoWaits) {
                            "M2A_OnInteraction it ann"}));
 }
 
-TEST_F(InteractionTest, WhatEachKindDoesWhenUsed) {
+TEST_F(InteractionTest, EachTypeSendsItsEventsWhenUsed) {
   const std::string used = "M2A_Interacted it ann", spent = "M2A_AvailableForInteraction it false";
   const std::pair<const char*, Lines> kinds[] = {
       {"inter_torch", {used}},
@@ -92,7 +92,7 @@ TEST_F(InteractionTest, WhatEachKindDoesWhenUsed) {
   }
 }
 
-TEST_F(InteractionTest, ATombGivesACreatureOrItsDrop) {
+TEST_F(InteractionTest, TombGivesCreatureOrItsDrop) {
   kit::ScriptedRandom draws{0.25, 0.24, 0};
   for (const char* outcome : {"M2M_Drop it {dropID=drop_tomb}", "M2M_Spawn it {spawnID=ghost heroLevel=-1}"}) {
     Load("'it':{'iid':'inter_tomb','b':{<Interactable_Tomb>,'d':'drop_tomb','st':'ghost','esp':0.25}}");
@@ -102,7 +102,7 @@ TEST_F(InteractionTest, ATombGivesACreatureOrItsDrop) {
   }
 }
 
-TEST_F(InteractionTest, APersonIsAvailableWhileADialogueIs) {
+TEST_F(InteractionTest, NpcIsAvailableWhileDialogueIs) {
   auto& npc = Add<Interactable_NPC>("inter_npc");
   for (bool available : {true, false}) {
     TQEvents::SendM2A_DialogAvailable("it", {"node", available});
@@ -112,7 +112,7 @@ TEST_F(InteractionTest, APersonIsAvailableWhileADialogueIs) {
   }
 }
 
-TEST_F(InteractionTest, AHealingPointHealsEachHeroByWholePointsAndThenTheRest) {
+TEST_F(InteractionTest, HealingPointHealsInWholePointsThenRemainder) {
   auto& well = Add<Interactable>("inter_healing_point");
   well.Interact("ann", 2.5f);  // half a second at five a second
   well.Interact("bob", 0.5f);  // none takes less
@@ -126,7 +126,7 @@ TEST_F(InteractionTest, AHealingPointHealsEachHeroByWholePointsAndThenTheRest) {
   EXPECT_FALSE(well.onInteraction());
 }
 
-TEST_F(InteractionTest, ABombsFuseBurnsOnlyWhileItLiesAndGoesOnAfterALoad) {
+TEST_F(InteractionTest, BombFuseBurnsOnlyOnGroundAndContinuesAfterLoad) {
   Add<Interactable_Bomb>("inter_bomb").dropperID = "ann";
   auto pass = [&](auto send, const char* loid, int seconds) {
     send("ann", loid);
@@ -150,7 +150,7 @@ TEST_F(InteractionTest, ABombsFuseBurnsOnlyWhileItLiesAndGoesOnAfterALoad) {
   EXPECT_TRUE(location->GetBehavior<Interactable_Bomb>("it")->alive());
 }
 
-TEST_F(InteractionTest, ExplosivesGoOffOnceWhenTheirHealthIsGone) {
+TEST_F(InteractionTest, ExplosivesExplodeOnceWhenHealthIsGone) {
   for (const char* itemID : {"inter_bomb", "inter_explosion"}) {
     Load("");
     auto& target = Add<ITarget>(itemID);
@@ -164,7 +164,7 @@ TEST_F(InteractionTest, ExplosivesGoOffOnceWhenTheirHealthIsGone) {
   }
 }
 
-TEST_F(InteractionTest, ASwitchGoesRoundAndAStateIsAnnouncedOnlyWhenItChanges) {
+TEST_F(InteractionTest, SwitchCyclesAndReportsOnlyChanges) {
   auto& lever = Add<Interactable_Switch>("inter_switch");
   lever.SetInitialState("1");
   TQEvents::SendM2M_SMSetState("it", "1");
@@ -182,7 +182,7 @@ TEST_F(InteractionTest, ASwitchGoesRoundAndAStateIsAnnouncedOnlyWhenItChanges) {
   }
 }
 
-TEST_F(InteractionTest, ACageShutsOnWhatEntersAndBreaksOnlyWhenShut) {
+TEST_F(InteractionTest, CageShutsOnEntryAndBreaksOnlyWhenShut) {
   auto& cage = Add<Interactable_Cage>("inter_cage");
   cage.SetInitialState("open");
   auto hit = [&](float damage) {
@@ -202,7 +202,7 @@ TEST_F(InteractionTest, ACageShutsOnWhatEntersAndBreaksOnlyWhenShut) {
   EXPECT_EQ(hit(70), "0 blocked 70: broken 60 false");
 }
 
-TEST_F(InteractionTest, ATreasureKnowsWhoIsInsideAndIsDugUpOnce) {
+TEST_F(InteractionTest, TreasureIsDugUpOnceByHeroInside) {
   auto& treasure = Add<Interactable_Treasure>("inter_treasure");
   treasure.drop = "drop_gold";
   TQEvents::SendM2A_OnTriggerEnter("it", {"ann", "hero_ann"});
@@ -218,7 +218,7 @@ TEST_F(InteractionTest, ATreasureKnowsWhoIsInsideAndIsDugUpOnce) {
   EXPECT_EQ(Only("M2"), (Lines{"M2A_Interacted it ann", "M2M_Drop it {dropID=drop_gold position=(4 0 4)}"}));
 }
 
-TEST_F(InteractionTest, AnExitLetsHeroesOutToItsLocationOrTheMap) {
+TEST_F(InteractionTest, ExitLeadsToItsLocationOrMap) {
   LocationObjectParams params;
   params.param = {{"enter", "gate"}, {"locationComplete", true}};
   Add<Interactable_Exit>("inter_exit", "road", &params);
@@ -233,7 +233,7 @@ TEST_F(InteractionTest, AnExitLetsHeroesOutToItsLocationOrTheMap) {
                                 "S2S_ExitLocation ann {locationID=level_camp enterID=gate}"}));
 }
 
-TEST_F(InteractionTest, ATrainIsRepairedByWholePointsAndSoonerByTwo) {
+TEST_F(InteractionTest, TrainIsRepairedFasterByTwoHeroes) {
   auto& train = Add<Interactable_Train>("inter_train");
   auto stepsToRepair = [&](Lines heroes) {
     train.OnDamage(4, DamageType::Hit);
@@ -264,7 +264,7 @@ TEST_F(InteractionTest, ATrainIsRepairedByWholePointsAndSoonerByTwo) {
   EXPECT_EQ(std::pair(wreck.onInteraction(), wreck.health()), std::pair(false, 0.f));
 }
 
-TEST_F(InteractionTest, ATrainThatIsSentAwayBlocksEverything) {
+TEST_F(InteractionTest, DepartingTrainTakesNoDamage) {
   auto& train = Add<Interactable_Train>("inter_train");
   train.OnDamage(30, DamageType::Hit);
   train.SetGoAwayMode();

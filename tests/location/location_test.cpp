@@ -14,7 +14,7 @@ std::string State(std::string objects, std::string deleted = "") {
   return Json("{'deletedObjects':[" + deleted + "],'objects':{" + objects + "}}");
 }
 
-TEST_F(LocationTest, AnItemChoosesItsBehaviour) {
+TEST_F(LocationTest, ItemIdSelectsItsBehaviour) {
   const std::pair<const char*, int> kinds[] = {{"item_sc", 0},
                                                {"weapon_axe", 0},
                                                {"locobj_other", 0},
@@ -66,7 +66,7 @@ TEST_F(LocationTest, AnItemChoosesItsBehaviour) {
 }
 
 // Players' saves hold these.
-TEST_F(LocationTest, EveryKindOfRecordKeepsItsText) {
+TEST_F(LocationTest, SavedFormOfRecordsNeverChanges) {
   const std::string records[] = {
       "{'ia':true,'t':{'p':{'x':1.0,'y':2.0,'z':3.0},'r':{'y':1.0,'w':0.0}},'iid':'locobj_dummy','rt':true}",
       "{'iid':'hp_tree','bhp':{'d':'drop_gold','h':true,'omr':true},'rt':true}",
@@ -120,7 +120,7 @@ TEST_F(LocationTest, EveryKindOfRecordKeepsItsText) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(LocationTest, OnlyWhatDiffersFromTheRecordIsSaved) {
+TEST_F(LocationTest, OnlyChangesFromRecordAreSaved) {
   const std::string objects =
       "'rat':{'t':{'p':{'x':5}},'iid':'enemy_rat'},'boss':{'t':{},'iid':'enemy_boss'},"
       "'door':{'t':{},'iid':'inter_door','b':{<Interactable_Door>,'sms':'closed','smis':true}}";
@@ -173,7 +173,7 @@ TEST_F(LocationTest, ChangesOfMissingObjectsStaySaved) {
   EXPECT_EQ(Saved(), changes);
 }
 
-TEST_F(LocationTest, HeroesLeaveOnlyTheSavedCopyOfATrigger) {
+TEST_F(LocationTest, HeroesAreRemovedOnlyFromSavedTriggers) {
   Load("'zone':{'iid':'inter_trigger'},'plate':{'iid':'inter_platform'}");
   TQEvents::SendM2A_OnTriggerEnter("zone", {"ann", "hero_ann"});
   TQEvents::SendM2A_OnTriggerEnter("plate", {"ann", "hero_ann"});
@@ -186,7 +186,7 @@ TEST_F(LocationTest, HeroesLeaveOnlyTheSavedCopyOfATrigger) {
   EXPECT_TRUE(location->GetBehavior<Interactable_Trigger>("plate")->InTrigger("ann"));
 }
 
-TEST_F(LocationTest, WhoGoesOrIsHiddenLeavesItsZoneAndItsWork) {
+TEST_F(LocationTest, RemovedOrHiddenCreatureLeavesZonesAndInteractions) {
   auto& zone = Add<Interactable_Trigger>("inter_trigger", "zone");
   auto& lever = Add<Interactable>("inter_slow", "lever");
   for (bool hidden : {false, true}) {
@@ -200,7 +200,7 @@ TEST_F(LocationTest, WhoGoesOrIsHiddenLeavesItsZoneAndItsWork) {
   }
 }
 
-TEST_F(LocationTest, AStateThatNoLongerFitsChangesOnlyWhatItCan) {
+TEST_F(LocationTest, OutdatedStateAppliesOnlyWhatFits) {
   Load("'door':{'iid':'inter_door'},'tree':{'iid':'hp_tree'},'blank':null",
        State("'door':{'ia':true,'b':{<Interactable_Gate>,'sms':'open'}},'lost':{'ia':true},'nothing':null,"
              "'ghost':{'iid':'enemy_unknown','be':{},'rt':true},'liar':{'iid':'hp_tree','b':{<Hero>},'rt':true},"
@@ -215,7 +215,7 @@ TEST_F(LocationTest, AStateThatNoLongerFitsChangesOnlyWhatItCan) {
   EXPECT_EQ(location->GetState(Record().get())->deletedObjects, (Lines{"tree", "long_gone"}));
 }
 
-TEST_F(LocationTest, WhereTooMuchLiesAboutTheGuestsThingsGoFirst) {
+TEST_F(LocationTest, TooManyDropsRemoveGuestsItemsFirst) {
   std::string drops;
   for (int i = 0; i < 1400; ++i)
     drops += fmt::format("{}'{}':{{'iid':'locobj_drop','b':{{<Drop>,'dgid':'item_sc'{}}},'rt':true}}", i ? "," : "", i,
@@ -225,7 +225,7 @@ TEST_F(LocationTest, WhereTooMuchLiesAboutTheGuestsThingsGoFirst) {
   for (int i = 0; i < 1400; ++i) EXPECT_EQ(state->objects.contains(std::to_string(i)), i % 4 > 0) << i;
 }
 
-TEST_F(LocationTest, AHeapIsSavedAsFarAsHonestPlayersCanPileItUp) {
+TEST_F(LocationTest, SaveLimitsNumberOfPiledUpObjects) {
   for (auto [piledUp, saved] : {std::pair(20, 20), std::pair(200, 20)}) {
     Load("");
     for (int i = 0; i < piledUp; ++i)
@@ -235,7 +235,7 @@ TEST_F(LocationTest, AHeapIsSavedAsFarAsHonestPlayersCanPileItUp) {
   }
 }
 
-TEST_F(LocationTest, AddedObjectsGetTheirLoidsAndParameters) {
+TEST_F(LocationTest, AddedObjectsGetTheirIdsAndParameters) {
   auto add = [&](const char* itemID, const char* loid) {
     return location->AddRuntimeObject(Make(itemID), Transformation(), nullptr, loid);
   };
@@ -258,7 +258,7 @@ TEST_F(LocationTest, AddedObjectsGetTheirLoidsAndParameters) {
             std::tuple("drop_key", true, "closed", true));
 }
 
-TEST_F(LocationTest, ADeletedObjectIsGoneAtOnceAndRememberedOnlyIfTheRecordHasIt) {
+TEST_F(LocationTest, DeletedObjectIsRememberedOnlyIfRecordHasIt) {
   Load("'lever':{'iid':'inter_slow'},'zone':{'iid':'inter_exit'}");
   rt::Ref<Interactable> lever = location->GetBehavior<Interactable>("lever");
   lever->Interact("ann");

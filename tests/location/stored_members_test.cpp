@@ -22,7 +22,7 @@ bool Alter(const rt::Type& type, void* value) {
 // A save keeps an object of the location's record only if its behaviour's changed() returns true. A stored member that
 // changed() ignores would be lost silently: this test names it. Add it to changed(), or to one of the lists below if it
 // needn't be saved.
-TEST_F(LocationTest, ASaveKeepsEveryStoredMemberThatPlayCanChange) {
+TEST_F(LocationTest, SaveKeepsEveryStoredMember) {
   Lines lost;
   for (const rt::Type* type : rt::allTypes()) {
     if (!type->Is(Behavior::StaticType()) || !type->make) continue;

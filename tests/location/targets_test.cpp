@@ -14,7 +14,7 @@ namespace {
 using TargetTest = LocationTest;
 using enum DamageType;
 
-TEST_F(TargetTest, EachKindIsDeafToSomeDamage) {
+TEST_F(TargetTest, EachTypeIsImmuneToSomeDamage) {
   const std::pair<const char*, std::vector<DamageType>> kinds[] = {
       {"enemy_rat", {Fall, PoisonOnlyHero}},
       {"enemy_skeleton", {Poison, Fall, PoisonOnlyHero}},
@@ -38,7 +38,7 @@ TEST_F(TargetTest, EachKindIsDeafToSomeDamage) {
   }
 }
 
-TEST_F(TargetTest, CreaturesAreImmuneForHalfASecondAndWhileTold) {
+TEST_F(TargetTest, NewCreaturesAreImmuneForHalfSecond) {
   Wait(0.25f);
   auto& rat = Add<Enemy>("enemy_rat");
   float blocked;
@@ -50,7 +50,7 @@ TEST_F(TargetTest, CreaturesAreImmuneForHalfASecondAndWhileTold) {
   EXPECT_EQ(rat.CalculateReceivedDamage(7, Hit, nullptr, blocked), 0);
 }
 
-TEST_F(TargetTest, ProtectionTakesAWholeBlowAndItsDebtCounts) {
+TEST_F(TargetTest, ProtectionAbsorbsFirstHitCompletely) {
   auto& skeleton = Add<Enemy>("enemy_skeleton");
   skeleton.OnDamage(25, Hit);
   EXPECT_EQ(std::tuple(skeleton._protectionHealth(), skeleton.enemyHealth(), skeleton.health()),
@@ -63,7 +63,7 @@ TEST_F(TargetTest, ProtectionTakesAWholeBlowAndItsDebtCounts) {
   EXPECT_EQ(rat.health(), 20);
 }
 
-TEST_F(TargetTest, TheDeadLeaveTheirOwnDropOrTheirKindsOnce) {
+TEST_F(TargetTest, DeadCreaturesDropTheirLootOnce) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"enemy_rat", "", "drop_rat"}, {"enemy_rat", "drop_key", "drop_key"},    {"enemy_zombie", "", nullptr},
       {"hp_tree", "", "drop_tree"},  {"hp_tree", "drop_key", "drop_key"},      {"hp_stone", "", nullptr},
@@ -81,7 +81,7 @@ TEST_F(TargetTest, TheDeadLeaveTheirOwnDropOrTheirKindsOnce) {
   }
 }
 
-TEST_F(TargetTest, ABossKeepsEvenAFractionOfNothingAndAnAbsentOneIsWhole) {
+TEST_F(TargetTest, BossKeepsItsHealthAfterLoad) {
   Load("'boss':{'iid':'enemy_boss'}", "{'objects':{'boss':{'be':{'eh':0.5}}}}");
   EXPECT_EQ(location->GetBehavior<Enemy>("boss")->health(), 700);
   for (auto [blow, left] : {std::pair(200, 500), std::pair(500, 0)}) {
@@ -91,7 +91,7 @@ TEST_F(TargetTest, ABossKeepsEvenAFractionOfNothingAndAnAbsentOneIsWhole) {
   }
 }
 
-TEST_F(TargetTest, AHeroBlocksFromTheFrontAndAuraAndArmourTakeTheirShare) {
+TEST_F(TargetTest, HeroBlocksFrontalHitsAndArmourReducesRest) {
   using Definition = rpg::gameitem::Hero;
   auto& ann = Add<Hero>("hero_ann");
   ann.hero().InitHero(vald::FromJSON<Definition::SkillsData>(
@@ -128,7 +128,7 @@ TEST_F(TargetTest, AHeroBlocksFromTheFrontAndAuraAndArmourTakeTheirShare) {
   EXPECT_EQ(ann.hero().health(), 30);
 }
 
-TEST_F(TargetTest, ASpawnPointIsTakenUntilItsOwnCreatureDies) {
+TEST_F(TargetTest, SpawnPointStaysTakenUntilItsCreatureDies) {
   Load("'den':{'t':{'p':{'x':3}},'iid':'locobj_spawn','bs':{'st':'spawn_rats'}}");
   kit::ScriptedRandom draws{0};
   location->GetBehavior<Spawn>("den")->DoSpawn(4);

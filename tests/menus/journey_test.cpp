@@ -12,7 +12,7 @@ using rpg::ControlType;
 using rpg::game::GameDifficulty;
 
 // With one kind of device alone.
-class Journey : public MenuTest, public testing::WithParamInterface<Hands> {
+class MenuTour : public MenuTest, public testing::WithParamInterface<Hands> {
  protected:
   static bool mouse() { return GetParam() == Hands::Mouse; }
 
@@ -48,7 +48,7 @@ class Journey : public MenuTest, public testing::WithParamInterface<Hands> {
   }
 };
 
-TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
+TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   Player& player = Launch(GetParam());
   player.Press("_Single/New");
   StepRight(player, "_SelectDifficulty");
@@ -122,9 +122,9 @@ TEST_P(Journey, FromANewHeroThroughEveryOptionToTheDeletedSlot) {
   EXPECT_EQ(player.Read("_Single/New"), "Neues Spiel");
 }
 
-INSTANTIATE_TEST_SUITE_P(Menus, Journey, testing::Values(Hands::Mouse, Hands::Keyboard, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(Menus, MenuTour, testing::Values(Hands::Mouse, Hands::Keyboard, Hands::Gamepad));
 
-TEST_F(MenuTest, FourJoinOnTheCouchThoughOneBacksOutFirst) {
+TEST_F(MenuTest, FourPlayersCanJoinOnCouchAfterOneCancels) {
   Player& first = Launch();
   AddSlot(1, 0);
   ShowMenu();
@@ -165,7 +165,7 @@ TEST_F(MenuTest, FourJoinOnTheCouchThoughOneBacksOutFirst) {
   EXPECT_TRUE(rpg::GameInput::GetPlayerInput(0)->hasKeyboard() && rpg::GameInput::GetPlayerInput(3)->hasJoystick());
 }
 
-TEST_F(MenuTest, APadThatLeavesTheCouchFreesItsPlace) {
+TEST_F(MenuTest, GamepadThatLeavesCouchFreesItsPlace) {
   Player& keys = Launch();
   std::vector<Player*> pads;
   for (int i = 0; i < 5; ++i) pads.push_back(&AddPlayer(machine(), Hands::Gamepad, i));
@@ -201,7 +201,7 @@ TEST_F(MenuTest, APadThatLeavesTheCouchFreesItsPlace) {
   EXPECT_EQ(App::game()->heroCount(), 2);
 }
 
-TEST_F(MenuTest, AFreePlaceOnTheCouchNamesWhatCanStillJoin) {
+TEST_F(MenuTest, FreeCouchPlaceNamesDevicesThatCanJoin) {
   Player& keys = Launch();
   Player& pad = AddPlayer(machine(), Hands::Gamepad, 0);
   auto isOfferedTheKeyboard = [&] { return keys.Read("_StartCouchWindow").find("Press Enter") != std::string::npos; };

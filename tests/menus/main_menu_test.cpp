@@ -17,7 +17,7 @@ using namespace rpg;
 using kit::Player;
 using kit::UiDriver;
 
-TEST_F(MenuTest, SlotsAreListedNewestFirstAndOneWithoutInfoOnlyToBeDeleted) {
+TEST_F(MenuTest, SlotsAreListedNewestFirst) {
   Player& player = Launch(kit::Hands::Gamepad);
   for (auto [index, minute] : {std::pair{0, 10}, {1, 99}, {2, 30}, {99, 20}}) AddSlot(index, minute);
   App::zipProvider().Delete("saves/1/info");
@@ -39,7 +39,7 @@ TEST_F(MenuTest, SlotsAreListedNewestFirstAndOneWithoutInfoOnlyToBeDeleted) {
   EXPECT_EQ(NamesBelow(*menu()._Couch._GameSlots), (Names{"Slot2", "Slot0", "New"}));
 }
 
-TEST_F(MenuTest, ThePicturesOfTheSlotsGoWithTheMenu) {
+TEST_F(MenuTest, SlotPicturesAreFreedWithMenu) {
   Launch();
   for (int index : {0, 1, 2}) AddSlot(index, index);
   ShowMenu();
@@ -51,7 +51,7 @@ TEST_F(MenuTest, ThePicturesOfTheSlotsGoWithTheMenu) {
   EXPECT_FALSE(picture);
 }
 
-TEST_F(MenuTest, ASlotThatIsPressedRightAfterLeavingTheLobbyHasItsRoom) {
+TEST_F(MenuTest, SlotStartsRightAfterLeavingLobby) {
   Launch();
   AddSlot(0, 0);
   ShowMenu();
@@ -63,7 +63,7 @@ TEST_F(MenuTest, ASlotThatIsPressedRightAfterLeavingTheLobbyHasItsRoom) {
   EXPECT_TRUE(App::server().offlineMode() && App::server().inGame());
 }
 
-TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
+TEST_F(MenuTest, ArenasAndTrophiesAreMarkedNewOnce) {
   Player& player = Launch();
   AddSlot(0, 0, 3);
   ShowMenu();
@@ -97,7 +97,7 @@ TEST_F(MenuTest, ArenasAndTrophiesAreNewOnce) {
   player.Until("the menu", App::isInMainMenu);
 }
 
-TEST_F(MenuTest, EveryTileTrophyAndSignIsWithinAGamepadsReach) {
+TEST_F(MenuTest, EverythingInMenuIsReachableByGamepad) {
   Player& player = Launch(kit::Hands::Gamepad);
   AddSlot(0, 0, 5);
   App::social()->CompleteAchievement("survivalGraveyard");
@@ -119,7 +119,7 @@ TEST_F(MenuTest, EveryTileTrophyAndSignIsWithinAGamepadsReach) {
       << "there is no list to open";
 }
 
-TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesTheSlotsAlone) {
+TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesSlotsAlone) {
   Player& player = Launch(kit::Hands::Mouse);
   AddSlot(0, 0, 5);
   App::SaveSettings();
@@ -144,7 +144,7 @@ TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesTheSlotsAlone) {
   }
 }
 
-TEST_F(MenuTest, EveryLastPageLeadsBackToTheMenu) {
+TEST_F(MenuTest, EveryEndingLeadsBackToMenu) {
   Player& player = Play("level_camp", kit::Hands::Gamepad);
   for (const char* scene : {"final1", "final_gf", "coming_soon"}) {
     App::LoadNonGameScene(scene);
@@ -158,7 +158,7 @@ TEST_F(MenuTest, EveryLastPageLeadsBackToTheMenu) {
   }
 }
 
-TEST_F(MenuTest, NewsOpenOnceAndLeadOnlyToWebPages) {
+TEST_F(MenuTest, NewsOpensOnceAndLinksOnlyToWebPages) {
   Names opened;
   Prepare([&] { vald::Url::SetOpener([&](const std::string& url) { opened.push_back(url); }); });
   Player& player = Launch(kit::Hands::Gamepad);
@@ -179,7 +179,7 @@ TEST_F(MenuTest, NewsOpenOnceAndLeadOnlyToWebPages) {
   EXPECT_FALSE(menu().topWindow() || player.Sees("_HasNewsSign"));
 }
 
-TEST_F(MenuTest, ALookHasItsOwnPictureUntilTheStoryGivesItAnotherHead) {
+TEST_F(MenuTest, PortraitShowsChosenLookOrStoryHead) {
   Launch();
   auto paint = [](gameitem::Hero::Customisation look, int head = 0, int variation = 0) {
     return ui::HeroCustomisationRender::Render(look, 64, head, variation)->ToPng();

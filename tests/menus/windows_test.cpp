@@ -28,7 +28,7 @@ class PauseTest : public MenuTest {
   }
 };
 
-TEST_F(PauseTest, OnlyAYesKeepsANewResolution) {
+TEST_F(PauseTest, NewResolutionRevertsUnlessConfirmed) {
   Player& player = Pause(Hands::Mouse);
   App::InitGraphicsSettings({{1280, 800}, {1600, 900}, {1920, 1080}});
   App::SetResolution(0);
@@ -59,7 +59,7 @@ TEST_F(PauseTest, OnlyAYesKeepsANewResolution) {
   EXPECT_EQ(rt::Graphics::display().width, 1600);
 }
 
-TEST_F(PauseTest, ANoGivesTheWindowBackItsOwnSize) {
+TEST_F(PauseTest, DecliningNewResolutionRestoresWindowSize) {
   Player& player = Pause(Hands::Mouse);
   App::InitGraphicsSettings({{1280, 800}, {1600, 900}});
   App::IGraphics& graphics = App::settings().graphics;
@@ -73,7 +73,7 @@ TEST_F(PauseTest, ANoGivesTheWindowBackItsOwnSize) {
   EXPECT_EQ(rt::Graphics::display().width, 1100);
 }
 
-TEST_F(MenuTest, TheOptionsOfferWhatTheScreenCanDoAndShowWhatItDoes) {
+TEST_F(MenuTest, GraphicsOptionsMatchScreen) {
   Player& player = Launch(Hands::Mouse);
   for (const char* button : {"OpenOptions", "_ToggleGraphics"}) player.Press(button);
   EXPECT_FALSE(player.Sees("_Fullscreen") || player.Sees("_VSync") || player.Sees("_Resolution"))
@@ -88,7 +88,7 @@ TEST_F(MenuTest, TheOptionsOfferWhatTheScreenCanDoAndShowWhatItDoes) {
   EXPECT_EQ(rt::Graphics::display().width, 1920);
 }
 
-TEST_F(PauseTest, TheListedDifficultyIsTheOneThatIsSet) {
+TEST_F(PauseTest, SelectedDifficultyIsApplied) {
   using game::GameDifficulty;
   Launch();
   using Params = std::remove_cvref_t<decltype(GlobalParams::game().GetDifficulty(GameDifficulty::Easy))>;
@@ -107,7 +107,7 @@ TEST_F(PauseTest, TheListedDifficultyIsTheOneThatIsSet) {
   EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);
 }
 
-TEST_F(PauseTest, CancelClosesOneWindowAtATime) {
+TEST_F(PauseTest, CancelClosesOnlyTopWindow) {
   Player& player = Pause(Hands::Gamepad);
   for (auto [button, inside] :
        {std::pair{"OpenOptions", "_ToggleAudio"}, {"OpenAchievements", "killWolves"}, {"Social/Report", "_Subject"}}) {
@@ -120,7 +120,7 @@ TEST_F(PauseTest, CancelClosesOneWindowAtATime) {
   EXPECT_FALSE(player.Sees("Continue"));
 }
 
-TEST_F(PauseTest, AGamepadOnACouchFindsItsOwnControls) {
+TEST_F(PauseTest, CouchGamepadSeesItsOwnControls) {
   Player& player = *PlayOnCouch(Place(R"("rows": ["###", "#@#", "###"])"), 2)[1];
   player.Tap(ControlType::Pause);
   for (const char* button : {"OpenOptions", "_ToggleControls"}) player.Press(button);
@@ -129,7 +129,7 @@ TEST_F(PauseTest, AGamepadOnACouchFindsItsOwnControls) {
   EXPECT_TRUE(GameInput::IsListeningForBindings());
 }
 
-TEST_F(PauseTest, TheTravelButtonsLeadToThePlacesThatHaveBeenVisited) {
+TEST_F(PauseTest, TravelButtonsLeadToVisitedHubs) {
   const std::pair<const char*, const char*> hubs[] = {{"_GoCamp", "level_camp"},
                                                       {"_GoTavern", "level_c2_tavern_out"},
                                                       {"_GoSwamp", "level_c3_bandits_camp"},
@@ -157,7 +157,7 @@ TEST_F(PauseTest, TheTravelButtonsLeadToThePlacesThatHaveBeenVisited) {
   }
 }
 
-TEST_F(PauseTest, WhoMayNotTravelIsToldWhy) {
+TEST_F(PauseTest, BlockedTravelExplainsWhy) {
   Player& player = Play(Place(R"("rows": ["###", "#@#", "###"])", {}, "level_c2_road_encounter_first_warrior"));
   for (const char* why : {"Nobody is let go until this is settled.", "All is settled. The way out is open."}) {
     player.Tap(ControlType::Pause);
@@ -167,7 +167,7 @@ TEST_F(PauseTest, WhoMayNotTravelIsToldWhy) {
   }
 }
 
-TEST_F(PauseTest, WithoutAStoreTheGameIsRatedOnItsPage) {
+TEST_F(PauseTest, RatingWithoutStoreOpensWebPage) {
   Names opened;
   Prepare([&] {
     BuildSettings::Set("TQ_STORE_URL", "https://store.example");
@@ -178,7 +178,7 @@ TEST_F(PauseTest, WithoutAStoreTheGameIsRatedOnItsPage) {
   EXPECT_EQ(App::gameData().rateUsClickCount, 1);
 }
 
-TEST_F(MenuTest, AKeyIsBoundAnewAndANameIsKept) {
+TEST_F(MenuTest, KeyBindingAndPlayerNameAreSaved) {
   Player& player = Launch();
   player.Press("OpenOptions");
   player.Tap(ControlType::TabRight);
@@ -196,7 +196,7 @@ TEST_F(MenuTest, AKeyIsBoundAnewAndANameIsKept) {
   EXPECT_EQ(App::settings().playerName, "Quentin");
 }
 
-TEST_F(MenuTest, AnUnlockedAchievementIsFullAtEveryOpening) {
+TEST_F(MenuTest, UnlockedAchievementAlwaysShowsFullBar) {
   Player& player = Launch();
   auto& record = *App::social()->social().GetAchivement("killWolves");
   for (auto [percent, shown] : {std::pair{40.0, 40.0f}, {record.completeFrom, 100.0f}, {record.completeFrom, 100.0f}}) {
@@ -208,7 +208,7 @@ TEST_F(MenuTest, AnUnlockedAchievementIsFullAtEveryOpening) {
   }
 }
 
-TEST_F(MenuTest, TheLoadingScreenTellsOfTheSecretsOfAKnownPlace) {
+TEST_F(MenuTest, LoadingScreenShowsSecretsOfKnownLocation) {
   const std::string place =
       Place(R"("rows": ["####", "#@c#", "####"], "legend": {"c": {"id": "chest", "item": "inter_chest"}})",
             "first:\n  wait used chest\n  secret\n\nsecond:\n  wait used chest\n  secret\n");
@@ -237,7 +237,7 @@ class ReportTest : public MenuTest {
   std::string reportFolder() { return machine().folder() + "/reports/1"; }
 };
 
-TEST_F(ReportTest, ItIsWrittenBesideTheSavesWithWhatWasTickedAndNoMore) {
+TEST_F(ReportTest, SavedReportContainsOnlyWhatWasTicked) {
   Player& player = Begin("http://127.0.0.1:1/in-the-clear");
   EXPECT_FALSE(player.Sees("_Email")) << "nobody will answer";
   player.Press("Send");
@@ -259,7 +259,7 @@ TEST_F(ReportTest, ItIsWrittenBesideTheSavesWithWhatWasTickedAndNoMore) {
   EXPECT_TRUE(!ui::UserReportWindow::isOpen() && player.Sees("_ButtonReport"));
 }
 
-TEST_F(ReportTest, OneThatCannotBeSentSaysSoAndIsKept) {
+TEST_F(ReportTest, UnsentReportSaysSoAndIsKept) {
   setenv("no_proxy", "127.0.0.1", 1);
   Player& player = Begin("https://127.0.0.1:1/nobody");
   Fill();

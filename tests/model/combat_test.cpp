@@ -13,11 +13,11 @@ int Graves(const rpg::location::Location& location) {
   return int(std::ranges::count(location.objects, "hp_grave1", [](auto& o) { return o.second->gameItem()->itemID(); }));
 }
 
-struct ThreeTest : CoopTest {
-  ThreeTest() : CoopTest(3) {}
+struct ThreePeersTest : CoopTest {
+  ThreePeersTest() : CoopTest(3) {}
 };
 
-TEST_F(ThreeTest, EveryPeerSeesTheBlowAndWhoeverHurtTheCreatureGetsItsExperience) {
+TEST_F(ThreePeersTest, EveryPeerSeesHitAndAttackerGetsExperience) {
   rules.difficulties[1].enemyXPMultiplier = 1.25f;
   On(1);
   Hit("bob", "wolf", 5);
@@ -36,7 +36,7 @@ TEST_F(ThreeTest, EveryPeerSeesTheBlowAndWhoeverHurtTheCreatureGetsItsExperience
   });
 }
 
-TEST_F(ThreeTest, WhoeverOnlyReportsADeathCostsTheOthersNoExperience) {
+TEST_F(ThreePeersTest, PeerThatOnlyReportsDeathStealsNoExperience) {
   On(1);
   Hit("bob", "wolf", 5);
   On(2);
@@ -49,7 +49,7 @@ TEST_F(ThreeTest, WhoeverOnlyReportsADeathCostsTheOthersNoExperience) {
   });
 }
 
-TEST_F(CouchTest, WhatAPlaceDoesToABossAlwaysTakesTheSameShareOfHim) {
+TEST_F(CouchTest, EnvironmentDamagesBossesByFixedShare) {
   rules.difficulties[2].enemyHealthMultiplier = 2;
   rules.difficulties[2].coopEnemyHealthMultiplier = {1, 1.6f};
   game().SetDifficulty(GameDifficulty::Hard);
@@ -67,7 +67,7 @@ TEST_F(CouchTest, WhatAPlaceDoesToABossAlwaysTakesTheSameShareOfHim) {
   EXPECT_EQ(left(), 700) << "he has 1000 * 2 * 1.6 * 1.5";
 }
 
-TEST_F(ModelTest, BlowsThatDoNothing) {
+TEST_F(ModelTest, BlockedAndImmuneTargetsTakeNoDamage) {
   Give("shield_lid");
   hero().EquipShield(0);
   location().GetBehavior<rpg::location::Hero>("ann")->SetOnBlock(true);
@@ -83,7 +83,7 @@ TEST_F(ModelTest, BlowsThatDoNothing) {
   EXPECT_EQ(Sent({"S2S"}), Lines{"S2S_Frozen wolf 2"});
 }
 
-TEST_F(CoopTest, AHeroKilledByExactlyItsHealthIsBuriedAndRisesForBoth) {
+TEST_F(CoopTest, HeroKilledByExactDamageRespawnsOnBothPeers) {
   On(1);
   location().SetObjectState_Transform("bob", {30, 0, 0}, Rotation::ZERO);
   Hit("wolf", "bob", 100);
@@ -95,7 +95,7 @@ TEST_F(CoopTest, AHeroKilledByExactlyItsHealthIsBuriedAndRisesForBoth) {
   });
 }
 
-TEST_F(CoopTest, WhetherACreatureCanBeHurtIsForTheSenderToSay) {
+TEST_F(CoopTest, SenderDecidesWhetherCreatureCanBeHurt) {
   location().GetBehavior<rpg::location::Enemy>("wolf")->SetImmune(true);  // the joiner has yet to hear of it
   On(1);
   Hit("bob", "wolf", 5);
@@ -113,7 +113,7 @@ TEST_F(CoopTest, WhetherACreatureCanBeHurtIsForTheSenderToSay) {
   EXPECT_EQ(location().GetBehavior<ITarget>("wolf")->health(), left);
 }
 
-TEST_F(CoopTest, OnlyItsOwnPeerLetsAHeroDie) {
+TEST_F(CoopTest, HeroDiesOnlyByDecisionOfItsOwnPeer) {
   for (bool poisoned : {false, true}) {
     hero("bob").SetHealth(10);  // the master's copy has fallen behind
     if (poisoned) TQEvents::SendA2A_Heal("bob", {.value = -20});
@@ -127,7 +127,7 @@ TEST_F(CoopTest, OnlyItsOwnPeerLetsAHeroDie) {
   OnEach([&] { EXPECT_EQ(Sent({"S2S_Dead"}), Lines{"S2S_Dead bob Poison"}); });
 }
 
-TEST_F(ThreeTest, NoJoinerPoisonsAnothersHero) {
+TEST_F(ThreePeersTest, GuestCannotPoisonAnotherHero) {
   On(2);
   TQEvents::SendA2A_Heal("bob", {.value = -500});
   On(1);
@@ -135,7 +135,7 @@ TEST_F(ThreeTest, NoJoinerPoisonsAnothersHero) {
   EXPECT_EQ(TakeLog().size(), 2u) << "the master and the victim refuse it";
 }
 
-TEST_F(ModelTest, DeathTakesWhatWasGainedSinceTheLastSave) {
+TEST_F(ModelTest, DeathTakesItemsGainedSinceLastSave) {
   const std::tuple<LootWhenDie, std::string, std::string, Lines> cases[] = {
       {LootWhenDie::Keep, "wood*7 wood skin*2", "", {}},
       {LootWhenDie::Lose,
@@ -162,7 +162,7 @@ TEST_F(ModelTest, DeathTakesWhatWasGainedSinceTheLastSave) {
 }
 
 // A guest can bring others close to death, and be there when a creature does the rest.
-TEST_F(CoopTest, WhatTheFallenLoseWaitsForThem) {
+TEST_F(CoopTest, ItemsLostAtDeathAreReservedForTheirOwner) {
   const std::string heroes[] = {"ann", "bob"};
   for (int fallen : {0, 1}) {
     On(fallen);
@@ -180,7 +180,7 @@ TEST_F(CoopTest, WhatTheFallenLoseWaitsForThem) {
   }
 }
 
-TEST_F(CoopTest, AFallIsFoundOnceByTheHerosOwnPeerAndLeavesNoGrave) {
+TEST_F(CoopTest, FallToDeathIsDetectedOnceWithoutGrave) {
   auto sinkTo = [&](float y) {
     OnEach([&] { location().SetObjectState_Transform("bob", {0, y, 0}, Rotation::ZERO); });
     Wait(1);
@@ -202,7 +202,7 @@ TEST_F(CoopTest, AFallIsFoundOnceByTheHerosOwnPeerAndLeavesNoGrave) {
   });
 }
 
-TEST_F(CouchTest, ALivingHeroAtAnyTorchBringsTheOtherBackToIt) {
+TEST_F(CouchTest, HeroAtAnyBrazierRevivesDeadFriend) {
   game().SetHeroAtTorch("torch", "ann");
   Hit("wolf", "ann", 100);
   Wait(1);
@@ -214,7 +214,7 @@ TEST_F(CouchTest, ALivingHeroAtAnyTorchBringsTheOtherBackToIt) {
   EXPECT_EQ(PlaceOf("ann"), PlaceOf("torch"));
 }
 
-TEST_F(CoopTest, AnAreaHealsUntilItsPlayerDropsOut) {
+TEST_F(CoopTest, AreaHealsUntilItsOwnerLeaves) {
   Hit("wolf", "ann", 50);
   TQEvents::SendA2A_PowerUpArea("ann", {.type = PowerUpType::Armor, .id = "own", .value = 1, .enter = true});
   On(1);
@@ -229,7 +229,7 @@ TEST_F(CoopTest, AnAreaHealsUntilItsPlayerDropsOut) {
   EXPECT_TRUE(hero().HasPowerUp(PowerUpType::Armor));
 }
 
-TEST_F(CoopTest, AJoinerIsHealedAtTheWellAndRepairsTheTrain) {
+TEST_F(CoopTest, GuestCanUseWellAndRepairTrain) {
   Hit("wolf", "bob", 40);
   Hit("wolf", "train", 2);
   On(1);

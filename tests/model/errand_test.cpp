@@ -132,7 +132,7 @@ class Errand : public ModelTest {
   Lines m_errands{"torch", "wolf", "burn", "wood"};
 };
 
-TEST(ErrandTest, EndsAlikeWhereverItIsSavedAndLoaded) {
+TEST(ErrandTest, EndsAlikeAfterSaveAtAnyStep) {
   int steps = 0;
   {
     Errand straight;
@@ -150,7 +150,7 @@ TEST(ErrandTest, EndsAlikeWhereverItIsSavedAndLoaded) {
   }
 }
 
-TEST(ErrandTest, EndsAlikeOnEveryPeerWhenAJoinerTalks) {
+TEST(ErrandTest, EndsAlikeOnEveryPeer) {
   Errand errand(2);
   for (int i = 0; i < 50 && errand.Act();) ++i;
   errand.ExpectTheEnd();

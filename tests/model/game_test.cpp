@@ -19,7 +19,7 @@ using rpg::location::Interactable;
 using rpg::location::Interactable_Trigger;
 using rpg::location::ITarget;
 
-TEST_F(CouchTest, AnEveningOfPlayThroughEventsAlone) {
+TEST_F(CouchTest, WholeSessionWorksThroughEventsAlone) {
   auto pickUpAll = [&] {
     for (const std::string& loid : DropLoids()) TQEvents::SendA2M_PickItem("ann", loid);
     Settle();
@@ -67,7 +67,7 @@ TEST_F(CouchTest, AnEveningOfPlayThroughEventsAlone) {
 
 // --- The record
 
-TEST_F(ModelTest, TheStoredFormHoldsAllProgress) {
+TEST_F(ModelTest, SavedFormHoldsAllProgress) {
   constexpr std::string_view kStored =
       R"({"dropManager":{"m_exclusionCounters":{"item_apple":3}},"gameVariables":VARIABLES,)"
       R"("questItems":["item_quest_ring"],"currentLocationID":"level_c2_dungeon","currentEnterID":"north",)"
@@ -88,7 +88,7 @@ TEST_F(ModelTest, TheStoredFormHoldsAllProgress) {
   EXPECT_EQ(vald::ToJSON(game()).find("currentLocationEntered"), std::string::npos);
 }
 
-TEST_F(ModelTest, TheRecordDoesNotGrowWithEveryJourney) {
+TEST_F(ModelTest, SaveDoesNotGrowWithTravel) {
   auto sizeAfterManyJourneys = [&] {
     for (int i = 0; i < 600; ++i)
       for (const char* place : {"level_woods", "level_camp"}) game().EnterLocation(place);
@@ -98,7 +98,7 @@ TEST_F(ModelTest, TheRecordDoesNotGrowWithEveryJourney) {
   EXPECT_EQ(sizeAfterManyJourneys(), first);
 }
 
-TEST_F(ModelTest, ARecordThatNamesNoKnownLocationFailsToLoad) {
+TEST_F(ModelTest, SaveWithUnknownLocationFailsToLoad) {
   Start(vald::FromJSON<Game>(R"({"currentLocationID": "atlantis"})"));
   game().AddHero(NewHero("ann"), true);
   EXPECT_EQ(game().difficulty(), GameDifficulty::Normal);
@@ -108,7 +108,7 @@ TEST_F(ModelTest, ARecordThatNamesNoKnownLocationFailsToLoad) {
   EXPECT_FALSE(game().hasCurrentLocationSave());
 }
 
-TEST_F(ModelTest, TheDifficultyCountsTheHeroesThatHaveJoined) {
+TEST_F(ModelTest, DifficultyScalesWithJoinedHeroes) {
   auto& hard = rules.difficulties[2];
   hard.enemyHealthMultiplier = 2;
   hard.enemyDamageMultiplier = 3;
@@ -129,7 +129,7 @@ TEST_F(ModelTest, TheDifficultyCountsTheHeroesThatHaveJoined) {
   EXPECT_EQ(inForce(), (std::vector{3.f, 6.f, 7.f, 0.5f, 4.f}));
 }
 
-TEST_F(ModelTest, ItListensAgainAfterTheBusWasCleared) {
+TEST_F(ModelTest, ListensAgainAfterEventsAreCleared) {
   GameEvents::Clear();
   game().InitEvents();
   TQEvents::SendM2A_AddExperience("ann", 5);
@@ -137,7 +137,7 @@ TEST_F(ModelTest, ItListensAgainAfterTheBusWasCleared) {
   EXPECT_EQ(hero().levelExperience(), 5);
 }
 
-TEST(GameLevelsTest, TheIdTellsTheKind) {
+TEST(GameLevelsTest, LocationIdTellsItsType) {
   const std::pair<std::string_view, bool (*)(std::string_view)> kinds[] = {
       {"random", Game::IsRandomLevel},       {"dungeon", Game::IsDungeonLevel},
       {"labyrinth", Game::IsLabyrinthLevel}, {"interior", Game::IsInteriorLevel},
@@ -165,7 +165,7 @@ TEST(GameLevelsTest, TheIdTellsTheKind) {
 
 // --- Heroes
 
-TEST_F(ModelTest, AHeroJoinsTheFirstOneAndLeavesNothingBehind) {
+TEST_F(ModelTest, HeroAppearsBesideFirstAndLeavesNothingBehind) {
   auto bob = NewHero("bob");
   bob->SetHealth(3);
   game().AddHero(bob, false);
@@ -188,7 +188,7 @@ TEST_F(ModelTest, AHeroJoinsTheFirstOneAndLeavesNothingBehind) {
   EXPECT_FALSE(game().IsAnyHeroAtTorch("torch"));
 }
 
-TEST_F(CouchTest, WhereHeroesAppear) {
+TEST_F(CouchTest, HeroesAppearAtTheirStartOrSavedPositions) {
   auto places = [&] {
     return std::pair(game().GetResurrectPoint("ann").position.x, game().GetResurrectPoint("bob").position.x);
   };
@@ -207,7 +207,7 @@ TEST_F(CouchTest, WhereHeroesAppear) {
   EXPECT_EQ(PlaceOf("cat").x, 8);
 }
 
-TEST_F(ModelTest, LootIsWhatHasGrownOverAllStacks) {
+TEST_F(ModelTest, LootConsistsOfItemsGainedInLocation) {
   Give("item_wood", 5, 0);
   Give("item_wood", 1, 1);
   Give("item_skin", 2);
@@ -221,7 +221,7 @@ TEST_F(ModelTest, LootIsWhatHasGrownOverAllStacks) {
   EXPECT_EQ(loot[wood], 2);
 }
 
-TEST_F(ModelTest, WhatComesOutOfOnesOwnChestIsNotFound) {
+TEST_F(ModelTest, ItemsFromOwnChestAreNoLoot) {
   auto toggle = [&](int slot, int chestSlot) {
     TQEvents::SendS2S_SwapBackpackSlots("ann", {kMain, slot, kChest, chestSlot});
     Settle();
@@ -245,7 +245,7 @@ TEST_F(ModelTest, WhatComesOutOfOnesOwnChestIsNotFound) {
 
 // --- Locations
 
-TEST_F(ModelTest, EnteringTheSameLocationAgainKeepsItsTorchAndSavePosition) {
+TEST_F(ModelTest, ReenteringLocationKeepsBrazierAndSavePosition) {
   TQEvents::SendA2M_Interact("ann", "torch");
   location().SetObjectState_Transform("ann", {7, 0, 0}, Rotation::ZERO);
   game().SetFogOfWar(std::make_shared<FogOfWarData>(8, 8, 1));
@@ -266,7 +266,7 @@ TEST_F(ModelTest, EnteringTheSameLocationAgainKeepsItsTorchAndSavePosition) {
   EXPECT_EQ(game().currentEnterID(), "") << "only the first time";
 }
 
-TEST_F(ModelTest, RoadsAndGeneratedLevelsAreForgottenWhenThePartyMovesOn) {
+TEST_F(ModelTest, RoadsAndGeneratedLevelsAreForgottenOnTravel) {
   for (std::string id : {"level_road_1", "level_random_1", "level_c2_tavern_out"}) {
     TQEvents::SendM2A_OpenLocation("", id);
     Travel(id);
@@ -283,7 +283,7 @@ TEST_F(ModelTest, RoadsAndGeneratedLevelsAreForgottenWhenThePartyMovesOn) {
   EXPECT_TRUE(game().CanGoTavern());
 }
 
-TEST_F(ModelTest, WhatLiesInAPlaceThatIsForgottenWaitsInTheChest) {
+TEST_F(ModelTest, ItemsLeftInForgottenLocationGoToChest) {
   auto leave = [&](const char* itemID, const char* place, const char* next) {
     Travel(place);
     game().DropGameItem(Make(itemID), 2, {}, Game::DropType::Other);
@@ -296,7 +296,7 @@ TEST_F(ModelTest, WhatLiesInAPlaceThatIsForgottenWaitsInTheChest) {
   EXPECT_EQ(leave("item_apple", "level_road_1", "level_camp"), "torch potion_heal*2 skin*3 wood*2 apple*2");
 }
 
-TEST_F(ModelTest, ADungeonThatIsLeftForAHubIsTheSameOnReturn) {
+TEST_F(ModelTest, DungeonStaysUnchangedAfterHubVisit) {
   constexpr const char* kDungeon = "level_random_1";
   Travel(kDungeon);
   Transformation place({3, 0, 4}, Rotation::ZERO);
@@ -312,7 +312,7 @@ TEST_F(ModelTest, ADungeonThatIsLeftForAHubIsTheSameOnReturn) {
   EXPECT_FALSE(game().HasLocationSave(kDungeon)) << "the party has gone on";
 }
 
-TEST_F(ModelTest, TreesGrowBackOnlyAfterAJourney) {
+TEST_F(ModelTest, TreesRegrowOnlyAfterVisitElsewhere) {
   Hit("ann", "tree", 30);
   location().SetObjectState_Transform("box", {50, 0, 0}, Rotation::ZERO);
   for (auto id : {"level_map", "level_camp"}) Travel(id);
@@ -323,7 +323,7 @@ TEST_F(ModelTest, TreesGrowBackOnlyAfterAJourney) {
 }
 
 // A boss goes on with his wounds where the game does. For who has fallen the difficulty decides.
-TEST_F(ModelTest, ABossKeepsHisWoundsInASaveAndOnEasyForANewTry) {
+TEST_F(ModelTest, BossKeepsWoundsInSaveAndOnRetryIfDifficultyAllows) {
   auto health = [&] { return location().GetBehavior<ITarget>("ogre")->health(); };
   Hit("ann", "ogre", 600);
   SaveAndRestart();
@@ -336,7 +336,7 @@ TEST_F(ModelTest, ABossKeepsHisWoundsInASaveAndOnEasyForANewTry) {
   EXPECT_EQ(health(), 1000);
 }
 
-TEST_F(CoopTest, TheMasterStoresItsRepairsOnEnteringAndLosesNothingElse) {
+TEST_F(CoopTest, HostStoresRepairsOnEnteringWithoutLosingProgress) {
   Hit("ann", "wolf", 20);
   TQEvents::SendA2M_Interact("ann", "chest");
   Wait(1);
@@ -354,7 +354,7 @@ TEST_F(CoopTest, TheMasterStoresItsRepairsOnEnteringAndLosesNothingElse) {
   EXPECT_EQ(stored(), untouched);
 }
 
-TEST_F(ModelTest, SavingLeavesAHeroInItsZoneButDoesNotStoreItThere) {
+TEST_F(ModelTest, SavingLeavesHeroInHisZone) {
   auto inZone = [&] { return location().GetBehavior<Interactable_Trigger>("zone")->InTrigger("ann"); };
   TQEvents::SendM2A_OnTriggerEnter("zone", {"ann", "hero_one"});
   Settle();

@@ -15,7 +15,7 @@ namespace {
 
 // --- The ground
 
-TEST_F(ModelTest, LootComesOutPieceByPiece) {
+TEST_F(ModelTest, LootDropsPieceByPiece) {
   auto thrown = [&](std::string_view source, std::string dropID) {
     TQEvents::SendM2M_Drop(source, {.dropID = dropID});
     Lines lines = Sent({"S2S_ItemDropped"});
@@ -39,7 +39,7 @@ TEST_F(ModelTest, LootComesOutPieceByPiece) {
   EXPECT_EQ(thrown("", "drop_rare").size(), 1u);
 }
 
-TEST_F(CoopTest, OfTwoWhoReachForADropTheFirstGetsIt) {
+TEST_F(CoopTest, FirstOfTwoHeroesGetsDrop) {
   On(1);
   auto club = Give("weapon_club");
   TQEvents::SendS2S_DropFromBackpack("bob", {.type = kMain, .slot = 0});
@@ -58,7 +58,7 @@ TEST_F(CoopTest, OfTwoWhoReachForADropTheFirstGetsIt) {
   EXPECT_EQ(Carried("bob") + Ground(), "");
 }
 
-TEST_F(CoopTest, AQuestItemGoesToThePartyOnce) {
+TEST_F(CoopTest, QuestItemIsCollectedOnceForParty) {
   for (int i = 0; i < 2; ++i) game().DropGameItem(Make("item_quest_ring"), 1, {}, Game::DropType::Other);
   Settle();
   On(1);
@@ -71,7 +71,7 @@ TEST_F(CoopTest, AQuestItemGoesToThePartyOnce) {
   });
 }
 
-TEST_F(ModelTest, TheTutorialsShieldIsWornAtOnce) {
+TEST_F(ModelTest, TutorialShieldIsEquippedAtOnce) {
   Travel("level_tutorial_v2");
   game().DropGameItem(Make("shield_lid"), 1, {}, Game::DropType::Other, false, 0, "shield");
   TQEvents::SendA2M_PickItem("ann", "shield");
@@ -82,7 +82,7 @@ TEST_F(ModelTest, TheTutorialsShieldIsWornAtOnce) {
 
 // --- The backpacks
 
-TEST_F(ModelTest, WhatIsHandedOverIsNeverLost) {
+TEST_F(ModelTest, GivenItemsAreNeverLost) {
   for (auto itemID : {"item_apple", "item_bomb", "item_bomb"})
     EXPECT_TRUE(game().PutToBackpack("ann", Make(itemID), 1));
   EXPECT_EQ(Lines(hero().quickPanel().slots().begin(), hero().quickPanel().slots().end()),
@@ -100,7 +100,7 @@ TEST_F(ModelTest, WhatIsHandedOverIsNeverLost) {
   EXPECT_EQ(Carried(), "apple bomb*2 sc*3 skin");
 }
 
-TEST_F(ModelTest, PotionsDrunkInVainAtABossComeBackWhereverOneGetsUpAndAlsoToAFullBackpack) {
+TEST_F(ModelTest, PotionsWastedOnBossReturnAfterDeath) {
   auto fall = [&](bool boss, const char* wakeAt, bool dies = true, bool continues = false) {
     auto meet = [&] { location().GetGameItem<rpg::gameitem::Enemy>("wolf")->SetIsBoss(boss); };
     meet();
@@ -119,7 +119,7 @@ TEST_F(ModelTest, PotionsDrunkInVainAtABossComeBackWhereverOneGetsUpAndAlsoToAFu
   EXPECT_EQ(fall(true, "level_camp", true, true), "apple bomb sc skin | torch potion_heal*6 skin");
 }
 
-TEST_F(ModelTest, SlotsOfTwoBackpacksChangePlacesOrJoin) {
+TEST_F(ModelTest, SlotsOfTwoBackpacksSwapOrMerge) {
   auto swap = [&](int slot, int chestSlot) {
     TQEvents::SendS2S_SwapBackpackSlots("ann", {kMain, slot, kChest, chestSlot});
     Settle();
@@ -136,7 +136,7 @@ TEST_F(ModelTest, SlotsOfTwoBackpacksChangePlacesOrJoin) {
   EXPECT_EQ(swap(1, 2), "skin*2147483647 torch potion_heal*2 | wood*2 skin*4");
 }
 
-TEST_F(ModelTest, TheWindowsOtherRequestsReachTheHero) {
+TEST_F(ModelTest, BackpackWindowRequestsReachHero) {
   Give("item_apple", 2, 3);
   Give("item_wood", 3, 2);
   Give("item_sc", 1, 1);
@@ -160,7 +160,7 @@ TEST_F(ModelTest, TheWindowsOtherRequestsReachTheHero) {
 
 // --- Equipment
 
-TEST_F(CoopTest, TheOthersSeeWhatAHeroWears) {
+TEST_F(CoopTest, OthersSeeEquippedGear) {
   auto worn = [&] {
     Settle();
     Lines seen;
@@ -188,7 +188,7 @@ TEST_F(CoopTest, TheOthersSeeWhatAHeroWears) {
 
 // --- Trade
 
-TEST_F(CoopTest, ABoughtPotionIsAtHandLikeOneThatWasFound) {
+TEST_F(CoopTest, BoughtPotionGoesToQuickSlot) {
   On(1);
   Give("item_sc", 900);
   TQEvents::SendS2S_BuyItem("bob", {"item_potion_heal", 1});
@@ -196,7 +196,7 @@ TEST_F(CoopTest, ABoughtPotionIsAtHandLikeOneThatWasFound) {
   EXPECT_EQ(hero("bob").quickPanel().GetItem(0), "item_potion_heal");
 }
 
-TEST_F(CoopTest, APurchaseIsTheBuyersOwnButABiggerBackpackIsKnownToAll) {
+TEST_F(CoopTest, PurchaseIsPrivateButBackpackSizeIsShared) {
   On(1);
   Give("item_sc", 100);
   TQEvents::SendS2S_BuyItem("bob", {"weapon_club", 1});
@@ -224,7 +224,7 @@ TEST_F(CoopTest, APurchaseIsTheBuyersOwnButABiggerBackpackIsKnownToAll) {
 
 // --- Events that don't fit
 
-TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
+TEST_F(CoopTest, MismatchedEventsAreRefusedWithOneLine) {
   namespace T = TQEvents;
   Give("item_bomb");
   Give("item_wood");
@@ -330,7 +330,7 @@ TEST_F(CoopTest, WhatDoesNotFitIsRefusedWithOneLineAndChangesNothing) {
   EXPECT_EQ(Carried("bob"), "sc*100 wood*2");
 }
 
-TEST_F(CoopTest, AFloodOfMisfitsCostsAFewLines) {
+TEST_F(CoopTest, FloodOfInvalidEventsLogsFewLines) {
   On(1);
   for (int i = 0; i < 500; ++i) {
     TQEvents::SendA2M_TakeToHand("bob", "bob");

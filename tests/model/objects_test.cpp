@@ -14,7 +14,7 @@ namespace {
 
 // --- Carrying
 
-TEST_F(CouchTest, AnObjectIsInOnePairOfHandsAtATime) {
+TEST_F(CouchTest, ObjectCanBeCarriedByOnlyOneHero) {
   TQEvents::SendA2M_TakeToHand("ann", "tree");
   TQEvents::SendA2M_TakeToHand("ann", "box");
   TQEvents::SendA2M_TakeToHand("bob", "box");
@@ -32,7 +32,7 @@ TEST_F(CouchTest, AnObjectIsInOnePairOfHandsAtATime) {
   EXPECT_FALSE(game().IsInHand("ann") || game().IsInHand("box"));
 }
 
-TEST_F(CouchTest, ACarriedHeroCannotPutItsCarrierDownButMayLeave) {
+TEST_F(CouchTest, CarriedHeroCannotDropItsCarrierButMayLeave) {
   TQEvents::SendA2M_TakeToHand("ann", "bob");
   TQEvents::SendA2M_DropFromHand("bob", "ann");
   EXPECT_EQ(Sent({"M2"}), (Lines{"M2A_TakenToHand ann bob", "M2P_InHand bob ann"}));
@@ -41,7 +41,7 @@ TEST_F(CouchTest, ACarriedHeroCannotPutItsCarrierDownButMayLeave) {
   EXPECT_FALSE(game().IsInHand("ann"));
 }
 
-TEST_F(CoopTest, AJoinerLightsOneBombAtATime) {
+TEST_F(CoopTest, GuestCanLightOnlyOneBombAtOnce) {
   On(1);
   Give("item_bomb", 3);
   rpg::gameitem::PromisedItem::Offer("bob", "item_bomb", 1);
@@ -60,7 +60,7 @@ TEST_F(CoopTest, AJoinerLightsOneBombAtATime) {
   OnEach([&] { EXPECT_TRUE(!location().Exist(bomb) && location().Exist("wolf")); });
 }
 
-TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
+TEST_F(CoopTest, TrapIsPlacedOrReturnsToBackpack) {
   auto takeOut = [&](std::string_view heroID) {
     rpg::gameitem::PromisedItem::Offer(heroID, "item_snare", 1);
     TQEvents::SendA2M_TakeToHandFromBackpack(heroID, {kMain, "item_snare"});
@@ -98,7 +98,7 @@ TEST_F(CoopTest, ATrapIsPlacedOrGoesBackIntoTheBackpack) {
   EXPECT_EQ(Carried("bob"), "snare");
 }
 
-TEST_F(CoopTest, WhatAGuestHasBuiltStandsAFewMinutesLongerThanHeIsThere) {
+TEST_F(CoopTest, GuestsWallsOutliveHisVisitByMinutes) {
   auto build = [&](std::string_view heroID) {
     rpg::gameitem::PromisedItem::Offer(heroID, "item_defense_fence", 1);
     TQEvents::SendA2M_TakeToHandFromBackpack(heroID, {kMain, "item_defense_fence"});
@@ -128,7 +128,7 @@ TEST_F(CoopTest, WhatAGuestHasBuiltStandsAFewMinutesLongerThanHeIsThere) {
   EXPECT_EQ(fences(), 1) << "the host's own";
 }
 
-TEST_F(ModelTest, WhatCannotBeHeldTwiceStaysInItsBackpackAndIsNeverDoubled) {
+TEST_F(ModelTest, SecondItemForFullHandsStaysInBackpack) {
   Give("item_bomb", 1, 0);
   Give("item_snare", 1, 1);
   auto toChest = [&] {
@@ -141,7 +141,7 @@ TEST_F(ModelTest, WhatCannotBeHeldTwiceStaysInItsBackpackAndIsNeverDoubled) {
   EXPECT_EQ(toChest(), "torch snare | potion_heal*2 skin") << "the snare was refused";
 }
 
-TEST_F(ModelTest, ATrapInTheHandsOfWhoLeavesWithAFullBackpackWaitsInTheChest) {
+TEST_F(ModelTest, TrapInHandsGoesToChestIfBackpackIsFull) {
   Give("item_snare");
   hero().UseBackpackItem(kMain, 0);
   Settle();
@@ -151,7 +151,7 @@ TEST_F(ModelTest, ATrapInTheHandsOfWhoLeavesWithAFullBackpackWaitsInTheChest) {
 }
 
 // Whoever falls has no time to put anything down, and a trap may find no free place.
-TEST_F(CoopTest, AHeroRisesWithEmptyHands) {
+TEST_F(CoopTest, HeroRespawnsWithEmptyHands) {
   auto die = [&](DamageType cause) {
     TQEvents::SendA2A_Die("bob", cause);
     Settle();
@@ -171,7 +171,7 @@ TEST_F(CoopTest, AHeroRisesWithEmptyHands) {
 
 // --- Using
 
-TEST_F(CoopTest, AChestIsEmptiedOnlyOnce) {
+TEST_F(CoopTest, ChestCanBeEmptiedOnlyOnce) {
   TQEvents::SendA2M_Interact("ann", "chest");
   Wait(1);
   Sent();
@@ -183,7 +183,7 @@ TEST_F(CoopTest, AChestIsEmptiedOnlyOnce) {
   EXPECT_EQ(Ground(), "sc sc");
 }
 
-TEST_F(CoopTest, AnObjectTakesWhatItNeedsAndRewardsOnlyForThat) {
+TEST_F(CoopTest, ObjectConsumesRequiredItemAndRewardsOnlyThen) {
   On(1);
   Give("item_wood", 2);
   rpg::gameitem::PromisedItem::Offer("bob", "item_wood", 1);
@@ -203,7 +203,7 @@ TEST_F(CoopTest, AnObjectTakesWhatItNeedsAndRewardsOnlyForThat) {
   OnEach([&] { EXPECT_FALSE(game().HasQuestItem("item_quest_ring")); });
 }
 
-TEST_F(CouchTest, AQuestInteractsThroughTheTalkingHeroEvenWhenThatIsHidden) {
+TEST_F(CouchTest, QuestInteractionUsesTalkingHeroEvenIfHidden) {
   TQEvents::SendM2A_Activate("ann", false);
   TQEvents::SendM2A_Activate("well", false);
   TQEvents::SendA2M_Interact("ann", "torch");
@@ -217,7 +217,7 @@ TEST_F(CouchTest, AQuestInteractsThroughTheTalkingHeroEvenWhenThatIsHidden) {
 
 // --- Spawning
 
-TEST_F(CoopTest, ASpawnedCreatureIsTheSameOnEveryPeer) {
+TEST_F(CoopTest, SpawnedCreatureIsIdenticalOnEveryPeer) {
   for (auto [level, itemID] : {std::pair("level_woods", "enemy_wolf"), {"level_dungeon", "enemy_ghoul"}}) {
     OnEach([&] { Travel(level); });
     auto* den = location().GetBehavior<rpg::location::Spawn>("den");
@@ -231,7 +231,7 @@ TEST_F(CoopTest, ASpawnedCreatureIsTheSameOnEveryPeer) {
   }
 }
 
-TEST_F(CoopTest, AWoodpileThatIsEmptiedAllDayFillsNoLocation) {
+TEST_F(CoopTest, WoodpileNeverFillsLocation) {
   const std::string box = game().AddToLocation(Make("inter_box"), {}, {})->loid();  // the oldest one, which bob carries
   On(1);
   TQEvents::SendA2M_TakeToHand("bob", box);

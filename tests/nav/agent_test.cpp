@@ -40,7 +40,7 @@ class NavAgents : public GroundTest {
   }
 };
 
-TEST_F(NavAgents, WalksRoundAWallAtItsSpeedAndArrivesAtAnyFrameRate) {
+TEST_F(NavAgents, WalksAroundWallAtItsSpeedAtAnyFrameRate) {
   Bake({Floor(), Wall(-15, 5)});
   for (float seconds : {0.005f, 0.02f, 0.1f, 0.33f}) {
     SCOPED_TRACE(seconds);
@@ -101,7 +101,7 @@ TEST_F(NavAgents, ArrivesOnClutteredHillyGroundWithoutJumping) {
   EXPECT_GT(walks, 1000);
 }
 
-TEST_F(NavAgents, ContentSetsItUpAndItTurnsNoFasterThanAllowed) {
+TEST_F(NavAgents, SpeedTurnRateAndAreasComeFromContent) {
   Bake({Floor(), Source(Shape::ModifierBox, {0, 0, -8}, {40, 2, 2}, kLight)});
   AddFile("pig.object.json", R"({"name": "pig", "NavAgent": {"_Speed": 2, "_AngularSpeed": 90, "_AreaMask": 33}})");
   auto* pig = rt::World::current().Copy(*rt::Resources::Load<NavAgent>("pig"), Vec3{0, 0.5f, 0}, rt::Quat());
@@ -115,7 +115,7 @@ TEST_F(NavAgents, ContentSetsItUpAndItTurnsNoFasterThanAllowed) {
   EXPECT_FALSE(pig->SetPath(path));
 }
 
-TEST_F(NavAgents, AnUnreachableGoalGivesNoWayButAPartialPathIsWalked) {
+TEST_F(NavAgents, UnreachableGoalGivesNoPathButPartialPathWorks) {
   Bake({Floor(), Wall(-15, 15)});
   NavAgent& agent = Walker({-5, 0, 0}, {5, 0, 0});
   Step();
@@ -133,7 +133,7 @@ TEST_F(NavAgents, AnUnreachableGoalGivesNoWayButAPartialPathIsWalked) {
   EXPECT_LT(agent.remainingDistance(), 0.05f);
 }
 
-TEST_F(NavAgents, StandsWhileStoppedPausedResetOrOff) {
+TEST_F(NavAgents, StandsStillWhileStoppedPausedResetOrDisabled) {
   Bake({Floor()});
   struct Case {
     const char* what;
@@ -164,7 +164,7 @@ TEST_F(NavAgents, StandsWhileStoppedPausedResetOrOff) {
   }
 }
 
-TEST_F(NavAgents, WhileOffItTakesNoOrdersAndThenStartsWhereItsObjectIs) {
+TEST_F(NavAgents, DisabledAgentIgnoresOrdersAndRestartsAtItsObject) {
   Bake({Floor()});
   NavAgent& agent = Make({});
   ASSERT_TRUE(agent.FindPath({5, 0, 0}, path));
@@ -179,7 +179,7 @@ TEST_F(NavAgents, WhileOffItTakesNoOrdersAndThenStartsWhereItsObjectIs) {
   EXPECT_NEAR(agent.remainingDistance(), rt::Distance({-12, 0, 12}, {5, 0, 0}), 0.01f);
 }
 
-TEST_F(NavAgents, RelativeMovesSlideAlongTheEdgesOfTheGround) {
+TEST_F(NavAgents, RelativeMovesSlideAlongNavMeshEdges) {
   Bake({Floor(), Wall(-2, 2), Source(Shape::Box, {-8, 0.1f, 0}, {4, 0.4f, 4})});
   struct Case {
     const char* what;
@@ -207,7 +207,7 @@ TEST_F(NavAgents, RelativeMovesSlideAlongTheEdgesOfTheGround) {
   EXPECT_TRUE(Near(At(agent), {12, 0, 3})) << "pushed back, it goes on";
 }
 
-TEST_F(NavAgents, AWarpPlacesTheObjectAlsoWithoutGround) {
+TEST_F(NavAgents, WarpWorksEvenWithoutGround) {
   Bake({Floor(), Wall(-15, 15)});
   NavAgent& agent = Walker({-5, 0, 0}, {-5, 0, 10});
   Step(5);
@@ -224,7 +224,7 @@ TEST_F(NavAgents, AWarpPlacesTheObjectAlsoWithoutGround) {
   EXPECT_TRUE(Near(At(agent), {18, -0.2f, 0})) << "set on the ground that came later";
 }
 
-TEST_F(NavAgents, AJumpByItsTransformIsNotPulledDown) {
+TEST_F(NavAgents, JumpIsNotPulledDownToGround) {
   Bake({Floor(), Wall(-15, 15)});
   NavAgent& agent = Make({-5, 0, 0});
   Make({-4, 0, 0})._Priority = 0;
@@ -241,7 +241,7 @@ TEST_F(NavAgents, AJumpByItsTransformIsNotPulledDown) {
   EXPECT_TRUE(Near(At(agent), {8, 0, 0}));
 }
 
-TEST_F(NavAgents, APlannerLeadsABodyThatItNeverMoves) {
+TEST_F(NavAgents, PlannerSteersBodyWithoutMovingIt) {
   Bake({Floor(), Wall(-15, 5)});
   rt::Transform& hero = rt::World::current().Create("hero").transform();
   auto& agent = rt::World::current().Create("agent", &hero).Add<NavAgent>();
@@ -276,7 +276,7 @@ TEST_F(NavAgents, APlannerLeadsABodyThatItNeverMoves) {
   EXPECT_TRUE(Near(agent.desiredVelocity(), {}));
 }
 
-TEST_F(NavAgents, SurviveNewGround) {
+TEST_F(NavAgents, SurviveRebakedNavMesh) {
   Bake({Floor()});
   NavAgent& detours = Walker({-8, 0, 0}, {8, 0, 0});
   NavAgent& shutOut = Walker({-8, 0, 12}, {-8, 0, -12});
@@ -302,7 +302,7 @@ TEST_F(NavAgents, SurviveNewGround) {
   EXPECT_FALSE(detours.onMesh() || detours.hasPath() || detours.pathPending());
 }
 
-TEST_F(NavAgents, TheLargerPriorityNumberGivesWay) {
+TEST_F(NavAgents, LargerPriorityNumberGivesWay) {
   Bake({Floor()});
   struct Case {
     int first, second;
@@ -332,7 +332,7 @@ TEST_F(NavAgents, TheLargerPriorityNumberGivesWay) {
   }
 }
 
-TEST_F(NavAgents, IdlersAreShovedAsideAndAttackersHoldTheirGround) {
+TEST_F(NavAgents, IdleAgentsAreShovedAsideButAttackersHold) {
   Bake({Floor()});
   NavAgent &idler = Make({-3, 0, 0}), &attacker = Make({3, 0, 0}), &walker = Walker({-8, 0, 0}, {8, 0, 0}, 20);
   attacker._Priority = 10;
@@ -344,7 +344,7 @@ TEST_F(NavAgents, IdlersAreShovedAsideAndAttackersHoldTheirGround) {
   EXPECT_TRUE(Near(At(idler), {-3, 0, 0}, 2)) << "not driven along";
 }
 
-TEST_F(NavAgents, TwoAbreastDoNotDriveAThirdAlongBetweenThem) {
+TEST_F(NavAgents, TwoAgentsAbreastDoNotPushThirdAlong) {
   Bake({Floor()});
   Walker({-4, 0, 0.55f}, {12, 0, 0.55f}, 20);
   Walker({-4, 0, -0.55f}, {12, 0, -0.55f}, 21);
@@ -353,7 +353,7 @@ TEST_F(NavAgents, TwoAbreastDoNotDriveAThirdAlongBetweenThem) {
   EXPECT_LT(At(idler).x, 2);
 }
 
-TEST_F(NavAgents, ThoseOnOneSpotPartButNotThoseOnTwoFloors) {
+TEST_F(NavAgents, OverlappingAgentsSeparateUnlessOnDifferentFloors) {
   Bake({Floor(), Source(Shape::Box, {0, 2.9f, 0}, {8, 0.2f, 8})});
   NavAgent &one = Make({}), &other = Make({}), &above = Make({0, 3, 0});
   Step(50);
@@ -361,7 +361,7 @@ TEST_F(NavAgents, ThoseOnOneSpotPartButNotThoseOnTwoFloors) {
   EXPECT_TRUE(Near(At(above), {0, 3, 0}));
 }
 
-TEST_F(NavAgents, ObstaclesAreWalkedRoundWhileTheyAreOn) {
+TEST_F(NavAgents, ActiveObstaclesAreAvoided) {
   Bake({Floor(), Source(Shape::Box, {0, 2, 11}, {30, 4, 1}, kHole)});
   struct Case {
     const char* what;
@@ -387,7 +387,7 @@ TEST_F(NavAgents, ObstaclesAreWalkedRoundWhileTheyAreOn) {
   }
 }
 
-TEST_F(NavAgents, ObstaclesWithoutEndTakeFewBakes) {
+TEST_F(NavAgents, ManyNewObstaclesCauseFewBakes) {
   Bake({Floor()});
   int bakes = 0;
   for (int frame = 0; frame < 100; ++frame) {  // two seconds
@@ -400,7 +400,7 @@ TEST_F(NavAgents, ObstaclesWithoutEndTakeFewBakes) {
   EXPECT_LE(bakes, 8);
 }
 
-TEST_F(NavAgents, TwoSideBySideAreNoTrap) {
+TEST_F(NavAgents, TwoObstaclesSideBySideAreNoTrap) {
   settings = Navigation::Settings(0);
   Bake({Floor()});
   for (bool crates : {true, false}) {
@@ -418,7 +418,7 @@ TEST_F(NavAgents, TwoSideBySideAreNoTrap) {
   }
 }
 
-TEST_F(NavAgents, AnIdlerInANarrowDoorIsNoTrap) {
+TEST_F(NavAgents, IdleAgentInNarrowDoorIsNoTrap) {
   settings = Navigation::Settings(0);
   Bake({Floor(), Wall(-15, -0.6f), Wall(0.6f, 15)});
   for (float x : {-0.4f, 0.0f, 0.4f})
@@ -431,7 +431,7 @@ TEST_F(NavAgents, AnIdlerInANarrowDoorIsNoTrap) {
     }
 }
 
-TEST_F(NavAgents, SixtyDoNotJamANarrowDoorForGood) {
+TEST_F(NavAgents, SixtyAgentsPassNarrowDoor) {
   settings = Navigation::Settings(0);
   Bake({Floor(), Wall(-15, -0.6f), Wall(0.6f, 15)});
   std::vector<NavAgent*> all;
@@ -444,7 +444,7 @@ TEST_F(NavAgents, SixtyDoNotJamANarrowDoorForGood) {
   EXPECT_EQ(left(), 0);
 }
 
-TEST_F(NavAgents, CratesCloseADoorwayUntilTheyAreTakenAway) {
+TEST_F(NavAgents, CratesCloseDoorwayUntilRemoved) {
   settings = Navigation::Settings(0);
   Bake({Floor(), Wall(-15, -1), Wall(1, 5), Wall(7, 15)});
   auto &left = Make<rt::NavObstacle>({0, 0, -0.5f}), &right = Make<rt::NavObstacle>({0, 0, 0.5f});
@@ -462,7 +462,7 @@ TEST_F(NavAgents, CratesCloseADoorwayUntilTheyAreTakenAway) {
 }
 
 // Between these three the library leaves a polygon without an area, flat along the border of a tile.
-TEST_F(NavAgents, CratesAtATilesBorderLeaveNothingToGetLostIn) {
+TEST_F(NavAgents, NoStrayPolygonBesideObstaclesAtTileBorder) {
   settings = {.radius = 0.35f, .tileSize = 32};
   Bake({Source(Shape::Box, {22, -0.5f, 15}, {44, 1, 30}), Source(Shape::Box, {17, 1.5f, 26}, {6, 5, 12}, kHole),
         Source(Shape::Box, {25, 1.5f, 26}, {6, 5, 12}, kHole), Source(Shape::Box, {21, 1.5f, 27}, {2, 5, 10}, kHole)},
@@ -475,7 +475,7 @@ TEST_F(NavAgents, CratesAtATilesBorderLeaveNothingToGetLostIn) {
   EXPECT_TRUE(Navigation::FindPath({23.5f, 0, 19.2f}, {9, 0, 24.6f}, rt::kAllNavAreas, path));
 }
 
-TEST_F(NavAgents, WhatCostsMoreIsWalkedRound) {
+TEST_F(NavAgents, CostlyAreasAreAvoided) {
   Bake({Floor(), Source(Shape::ModifierBox, {}, {4, 2, 4}, kLight)});
   for (float cost : {1.0f, 20.0f}) {
     NavAgent& agent = Make({-6, 0, 0});
@@ -486,7 +486,7 @@ TEST_F(NavAgents, WhatCostsMoreIsWalkedRound) {
   }
 }
 
-TEST_F(NavAgents, TwoPacksPassEachOtherThroughOneDoorAndTwiceAlike) {
+TEST_F(NavAgents, TwoPacksPassThroughDoorDeterministically) {
   auto run = [&](std::vector<float>& trace) {
     rt::Peer other;
     rt::Peer::Scope running(other);
@@ -513,7 +513,7 @@ TEST_F(NavAgents, TwoPacksPassEachOtherThroughOneDoorAndTwiceAlike) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(NavAgents, AskingAndWalkingAllocateNothing) {
+TEST_F(NavAgents, PathfindingAndWalkingAllocateNothing) {
   int& allocations = kit::allocations();
   Bake({Floor(), Wall(-15, 5)});
   NavAgent& agent = Make({-5, 0, 0});

@@ -14,7 +14,7 @@ struct Probe {
   std::uint32_t mask;
 };
 
-TEST_F(NavBake, ContentNamesAreasAndItsWalkers) {
+TEST_F(NavBake, ContentNamesAreasAndAgentTypes) {
   const std::pair<const char*, int> areas[] = {
       {"Walkable", 0}, {"Not Walkable", 1}, {"LightArea", 3}, {"LightAreaExtension", 4},
       {"Wall", 5},     {"Lava", -1},        {"", -1}};
@@ -27,7 +27,7 @@ TEST_F(NavBake, ContentNamesAreasAndItsWalkers) {
   EXPECT_TRUE(log.Has("no agent type 3"));
 }
 
-TEST_F(NavBake, BodiesBlockTheFloorAndCarryTheirArea) {
+TEST_F(NavBake, CollidersBlockFloorAndKeepTheirAreaType) {
   Bake({Source(Shape::Box, {-10, 2, -10}, {4, 4, 4}), Source(Shape::Box, {-10, 2, 0}, {4, 4, 4}, kHole),
         Source(Shape::Box, {-10, 2, 10}, {8, 4, 1}, kHole, {0, 45, 0}), Source(Shape::Sphere, {0, 2, -10}, {3, 0, 0}),
         Source(Shape::Capsule, {0, 4, 0}, {2, 8, 0}), Source(Shape::Capsule, {0, 1, 10}, {2, 8, 0}, kHole, {0, 0, 90}),
@@ -60,13 +60,13 @@ TEST_F(NavBake, BodiesBlockTheFloorAndCarryTheirArea) {
   for (const Probe& probe : probes) EXPECT_EQ(MaskAt(probe.point), probe.mask) << probe.what;
 }
 
-TEST_F(NavBake, ALowBridgeCrossesWhatIsNotWalkable) {
+TEST_F(NavBake, LowBridgeCrossesUnwalkableArea) {
   Bake({Source(Shape::Box, {0, -0.3f, 0}, {10, 1, 3}), Source(Shape::Box, {0, -0.5f, 0}, {30, 1, 30}, kHole)});
   EXPECT_EQ(MaskAt({0, 0.2f, 0}), 1u);
   EXPECT_EQ(MaskAt({0, 0, 5}), 0u);
 }
 
-TEST_F(NavBake, MeshesAreWalkedFromTheirFront) {
+TEST_F(NavBake, OnlyFrontOfMeshIsWalkable) {
   rt::Mesh& plane = rt::Mesh::Of(rt::Part::Shape::Plane);
   rt::Mesh unreadable = plane, broken = plane;
   unreadable.readable = false;
@@ -95,7 +95,7 @@ TEST_F(NavBake, MeshesAreWalkedFromTheirFront) {
   EXPECT_TRUE(log.errors().empty());
 }
 
-TEST_F(NavBake, AFloorDoesNotMakeASteepBodyOnItWalkable) {
+TEST_F(NavBake, FloorDoesNotMakeSteepBodyWalkable) {
   for (auto [slope, walkable] : {std::pair(40.0f, true), std::pair(20.0f, false)}) {
     mesh.Bake({Source(Shape::Box, {}, {8, 4, 12}, kWalkable, {30, 0, 0}), Floor()}, {.slope = slope}, kLevel);
     Step();
@@ -104,7 +104,7 @@ TEST_F(NavBake, AFloorDoesNotMakeASteepBodyOnItWalkable) {
   }
 }
 
-TEST_F(NavBake, GroundLiesAtTheHeightOfTheFloor) {
+TEST_F(NavBake, NavMeshLiesAtFloorHeight) {
   for (float height : {0.0f, 0.33f, -7.01f, 12.049f}) {
     Bake({Source(Shape::Box, {0, height - 0.5f, 0}, {6, 1, 6})});
     rt::NavHit hit;
@@ -113,14 +113,14 @@ TEST_F(NavBake, GroundLiesAtTheHeightOfTheFloor) {
   }
 }
 
-TEST_F(NavBake, GroundEndsAtTheBounds) {
+TEST_F(NavBake, NavMeshEndsAtItsBounds) {
   Bake({Floor(), Source(Shape::Box, {0, 9, 0}, {6, 1, 6})}, rt::Bounds::MinMax({-5, -1, -5}, {7, 5, 3}));
   const Probe probes[] = {{"inside", {6.7f, 0, 2.7f}, 1}, {"inside", {-4.7f, 0, -4.7f}, 1}, {"left", {-5.4f, 0, 0}, 0},
                           {"right", {7.4f, 0, 0}, 0},     {"behind", {0, 0, 3.4f}, 0},      {"above", {0, 9.5f, 0}, 0}};
   for (const Probe& probe : probes) EXPECT_EQ(MaskAt(probe.point), probe.mask) << probe.what;
 }
 
-TEST_F(NavBake, ModifierBoxesOnlyMarkTheGroundInsideThem) {
+TEST_F(NavBake, ModifierBoxesMarkOnlyGroundInside) {
   Bake({Source(Shape::ModifierBox, {-8, 1, -8}, {8, 2, 2}, kWall, {0, 45, 0}),
         Source(Shape::ModifierBox, {8, 0, -8}, {12, 1, 3}, kWall, {0, 0, 30}),
         Source(Shape::ModifierBox, {-8, 3, 8}, {3, 2, 3}, kWall),
@@ -139,7 +139,7 @@ TEST_F(NavBake, ModifierBoxesOnlyMarkTheGroundInsideThem) {
   for (const Probe& probe : probes) EXPECT_EQ(MaskAt(probe.point), probe.mask) << probe.what;
 }
 
-TEST_F(NavBake, TheCoreOfALightWinsOverItsRingInAnyOrder) {
+TEST_F(NavBake, LightCoreOverridesItsRingInAnyOrder) {
   Sources sources{Floor(), Source(Shape::ModifierBox, {}, {20, 2, 2}, kWall)};
   for (auto [area, side] : {std::pair(kLight, 4.0f), std::pair(kRing, 5.0f)})
     for (int i = 0; i < 16; ++i)
@@ -156,7 +156,7 @@ TEST_F(NavBake, TheCoreOfALightWinsOverItsRingInAnyOrder) {
   }
 }
 
-TEST_F(NavBake, TwoSizesOfWalkersHaveTheirOwnLiveMeshes) {
+TEST_F(NavBake, TwoAgentSizesHaveTheirOwnNavMeshes) {
   Sources sources{Floor(), Wall(-15, -0.9f), Wall(0.9f, 15)};
   auto large = std::make_unique<rt::NavMesh>();
   large->Bake(sources, Navigation::Settings(1), kLevel);
@@ -176,7 +176,7 @@ TEST_F(NavBake, TwoSizesOfWalkersHaveTheirOwnLiveMeshes) {
   EXPECT_EQ(throughTheDoor(0), Status::Invalid);
 }
 
-TEST_F(NavBake, OldGroundServesUntilAFrameBringsTheNewAlsoInAPause) {
+TEST_F(NavBake, OldNavMeshServesUntilNewOneIsReady) {
   Bake({Floor()});
   rt::NavMesh::SetExact(false);
   rt::Clock::current().timeScale = 0;
@@ -197,7 +197,7 @@ TEST_F(NavBake, OldGroundServesUntilAFrameBringsTheNewAlsoInAPause) {
   EXPECT_EQ(MaskAt({0, 5, 0}), Bit(kWall));
 }
 
-TEST_F(NavBake, ACancelledBakeEndsAtOnceAndChangesNothing) {
+TEST_F(NavBake, CancelledBakeEndsAtOnceAndChangesNothing) {
   Bake({Floor()});
   Sources minutesOfWork{Source(Shape::Box, {0, 5, 0}, {4000, 1, 4000})};
   rt::Bounds wide{{}, {2000, 10, 2000}};
@@ -214,7 +214,7 @@ TEST_F(NavBake, ACancelledBakeEndsAtOnceAndChangesNothing) {
   EXPECT_TRUE(log.errors().empty());
 }
 
-TEST_F(NavBake, WhatCannotBeBakedIsOneLineInTheLog) {
+TEST_F(NavBake, FailedBakeLogsOneLine) {
   Bake({Floor(), Source(Shape::Box, {}, {4, 4, 4}, -1)});
   EXPECT_TRUE(log.Has("no area -1"));
   const std::pair<rt::NavSettings, rt::Bounds> cases[] = {{{.voxelSize = 0}, kLevel},

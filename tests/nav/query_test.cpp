@@ -6,7 +6,7 @@ namespace test {
 
 using NavQuery = GroundTest;
 
-TEST_F(NavQuery, SamplesGoByTrueDistanceAndTellTheArea) {
+TEST_F(NavQuery, SamplesUseTrueDistanceAndReportArea) {
   Bake({Floor(), Source(Shape::ModifierBox, {}, {10, 2, 10}, kLight),
         Source(Shape::Box, {10, 0.15f, 0}, {4, 0.3f, 4}, kWall)});
   struct Case {
@@ -39,7 +39,7 @@ TEST_F(NavQuery, SamplesGoByTrueDistanceAndTellTheArea) {
   }
 }
 
-TEST_F(NavQuery, OnePathIsCompletePartialOrInvalidInTurn) {
+TEST_F(NavQuery, ReusedPathReportsCompletePartialOrInvalid) {
   Bake({Floor(), Wall(-15, 5), Source(Shape::Box, {20, -0.5f, 3}, {4, 1, 4})});
   ASSERT_TRUE(Navigation::FindPath({-5, 0, 0}, {5, 1, 0}, rt::kAllNavAreas, path));
   EXPECT_EQ(path.status(), Status::Complete);
@@ -63,7 +63,7 @@ TEST_F(NavQuery, OnePathIsCompletePartialOrInvalidInTurn) {
   EXPECT_EQ(path.Length(), 0);
 }
 
-TEST_F(NavQuery, MasksForbidAndCostsDeter) {
+TEST_F(NavQuery, MasksForbidAreasAndCostsDeter) {
   auto lengthWith = [&](std::uint32_t mask, float cost) {
     rt::NavFilter filter{.areaMask = mask};
     filter.costs[kLight] = cost;
@@ -81,7 +81,7 @@ TEST_F(NavQuery, MasksForbidAndCostsDeter) {
   EXPECT_EQ(path.status(), Status::Partial);
 }
 
-TEST_F(NavQuery, WaysBendAtWallsOnlyNotAtTiles) {
+TEST_F(NavQuery, PathsBendOnlyAtWalls) {
   mesh.Bake({Floor(), Wall(-15, 5)}, {.radius = 0.4f, .tileSize = 16}, kLevel);
   Step();
   std::mt19937 chance(1);
@@ -101,7 +101,7 @@ TEST_F(NavQuery, WaysBendAtWallsOnlyNotAtTiles) {
   }
 }
 
-TEST_F(NavQuery, AWayLeadsUpARampToTheFloorAbove) {
+TEST_F(NavQuery, PathLeadsUpRampToFloorAbove) {
   Bake({Floor(), Source(Shape::Box, {0, 2.9f, 0}, {8, 0.2f, 8}),
         Source(Shape::Box, {7.5f, 1.4f, 0}, {7.7f, 0.2f, 4}, kWalkable, {0, 0, -23.2f})});
   ASSERT_TRUE(Navigation::FindPath({-2, 0, 0}, {1, 3, 0}, rt::kAllNavAreas, path));
@@ -110,7 +110,7 @@ TEST_F(NavQuery, AWayLeadsUpARampToTheFloorAbove) {
   EXPECT_GT(path.Length(), 20);
 }
 
-TEST_F(NavQuery, AWayThroughALongMazeIsComplete) {
+TEST_F(NavQuery, PathThroughLongMazeIsComplete) {
   Sources sources{Source(Shape::Box, {0, -0.5f, 0}, {50, 1, 50})};
   for (int i = 0; i < 19; ++i)
     sources.push_back(Source(Shape::Box, {2.5f * float(i - 9), 2, i % 2 ? 2.0f : -2.0f}, {0.2f, 4, 47}, kHole));

@@ -66,7 +66,7 @@ class Walkers : public GroundTest {
   rt::RigidBody* hero = nullptr;
 };
 
-TEST_F(Walkers, GripGroundUpTo45DegreesAndGetNoLiftFromSteeperFaces) {
+TEST_F(Walkers, ClimbSlopesUpTo45Degrees) {
   for (float degrees : {15.0f, 30.0f, 44.0f, 50.0f, 60.0f, 75.0f}) {
     SCOPED_TRACE(degrees);
     Begin();
@@ -84,7 +84,7 @@ TEST_F(Walkers, GripGroundUpTo45DegreesAndGetNoLiftFromSteeperFaces) {
   }
 }
 
-TEST_F(Walkers, GetNoLiftFromAGullyBetweenTwoSteepFaces) {
+TEST_F(Walkers, CannotClimbGullyBetweenSteepFaces) {
   for (float degrees : {60.0f, 75.0f})
     for (float aside : {0.0f, 2.0f}) {
       Begin();
@@ -94,7 +94,7 @@ TEST_F(Walkers, GetNoLiftFromAGullyBetweenTwoSteepFaces) {
     }
 }
 
-TEST_F(Walkers, AreFollowedUpStairsAndSteepRamps) {
+TEST_F(Walkers, CanBeFollowedUpStairsAndSteepRamps) {
   for (float rise : {0.0f, 0.2f, 0.3f}) {
     SCOPED_TRACE(rise);
     Begin();
@@ -114,7 +114,7 @@ TEST_F(Walkers, SlideAlongWallsAndDownThem) {
   EXPECT_TRUE(Near(at(), {0.15f, 0, 3}, 0.05f));
 }
 
-TEST_F(Walkers, TakeEveryStepThatAPathLeadsOver) {
+TEST_F(Walkers, ClimbEveryStepThatPathLeadsOver) {
   for (float height : {0.1f, 0.2f, 0.3f, 0.32f, 0.36f, 0.4f, 0.6f})
     for (Vec3 velocity : {Vec3{5, 0, 0}, {1, 0, 0}, {2, 0, 3}}) {
       SCOPED_TRACE(testing::Message() << height << " high, at " << velocity.x);
@@ -132,12 +132,12 @@ TEST_F(Walkers, TakeEveryStepThatAPathLeadsOver) {
     }
 }
 
-TEST_F(Walkers, AWallOfLowStonesIsNoStair) {
+TEST_F(Walkers, CannotClimbWallOfLowStones) {
   for (int row = 0; row < 8; ++row) Block({1.5f, 0.15f + 0.3f * float(row), 0}, {1, 0.3f, 4});
   EXPECT_LT(Walk({5, 0, 0}, 60), 0.05f);
 }
 
-TEST_F(Walkers, NoDashPressesThemThroughScenery) {
+TEST_F(Walkers, DashNeverPushesThemThroughScenery) {
   for (int degrees = 0; degrees <= 90; degrees += 15)
     for (auto [room, gate] : {std::pair(0.0f, false), {0.4f, false}, {0.0f, true}}) {
       Begin();
@@ -155,7 +155,7 @@ TEST_F(Walkers, NoDashPressesThemThroughScenery) {
     }
 }
 
-TEST_F(Walkers, HaveAnAreaWhereverTheyLean) {
+TEST_F(Walkers, HaveNavAreaWhenLeaningOnWalls) {
   for (float turn : {0.0f, 10.0f, 30.0f, 45.0f})
     for (float shift : {0.0f, 0.07f, 0.15f}) {
       Begin();
@@ -167,7 +167,7 @@ TEST_F(Walkers, HaveAnAreaWhereverTheyLean) {
     }
 }
 
-TEST_F(Walkers, HaveAnAreaOnTheBrinkOfALedge) {
+TEST_F(Walkers, HaveNavAreaAtEdgeOfLedge) {
   Block({0, 1, 0}, {4, 2, 4}, {0, 20, 0});
   Bake(sources, {{}, {5, 5, 5}});
   rpg::GameObjectNavMeshAreaMask::SetLocator([&](const std::string&) { return at(); });
@@ -179,7 +179,7 @@ TEST_F(Walkers, HaveAnAreaOnTheBrinkOfALedge) {
   }
 }
 
-TEST_F(Walkers, ASampleLiesInsideTheAreaThatWasAskedFor) {
+TEST_F(Walkers, SampleLiesInsideRequestedArea) {
   Bake({Floor(), Source(Shape::ModifierBox, {}, {6, 2, 6}, kLight, {0, 20, 0})});
   for (int degrees = 0; degrees < 360; degrees += 10) {
     rt::NavHit hit;
@@ -189,7 +189,7 @@ TEST_F(Walkers, ASampleLiesInsideTheAreaThatWasAskedFor) {
   }
 }
 
-TEST_F(Walkers, KeepPaceWithAgentsThroughALongFrame) {
+TEST_F(Walkers, KeepPaceWithAgentsThroughLongFrame) {
   Bake(sources);
   auto& agent = rt::World::current().Create("wolf").Add<rt::NavAgent>();
   agent.SetDestination({14, 0, 0});

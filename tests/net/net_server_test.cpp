@@ -143,7 +143,7 @@ class NetServerTest : public kit::PeerTest {
   Player master{&room}, joiner{&room}, third{&room};  // actors 1, 2 and 3
 };
 
-TEST_F(NetServerTest, AloneARequestIsHandledInTheSecondStepAndAnsweredInTheThird) {
+TEST_F(NetServerTest, OfflineRequestIsAnsweredInThirdStep) {
   Player alone;
   Shell& shell = AddShell(alone);
   rt::Peer::Scope scope(alone.peer);
@@ -152,7 +152,7 @@ TEST_F(NetServerTest, AloneARequestIsHandledInTheSecondStepAndAnsweredInTheThird
   EXPECT_EQ(shell.seen, (Texts{"1.2 A2M_Interact hero door", "1.3 M2A_Interacted door hero"}));
 }
 
-TEST_F(NetServerTest, TheMasterDecidesAJoinersRequestAndBothSeeTheResult) {
+TEST_F(NetServerTest, HostDecidesGuestsRequestAndBothSeeResult) {
   Shell &mastersShell = AddShell(master), &joinersShell = AddShell(joiner);
   {
     rt::Peer::Scope scope(joiner.peer);
@@ -165,7 +165,7 @@ TEST_F(NetServerTest, TheMasterDecidesAJoinersRequestAndBothSeeTheResult) {
   EXPECT_EQ(log.lines(), Texts{});
 }
 
-TEST_F(NetServerTest, EveryTypeTakesItsRoute) {
+TEST_F(NetServerTest, EveryEventTypeTakesItsRoute) {
   struct Range {
     int last;
     std::string fromMaster, fromJoiner;
@@ -201,7 +201,7 @@ TEST_F(NetServerTest, EveryTypeTakesItsRoute) {
   EXPECT_EQ(log.lines(), Texts{});
 }
 
-TEST_F(NetServerTest, APeerCanSendOnlyWhatItsRoleMay) {
+TEST_F(NetServerTest, PeerCanSendOnlyWhatItsRoleAllows) {
   auto between = [](int number, int first, int last) { return number >= first && number <= last; };
   for (int number = 0; number < 256; ++number) {
     SCOPED_TRACE(number);
@@ -220,7 +220,7 @@ TEST_F(NetServerTest, APeerCanSendOnlyWhatItsRoleMay) {
   }
 }
 
-TEST_F(NetServerTest, AnEventForAHeroFindsItsPlayer) {
+TEST_F(NetServerTest, EventForHeroReachesItsPlayer) {
   master.server->isLocalHero = [](std::string_view heroID) { return heroID == "own"; };
   master.server->actorOfHero = [](std::string_view heroID) {
     return heroID == "guest" ? std::optional(2) : std::nullopt;
@@ -238,7 +238,7 @@ TEST_F(NetServerTest, AnEventForAHeroFindsItsPlayer) {
   EXPECT_EQ(WhoReceived(), "---");
 }
 
-TEST_F(NetServerTest, CoopEventsNeverReturnToTheirSender) {
+TEST_F(NetServerTest, CoopEventsNeverReturnToSender) {
   for (auto [group, who] : {std::pair(Group::Others, "M-T"),
                             {Group::All, "M-T"},
                             {Group::MasterClient, "M--"},
@@ -264,7 +264,7 @@ TEST_F(NetServerTest, CoopEventsNeverReturnToTheirSender) {
   EXPECT_EQ(WhoReceived(), "--T");
 }
 
-TEST_F(NetServerTest, RunsWithTheSameReceiversShareAnArray) {
+TEST_F(NetServerTest, EventsForSameReceiversAreBatched) {
   Spy spy(room);  // actor 4
   Listen();
   Send(master, [&] {
@@ -295,7 +295,7 @@ TEST_F(NetServerTest, RunsWithTheSameReceiversShareAnArray) {
   EXPECT_EQ(received[3].gameEvent.As<DamageType>(), DamageType::Fall);
 }
 
-TEST_F(NetServerTest, ArraysArePackedFrom150BytesOnWhereThatPays) {
+TEST_F(NetServerTest, BatchesAreCompressedFrom150Bytes) {
   Spy spy(room);
   Listen();
   for (auto [payload, code] : {std::pair(vald::Bytes(142), 1), {vald::Bytes(143), 2}, {Noise(500), 1}}) {
@@ -306,7 +306,7 @@ TEST_F(NetServerTest, ArraysArePackedFrom150BytesOnWhereThatPays) {
   }
 }
 
-TEST_F(NetServerTest, ALongRunIsSplitAndNothingIsLost) {
+TEST_F(NetServerTest, LargeBatchIsSplitWithoutLoss) {
   const std::size_t sizes[] = {600'000, 600'000, 3'000'000, 10, NetServer::kLongestEvent, 20};
   Spy spy(room);
   Listen();
@@ -323,7 +323,7 @@ TEST_F(NetServerTest, ALongRunIsSplitAndNothingIsLost) {
   EXPECT_TRUE(log.Has("NetServer.RaiseToMergeGameEvents: eventType=CustomEvent content type=ByteArray"));
 }
 
-TEST_F(NetServerTest, AnEventThatCannotBeWrittenSpoilsNoOther) {
+TEST_F(NetServerTest, UnwritableEventSpoilsNoOthers) {
   Send(joiner, [&] {
     TQEvents::SendA2A_Heal("h", {.value = 1});
     joiner.server->SendGameEvent("h", TQEventType::A2A_Heal,
@@ -341,7 +341,7 @@ TEST_F(NetServerTest, AnEventThatCannotBeWrittenSpoilsNoOther) {
   EXPECT_TRUE(log.Has("eventType=GameEvent content type=rpg.game.GameEvents+Event"));
 }
 
-TEST_F(NetServerTest, TheMasterTalksOnlyWithPlayersThatItHasLetIn) {
+TEST_F(NetServerTest, HostTalksOnlyToAdmittedPlayers) {
   const vald::Bytes array = kit::FromHex("07 0D 01");
   Inject(master, 7, 1, array);
   Send(third, [&] {
@@ -360,7 +360,7 @@ TEST_F(NetServerTest, TheMasterTalksOnlyWithPlayersThatItHasLetIn) {
   EXPECT_TRUE(spy.Take().empty());
 }
 
-TEST_F(NetServerTest, TheLastWordsOfAMasterWhoLeavesAreHeard) {
+TEST_F(NetServerTest, LastEventsOfLeavingHostArrive) {
   Send(master, [] { TQEvents::SendM2A_OnSecretFound(); });
   Send(master, [&] {
     master.server->Disconnect();
@@ -396,7 +396,7 @@ vald::Bytes Dropped(std::string_view json) {
   return kit::FromHex(hex.replace(hex.find("01 02 01 5A"), 2, Hex(text.data())));  // none, in front of the "Z"
 }
 
-TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
+TEST_F(NetServerTest, HostileEventsCostLittleMemoryAndLogPerFrame) {
   Send(master, rpg::GameParamManager::Init);
   std::string hero = fmt::format(R"({{"$type":"{}, thornquill"}})", rpg::gameitem::Hero::StaticType().name);
   const struct {
@@ -434,7 +434,7 @@ TEST_F(NetServerTest, WhateverAPeerSendsInAFrameCostsLittleMemoryAndAFewLines) {
 }
 
 // Unpacking a batch of events takes time even if the events are then refused, so the unpacked size has a rate limit.
-TEST_F(NetServerTest, APeerMayHaveALotUnpackedAtOnceButNotInEachFrame) {
+TEST_F(NetServerTest, LargeBatchIsAllowedOnceButNotEveryFrame) {
   const vald::Bytes packed = Packed(Repeated("", "07 03 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
   auto taken = [&](int frames) {
     std::size_t events = 0;
@@ -450,7 +450,7 @@ TEST_F(NetServerTest, APeerMayHaveALotUnpackedAtOnceButNotInEachFrame) {
   EXPECT_EQ(taken(1), 3u);
 }
 
-TEST_F(NetServerTest, NeitherComingBackNorALoadingLevelLetsAPeerPileEventsUp) {
+TEST_F(NetServerTest, EventsCannotPileUpByReconnectingOrDuringLoading) {
   const vald::Bytes packed = Packed(Repeated("", "07 03 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
   rt::net::RelayClient& hopper = third.server->relay();
   const std::string name = hopper.room()->name;
@@ -471,7 +471,7 @@ TEST_F(NetServerTest, NeitherComingBackNorALoadingLevelLetsAPeerPileEventsUp) {
   EXPECT_GT(master.TakeReceived().size(), 2u);
 }
 
-TEST_F(NetServerTest, TheCorpusIsTakenOrRefusedAndSurvivesEveryCut) {
+TEST_F(NetServerTest, SampleMessagesAreHandledEvenWhenTruncated) {
   std::vector<Sample> corpus = ReadCorpus();
   ASSERT_FALSE(corpus.empty());
   for (const Sample& sample : corpus) {

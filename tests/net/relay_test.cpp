@@ -33,7 +33,7 @@ std::vector<int> Numbers(const Guest& guest) {
   return numbers;
 }
 
-TEST(RelayProtocol, ItsBytesStayAsTheyAre) {
+TEST(RelayProtocol, WireFormatNeverChanges) {
   Properties properties{{"a", std::uint8_t(1)}, {"b", 1}, {"c", true}, {"d", std::string("x")}, {"e", {}}};
   Bytes bytes = Forger::Encoded(RoomChanges{properties}), content{0xAB};
   EXPECT_EQ(kit::Hex(bytes),
@@ -72,7 +72,7 @@ class RelayTest : public kit::PeerTest {
   Guest master{network.AddMachine(), 1}, guest{network.AddMachine(line), 1};
 };
 
-TEST_F(RelayTest, OnlyTheMasterRulesARoomAndNobodySpeaksForAnother) {
+TEST_F(RelayTest, OnlyHostManagesRoomAndNobodyImpersonatesOthers) {
   Forger forger(*network.AddMachine(), 1);
   Bytes content = Numbered(5);
   for (Request request : {Request(Hello()), Request(Raise{.content = content}), Request(JoinRoom{"room"}),
@@ -101,7 +101,7 @@ TEST_F(RelayTest, OnlyTheMasterRulesARoomAndNobodySpeaksForAnother) {
   EXPECT_FALSE(canJoin());  // friends would take whoever is first now for the master
 }
 
-TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
+TEST_F(RelayTest, OnlyClientThatBreaksLimitIsDropped) {
   auto many = [](char first) {
     Properties properties;
     for (char key = first; key < first + 3; ++key) properties[std::string(1, key)] = std::string(kMaxTextSize, 'x');
@@ -141,7 +141,7 @@ TEST_F(RelayTest, WhoBreaksABoundIsDroppedAndNobodyElse) {
   EXPECT_FALSE(master.client.SetRoomProperties(tooMany) || guest.client.SetPlayerProperties(tooMany));
 }
 
-TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
+TEST_F(RelayTest, FloodingClientIsDroppedButLongPlayIsNot) {
   auto raise = [&](Guest& sender, std::size_t size, double pause) {
     for (int i = 0; i < 80; ++i) {
       sender.client.RaiseEvent(1, Bytes(size), Group::Others, std::array{9});
@@ -159,7 +159,7 @@ TEST_F(RelayTest, AFloodOfEventsEndsItsSenderButLongPlayDoesNot) {
 }
 
 // The relay would drop the master as too slow.
-TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomNeitherFloodItsMasterNorKeepAFriendOut) {
+TEST_F(RelayTest, StrangersTakingTurnsNeitherFloodHostNorBlockFriend) {
   std::deque<Forger> strangers;
   for (int i = 0; i < 40; ++i) strangers.emplace_back(*network.AddMachine(), 1).Ask(Hello());
   Pass(10);
@@ -181,7 +181,7 @@ TEST_F(RelayTest, StrangersWhoTakeTurnsInARoomNeitherFloodItsMasterNorKeepAFrien
 }
 
 // The master is told of each newcomer, and of each change of a player's name or properties.
-TEST_F(RelayTest, StrangersWhoChangeOrComeAndGoAllTheTimeLeaveRoomOnTheMastersLine) {
+TEST_F(RelayTest, ChurningStrangersLeaveBandwidthForHost) {
   constexpr int kSeconds = 60;
   const std::string text(kMaxTextSize, 'x');
   const SetPlayer heavy{"", {{"a", text}, {"b", text}, {"c", text}}};
@@ -223,7 +223,7 @@ TEST_F(RelayTest, StrangersWhoChangeOrComeAndGoAllTheTimeLeaveRoomOnTheMastersLi
   }
 }
 
-TEST_F(RelayTest, WhoIsThrownOutAtOnceStaysOutButWhoHadBeenLetInMayComeBack) {
+TEST_F(RelayTest, KickedStrangerStaysOutButAdmittedPlayerMayReturn) {
   auto strangers = network.AddMachine();
   auto enters = [&](std::shared_ptr<Network> machine) {
     Guest visitor(std::move(machine), 1);
@@ -253,7 +253,7 @@ TEST_F(RelayTest, WhoIsThrownOutAtOnceStaysOutButWhoHadBeenLetInMayComeBack) {
   EXPECT_TRUE(guest.client.room());
 }
 
-TEST_F(RelayTest, AFullRelayTakesAPlaceFromWhoHasMostAndNeverARoomWithCompany) {
+TEST_F(RelayTest, FullRelayDropsRoomOfGreediestAddressUnlessShared) {
   auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxPlayers = 7, .maxRooms = 4});
   std::deque<Forger> forgers;
   auto come = [&](Network& machine, std::vector<Request> requests) -> Forger& {
@@ -280,7 +280,7 @@ TEST_F(RelayTest, AFullRelayTakesAPlaceFromWhoHasMostAndNeverARoomWithCompany) {
   EXPECT_FALSE(visitor.end);
 }
 
-TEST_F(RelayTest, AnAddressHasOnlySoManyConnections) {
+TEST_F(RelayTest, ConnectionsPerAddressAreLimited) {
   auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxPlayersPerAddress = 2});
   auto household = network.AddMachine();
   std::deque<Forger> forgers;
@@ -297,7 +297,7 @@ TEST_F(RelayTest, AnAddressHasOnlySoManyConnections) {
   EXPECT_TRUE(isLetIn(*household));
 }
 
-TEST_F(RelayTest, RoomsThatAFewAddressesFillWithTheirOwnKeepNobodyOut) {
+TEST_F(RelayTest, RoomsHoardedByFewAddressesBlockNobody) {
   auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxRooms = 60});
   std::vector<std::shared_ptr<Network>> few{network.AddMachine(), network.AddMachine()};
   std::deque<Forger> forgers;
@@ -315,7 +315,7 @@ TEST_F(RelayTest, RoomsThatAFewAddressesFillWithTheirOwnKeepNobodyOut) {
   EXPECT_TRUE(newcomer.client.room());
 }
 
-TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
+TEST_F(RelayTest, LargeRoomListIsCompleteAndNotFlooded) {
   std::deque<Forger> hosts;
   while (hosts.size() < 280) {
     hosts.emplace_back(*network.AddMachine(), 1).Ask(Hello());
@@ -340,7 +340,7 @@ TEST_F(RelayTest, ALongListComesWholeAndARestlessRoomDoesNotFloodIt) {
 }
 
 // The relay sends each change of a room to all clients that read the lobby's list. All games share its bandwidth.
-TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
+TEST_F(RelayTest, FrequentRoomChangesUseLittleBandwidth) {
   const std::string text(kMaxTextSize, 'x');
   for (std::size_t count : {1, 50}) {
     auto wire = std::make_shared<MemoryNetwork::Line>();
@@ -370,7 +370,7 @@ TEST_F(RelayTest, OneWhoChangesHisRoomsAllTheTimeTakesLittleOfTheLine) {
 }
 
 // Forty readers would be told of each of the stranger's rooms.
-TEST_F(RelayTest, WhoOpensAndClosesRoomsAllTheTimeKeepsNoOtherOffTheList) {
+TEST_F(RelayTest, RapidlyReopenedRoomsHideNoOthersFromList) {
   std::shared_ptr<Network> his = network.AddMachine();
   std::array<std::optional<Forger>, 40> hosts;
   std::deque<Forger> readers;
@@ -405,7 +405,7 @@ TEST_F(RelayTest, WhoOpensAndClosesRoomsAllTheTimeKeepsNoOtherOffTheList) {
 }
 
 // Four rooms of four, who all change to another location at once, again and again.
-TEST_F(RelayTest, SixteenPlayersBehindOneAddressFeelNoLimit) {
+TEST_F(RelayTest, SixteenPlayersBehindOneAddressHitNoLimit) {
   std::shared_ptr<Network> household = network.AddMachine();
   std::deque<Guest> players;
   auto pass = [&](double seconds) {
@@ -434,7 +434,7 @@ TEST_F(RelayTest, SixteenPlayersBehindOneAddressFeelNoLimit) {
 }
 
 // Strangers who reconnect whenever they are dropped, and two friends who play behind the same address.
-TEST_F(RelayTest, AnAddressMakesTheRelaySendOnlySoMuchAndItsHonestPlayersStay) {
+TEST_F(RelayTest, TrafficPerAddressIsLimitedButHonestPlayersStay) {
   const std::string text(kMaxTextSize, 'x');
   const Properties heavy{{"a", text}, {"b", text}, {"c", text}};
   const Bytes content(60'000);
@@ -493,7 +493,7 @@ TEST_F(RelayTest, AnAddressMakesTheRelaySendOnlySoMuchAndItsHonestPlayersStay) {
   }
 }
 
-TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
+TEST_F(RelayTest, BadConnectionOnlyDelaysReliableEvents) {
   *line = {.delay = 0.15, .jitter = 0.05, .loss = 0.2};
   for (int i = 0; i < 300; ++i) {
     master.client.RaiseEvent(1, Numbered(i), Group::Others);
@@ -520,7 +520,7 @@ TEST_F(RelayTest, ABadLineDelaysWhatIsReliableAndThinsOutTheRest) {
   EXPECT_EQ(std::tuple(guest.end, master.client.otherPlayerCount()), std::tuple(Cause::Timeout, 0));
 }
 
-TEST(OwnRelay, EndsWhenItsPlayerIsElsewhereAndNobodyPlaysOnItAnyMore) {
+TEST(OwnRelay, EndsOnceItsPlayerHasLeftAndRoomIsEmpty) {
   MemoryNetwork network;
   struct : RelayClient::Listener {
   } silent;
@@ -551,7 +551,7 @@ TEST(OwnRelay, EndsWhenItsPlayerIsElsewhereAndNobodyPlaysOnItAnyMore) {
   EXPECT_TRUE(runs());
 }
 
-TEST(RelayFuzz, DamagedMessagesHarmOnlyTheirOwnLink) {
+TEST(RelayFuzz, DamagedMessagesAffectOnlyTheirOwnConnection) {
   kit::CapturedLog log;
   EXPECT_TRUE(FuzzRelay(1, 20'000));
   EXPECT_TRUE(log.Has("is dropped: BrokenRule") && log.Has("room 'a' opens"));
@@ -652,7 +652,7 @@ struct Pair {
 using SocketTest = kit::PeerTest;
 
 // A joiner gets the whole game in hundreds of fragments, while the others play on.
-TEST_F(SocketTest, ABadLineLosesNothingOfALargeGameAndWhatFollows) {
+TEST_F(SocketTest, BadConnectionLosesNothingOfLargeGame) {
   constexpr int kMoves = 1500;
   Pair pair(0.02, 150);  // packet loss and milliseconds, in each direction
   pair.master.client.RaiseEvent(1, Numbered(0, 500'000), Group::Others);
@@ -667,7 +667,7 @@ TEST_F(SocketTest, ABadLineLosesNothingOfALargeGameAndWhatFollows) {
   EXPECT_TRUE(std::ranges::is_sorted(Numbers(pair.guest)) && std::ranges::is_sorted(Numbers(pair.master)));
 }
 
-TEST_F(SocketTest, FourMegabytesArriveWholeAndInOrderWithAFifthOfThePacketsLost) {
+TEST_F(SocketTest, FourMegabytesArriveDespiteTwentyPercentLoss) {
   Pair pair(0.2);
   const Bytes sent[] = {Numbered(0), Numbered(1, 4 << 20), Numbered(2)};
   for (const Bytes& bytes : sent) pair.master.client.RaiseEvent(1, bytes, Group::Others);
@@ -676,7 +676,7 @@ TEST_F(SocketTest, FourMegabytesArriveWholeAndInOrderWithAFifthOfThePacketsLost)
   EXPECT_GT(pair.master.client.resent(), 300);
 }
 
-TEST_F(SocketTest, UnreliableEventsPassAndLastWordsAreHeard) {
+TEST_F(SocketTest, UnreliableAndLastEventsArrive) {
   Pair pair;
   pair.master.client.RaiseEvent(1, Numbered(0, 3000), Group::Others, {}, Delivery::Unreliable);
   EXPECT_TRUE(pair.Until([&] { return !pair.guest.events.empty(); }));
@@ -690,7 +690,7 @@ TEST_F(SocketTest, UnreliableEventsPassAndLastWordsAreHeard) {
   EXPECT_EQ(Numbers(pair.guest), all);
 }
 
-TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillForSomeSecondsStays) {
+TEST_F(SocketTest, KilledRelayIsNoticedButStalledPlayerStays) {
   Pair killed, stalled;
   stalled.guest.client.RaiseEvent(1, Numbered(0), Group::Others);
   stalled.guest.client.Flush();  // and it stops before the answer
@@ -707,7 +707,7 @@ TEST_F(SocketTest, AKilledRelayIsNoticedButAPlayerWhoStandsStillForSomeSecondsSt
   EXPECT_EQ(killed.guest.end, Cause::Timeout);
 }
 
-TEST_F(SocketTest, WhatOthersDoWhileALineIsBrokenForSomeSecondsArrivesLater) {
+TEST_F(SocketTest, EventsSentDuringOutageArriveLater) {
   for (int evening = 0; evening < 5; ++evening) {
     Pair pair(0.2, 150);
     int moves = 0;
@@ -728,7 +728,7 @@ TEST_F(SocketTest, WhatOthersDoWhileALineIsBrokenForSomeSecondsArrivesLater) {
 }
 
 // After 65,535 unreliable messages, ENet sends one reliably and begins to count anew.
-TEST_F(SocketTest, AnEveningsPosesEndNoConnection) {
+TEST_F(SocketTest, WholeEveningOfPosesKeepsConnection) {
   struct : Transport::Handler {
     Link link = 0;
     int heard = 0;
@@ -759,7 +759,7 @@ TEST_F(SocketTest, AnEveningsPosesEndNoConnection) {
 }
 
 // The relay repeats its kick until the guest acknowledges it.
-TEST_F(SocketTest, AKickedGuestWhoReconnectsAtOnceIsNotKickedAgain) {
+TEST_F(SocketTest, KickedGuestWhoReconnectsIsNotKickedAgain) {
   Pair pair;
   pair.guestsProxy.tamper = [](Bytes& datagram) { datagram.clear(); };  // the relay hears nothing from the guest
   pair.master.client.CloseConnection(2);
@@ -772,7 +772,7 @@ TEST_F(SocketTest, AKickedGuestWhoReconnectsAtOnceIsNotKickedAgain) {
   EXPECT_FALSE(pair.guest.end);
 }
 
-TEST_F(SocketTest, WhoFallsSilentIsSentLittle) {
+TEST_F(SocketTest, SilentClientIsSentLittle) {
   Pair pair;
   pair.guestRuns = false;
   pair.master.client.RaiseEvent(1, Bytes(100'000), Group::Others);
@@ -783,7 +783,7 @@ TEST_F(SocketTest, WhoFallsSilentIsSentLittle) {
 }
 
 // Besides the addresses, a datagram names a place and a session. There are few of both.
-TEST_F(SocketTest, AForgedGoodbyeEndsNoGame) {
+TEST_F(SocketTest, ForgedDisconnectEndsNoGame) {
   Pair pair;
   for (int place = 0; place < 4; ++place)
     for (int session = 0; session < 4; ++session)
@@ -794,7 +794,7 @@ TEST_F(SocketTest, AForgedGoodbyeEndsNoGame) {
   EXPECT_EQ(pair.master.client.otherPlayerCount(), 1);
 }
 
-TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
+TEST_F(SocketTest, RelayLimitsQueueOfPlayerWhoReadsNothing) {
   Pair pair;
   pair.guestRuns = false;
   for (int i = 0; i < 3; ++i) {
@@ -807,7 +807,7 @@ TEST_F(SocketTest, TheRelayKeepsOnlySoMuchForAPlayerWhoTakesNothing) {
 }
 
 // The relay would drop the master as too slow.
-TEST_F(SocketTest, ThousandsOfShortEventsEndNobodysGameAndAllArriveInOrder) {
+TEST_F(SocketTest, ThousandsOfShortEventsArriveInOrder) {
   constexpr int kEvents = 1900;  // of each guest: nearly as many as the relay takes at once
   Pair pair(0, 50);
   std::deque<Guest> strangers;
@@ -852,7 +852,7 @@ std::deque<Guest> Crowd(Relay& relay) {
   return guests;
 }
 
-TEST_F(SocketTest, ARelayInsideAGameStaysSmallWhoeverTakesNothing) {
+TEST_F(SocketTest, RelayInsideGameStaysSmall) {
   const RelaySettings settings = RelaySettings::ForGame("");
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
   std::deque<Guest> guests = Crowd(relay);
@@ -871,7 +871,7 @@ TEST_F(SocketTest, ARelayInsideAGameStaysSmallWhoeverTakesNothing) {
 }
 
 // Strangers in a room of their own who say nothing, as fast as they can.
-TEST_F(SocketTest, AFloodOfEmptyEventsHoldsUpNoOtherRoom) {
+TEST_F(SocketTest, FloodOfEmptyEventsDelaysNoOtherRoom) {
   Pair pair;
   std::deque<Guest> strangers = Crowd(pair.relay);
   std::vector<double> floods, waits;  // seconds of the processor: sending one flood, and the wait behind it
@@ -988,7 +988,7 @@ class RawLine {
 };
 
 // Relays with few places.
-class FewPlaces : public SocketTest {
+class CrowdedRelay : public SocketTest {
  protected:
   void Start(const RelaySettings& settings) { relay.emplace(Sockets::Listen({"127.0.0.1", 0}, settings), settings); }
   bool HasPlaceForAFriend() {
@@ -1009,7 +1009,7 @@ class FewPlaces : public SocketTest {
 };
 
 // A stranger who writes a false address on his datagrams hears no answer, but can guess all of ENet's numbers.
-TEST_F(FewPlaces, WhoDoesNotHearTheRelayGetsNoPlaceAndNoFlood) {
+TEST_F(CrowdedRelay, ClientThatCannotHearRelayGetsNoPlace) {
   Start({.maxPlayers = 8});
   RawLine first(relay->port(), serve);
   for (int step = 0; step < 2; ++step) first.Step();
@@ -1022,7 +1022,7 @@ TEST_F(FewPlaces, WhoDoesNotHearTheRelayGetsNoPlaceAndNoFlood) {
   EXPECT_TRUE(HasPlaceForAFriend());
 }
 
-TEST_F(FewPlaces, WhoeverNeverAcknowledgesAnythingKeepsNobodyOut) {
+TEST_F(CrowdedRelay, ClientsThatNeverAcknowledgeBlockNobody) {
   for (auto [places, placesOfAnAddress] : {std::pair<std::size_t, std::size_t>{8, 64}, {100, 8}}) {
     Start({.maxPlayers = places, .maxPlayersPerAddress = placesOfAnAddress});
     for (int i = 0; i < 60; ++i) {
@@ -1039,7 +1039,7 @@ TEST_F(FewPlaces, WhoeverNeverAcknowledgesAnythingKeepsNobodyOut) {
   }
 }
 
-TEST_F(FewPlaces, AFewAddressesThatKnockAllTheTimeInterruptNobodyWhoIsConnecting) {
+TEST_F(CrowdedRelay, RepeatedConnectsInterruptNobodyWhoIsConnecting) {
   Start({.maxPlayers = 8});
   Guest guest(std::make_shared<Sockets>(), relay->port());
   for (int step = 0; step < 2; ++step) {
@@ -1054,7 +1054,7 @@ TEST_F(FewPlaces, AFewAddressesThatKnockAllTheTimeInterruptNobodyWhoIsConnecting
 }
 
 // When its memory is full, the relay drops who holds the most.
-TEST_F(FewPlaces, ManyWhoEachHoldALittleEndNobodysGame) {
+TEST_F(CrowdedRelay, ManySmallQueuesEndNobodysGame) {
   Start({.memory = 8 << 20});
   Guest master(std::make_shared<Sockets>(), relay->port());
   ASSERT_TRUE(HasPlaceFor(master));
@@ -1112,7 +1112,7 @@ struct FalseRelay final : Transport::Handler {
   void OnLost(Link, Cause) override {}
 };
 
-TEST_F(SocketTest, AFalseRelayWhoseListChangesAllTheTimeKeepsNoGameBusy) {
+TEST_F(SocketTest, HostileRelayWithChangingListKeepsNoGameBusy) {
   FalseRelay relay;
   int services = 0;
   for (; services < 1000 && !relay.visitor.end; ++services) relay.Frame();
@@ -1120,7 +1120,7 @@ TEST_F(SocketTest, AFalseRelayWhoseListChangesAllTheTimeKeepsNoGameBusy) {
   EXPECT_LE(relay.visitor.lists, services);
 }
 
-TEST_F(SocketTest, AFalseRelayMakesNoJoinerTheMaster) {
+TEST_F(SocketTest, HostileRelayCannotMakeGuestHost) {
   FalseRelay relay;
   for (int i = 0; i < 1000 && !relay.visitor.lists; ++i) relay.Frame();
   ASSERT_TRUE(relay.visitor.client.JoinRoom("room"));
@@ -1128,7 +1128,7 @@ TEST_F(SocketTest, AFalseRelayMakesNoJoinerTheMaster) {
   EXPECT_EQ(relay.visitor.end, Cause::BrokenRule);
 }
 
-TEST_F(SocketTest, AGameAcceptsNoConnectionAndAfterPlayingNoDatagram) {
+TEST_F(SocketTest, GameAcceptsNoIncomingConnections) {
   Pair pair;
   ENetAddress game = pair.guestsProxy.client();
   RawLine stranger(game.port, [&] { pair.Step(); });
@@ -1148,7 +1148,7 @@ TEST_F(SocketTest, AGameAcceptsNoConnectionAndAfterPlayingNoDatagram) {
 }
 
 // ENet keeps packets that arrive too early, and those that it has sent, in lists that it searches one by one.
-TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
+TEST_F(SocketTest, WithheldFragmentDelaysNoOtherRoom) {
   constexpr int kPieces = 28'000;
   struct Flood {
     const char* what;
@@ -1201,7 +1201,7 @@ TEST_F(SocketTest, WhoHoldsOnePieceBackHoldsUpNoOtherRoom) {
   }
 }
 
-TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
+TEST_F(SocketTest, SixtyWithheldFragmentsDelayNoOtherRoom) {
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
   std::deque<RawLine> strangers;
   while (strangers.size() < 60) strangers.emplace_back(relay);
@@ -1230,7 +1230,7 @@ TEST_F(SocketTest, SixtyWhoHoldOnePieceBackHoldUpNoOtherRoom) {
 }
 
 // While the relay drops datagrams of strangers, it must still accept those of honest players.
-TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
+TEST_F(SocketTest, ManyWithheldFragmentsEndNobodysGame) {
   Pair pair(0.04, 50);
   std::deque<RawLine> strangers;
   while (strangers.size() < 40) strangers.emplace_back(pair.relay);
@@ -1259,7 +1259,7 @@ TEST_F(SocketTest, ManyWhoHoldOnePieceBackEndNobodysGame) {
   EXPECT_FALSE(pair.guest.end);
 }
 
-TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {
+TEST_F(SocketTest, ClaimedFragmentCountTakesNoMemory) {
   Pair pair;
   int forged = 0;
   pair.guestsProxy.tamper = [&](Bytes& datagram) {
@@ -1277,7 +1277,7 @@ TEST_F(SocketTest, AClaimedCountOfPiecesTakesNoMemory) {
   EXPECT_LT(BytesInUse(), before + (1 << 20));
 }
 
-TEST_F(SocketTest, DamagedDatagramsHarmOnlyTheirOwnLink) {
+TEST_F(SocketTest, DamagedDatagramsAffectOnlyTheirOwnConnection) {
   Pair pair;
   std::mt19937 random(1);
   pair.guestsProxy.tamper = [&](Bytes& datagram) {

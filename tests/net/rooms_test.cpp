@@ -137,10 +137,11 @@ class Rooms : public kit::PeerTest {
   std::vector<Visitor*> all{&ann, &bob, &cid, &dot, &eve};
 };
 
-class RoomsOverBoth : public Rooms, public testing::WithParamInterface<bool> {};
-INSTANTIATE_TEST_SUITE_P(, RoomsOverBoth, testing::Bool(), [](auto info) { return info.param ? "Sockets" : "Memory"; });
+class RoomsOnEachNetwork : public Rooms, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(, RoomsOnEachNetwork, testing::Bool(),
+                         [](auto info) { return info.param ? "Sockets" : "Memory"; });
 
-TEST_P(RoomsOverBoth, ARoomFillsAndEmpties) {
+TEST_P(RoomsOnEachNetwork, RoomFillsAndEmpties) {
   Start(GetParam());
   Host(ann);
   auto game = Browse(eve);
@@ -182,7 +183,7 @@ TEST_P(RoomsOverBoth, ARoomFillsAndEmpties) {
   EXPECT_TRUE(log.Has("NetServer[OnConnectionFail]:cause=ClosedByRelay"));
 }
 
-TEST_P(RoomsOverBoth, APasswordIsCheckedByTheJoinerAndByTheMaster) {
+TEST_P(RoomsOnEachNetwork, PasswordIsCheckedByGuestAndHost) {
   Start(GetParam());
   Host(ann, "mellön");
   auto game = Browse(bob);
@@ -217,7 +218,7 @@ TEST_P(RoomsOverBoth, APasswordIsCheckedByTheJoinerAndByTheMaster) {
   EXPECT_TRUE(Hears(ann, {"+3"}));
 }
 
-TEST_F(Rooms, AnIntruderFindsNoProofToStealAndIsHeardByNobody) {
+TEST_F(Rooms, IntruderCannotStealPasswordProofOrBeHeard) {
   Start(false);
   Host(ann, "mellön");
   Enter(bob, "mellön");
@@ -245,7 +246,7 @@ TEST_F(Rooms, AnIntruderFindsNoProofToStealAndIsHeardByNobody) {
 }
 
 // With the proof, its host could enter the real room.
-TEST_F(Rooms, ACopyOfAListedRoomGetsNoProofOfItsPassword) {
+TEST_F(Rooms, HostOfCopiedRoomGetsNoPasswordProof) {
   Start(false);
   Host(ann, "mellön");
   const std::string id = Browse(eve)->gameID();
@@ -258,7 +259,7 @@ TEST_F(Rooms, ACopyOfAListedRoomGetsNoProofOfItsPassword) {
   EXPECT_TRUE(bob.Join(id, "mellön"));
 }
 
-TEST_F(Rooms, AViewCarriesAPoseAndTakesNoneThatIsCut) {
+TEST_F(Rooms, NetworkViewSendsPoseAndRejectsTruncatedOne) {
   auto& from = rt::World::current().Create("from").Add<rpg::NetServerView>();
   auto& to = rt::World::current().Create("to").Add<rpg::NetServerView>();
   from.transform().SetPlace({1, 2, 3}, rt::Quat::Euler(10, 20, 30));
@@ -273,7 +274,7 @@ TEST_F(Rooms, AViewCarriesAPoseAndTakesNoneThatIsCut) {
   EXPECT_EQ(to.transform().rotation(), from.transform().rotation());
 }
 
-TEST_P(RoomsOverBoth, InLanModeTheFirstGameOfAMachineStartsTheRelay) {
+TEST_P(RoomsOnEachNetwork, FirstLanGameOnMachineStartsRelay) {
   Start(GetParam());
   std::uint16_t port = relay->port();
   relay.reset();
@@ -287,7 +288,7 @@ TEST_P(RoomsOverBoth, InLanModeTheFirstGameOfAMachineStartsTheRelay) {
   EXPECT_TRUE(Hears(ann, {"+2", "+3"}));
 }
 
-TEST_P(RoomsOverBoth, ARelayRefusesStrangersAndWhatItHasNoPlaceFor) {
+TEST_P(RoomsOnEachNetwork, RelayRefusesForeignGamesAndExcessRooms) {
   Start(GetParam(), {.maxPlayers = 2, .maxRooms = 1});
   eve.Set("relayApplicationID", "another");
   eve.Connect();
@@ -304,7 +305,7 @@ TEST_P(RoomsOverBoth, ARelayRefusesStrangersAndWhatItHasNoPlaceFor) {
   EXPECT_TRUE(log.Has("NetServer[OnNetMaxCccuReached]:"));
 }
 
-TEST_F(Rooms, TheOfflineRoomIsThereAtOnceWhateverWasBefore) {
+TEST_F(Rooms, OfflineRoomOpensAtOnceFromAnyState) {
   Start(false);
   Host(ann);
   Enter(bob);
@@ -327,7 +328,7 @@ TEST_F(Rooms, TheOfflineRoomIsThereAtOnceWhateverWasBefore) {
   }
 }
 
-TEST_F(Rooms, ALostConnectionLeavesNothingBehindButAGuestStaysAGuest) {
+TEST_F(Rooms, LostConnectionCleansUpAndGuestStaysGuest) {
   Start(false);
   Host(ann);
   Enter(bob);
@@ -353,7 +354,7 @@ TEST_F(Rooms, ALostConnectionLeavesNothingBehindButAGuestStaysAGuest) {
   EXPECT_TRUE(Hears(cid, {"+2", "-2"}));
 }
 
-TEST_F(Rooms, OnlineTheNearestRegionIsTakenUnlessOneIsAskedFor) {
+TEST_F(Rooms, NearestRegionIsChosenUnlessOneIsRequested) {
   Start(false);
   EXPECT_FALSE(NetServer::hasOnlineRelay());
   EXPECT_FALSE(ann.Connect(Mode::Cloud));
@@ -395,7 +396,7 @@ TEST_F(Rooms, OnlineTheNearestRegionIsTakenUnlessOneIsAskedFor) {
     EXPECT_EQ(NetServer::GetRegionName(CloudRegionCode(code)), name);
 }
 
-TEST_F(Rooms, TheMasterKeepsTheRoomsPropertiesFresh) {
+TEST_F(Rooms, HostKeepsRoomPropertiesUpToDate) {
   Start(false);
   Host(ann);
   Enter(bob);
@@ -415,7 +416,7 @@ TEST_F(Rooms, TheMasterKeepsTheRoomsPropertiesFresh) {
   EXPECT_EQ(game->customData(), "");  // it is not listed
 }
 
-TEST_F(Rooms, OddRoomsAreListedWithDefaultsOrNotAtAll) {
+TEST_F(Rooms, InvalidRoomsAreListedWithDefaultsOrSkipped) {
   Start(false);
   for (Visitor* visitor : all) visitor->Connect();
   Pass(1);
@@ -437,7 +438,7 @@ TEST_F(Rooms, OddRoomsAreListedWithDefaultsOrNotAtAll) {
   EXPECT_TRUE(Hears(eve, {"Unknown 32758 Game does not exist"}));
 }
 
-TEST_F(Rooms, TheViewsGetTheirEventsAndKnownPlayersTheirOwnership) {
+TEST_F(Rooms, ViewsReceiveEventsAndOnlyKnownPlayersOwnThem) {
   struct Noting : rt::Object, Views {
     Texts told;
     void OnEvent(std::uint8_t code, ByteView, int sender) override {

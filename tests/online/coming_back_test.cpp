@@ -9,7 +9,7 @@
 
 namespace online_test {
 
-class ComingBack : public OnlineTest {
+class Reconnecting : public OnlineTest {
  protected:
   // As when its process is killed: the relay hears nothing of it.
   void Kill(Player& player, int lineOf) {
@@ -18,7 +18,7 @@ class ComingBack : public OnlineTest {
   }
 };
 
-TEST_F(ComingBack, AtOnceAndToItsOldPlaceHoweverOften) {
+TEST_F(Reconnecting, ReturnsHeroToHisOldPlaceEveryTime) {
   Party party = PlayOnline(Yard(), 3);
   Player& bob = *party[1];
   bob.WalkTo("box", 2);
@@ -40,7 +40,7 @@ TEST_F(ComingBack, AtOnceAndToItsOldPlaceHoweverOften) {
   }
 }
 
-TEST_F(ComingBack, WhileTheOthersTravel) {
+TEST_F(Reconnecting, WorksWhileOthersTravel) {
   Cave();
   Party party = PlayOnline(Yard(), 3);
   Player& cy = *party[2];
@@ -67,7 +67,7 @@ TEST_F(ComingBack, WhileTheOthersTravel) {
 }
 
 // A generated dungeon is another one on the next visit, and may have no ground at his old place.
-TEST_F(ComingBack, BesideTheHostIfThePartyHasMovedOn) {
+TEST_F(Reconnecting, PlacesHeroBesideHostIfPartyMovedOn) {
   Cave();
   const std::string yard = Yard();
   Party party = PlayOnline(yard, 2);
@@ -88,7 +88,7 @@ TEST_F(ComingBack, BesideTheHostIfThePartyHasMovedOn) {
 }
 
 // The cave has no ground at the place where he stood in the yard.
-TEST_F(ComingBack, BesideTheHostIfHeLeftOnTheLoadingScreen) {
+TEST_F(Reconnecting, PlacesHeroBesideHostIfHeLeftWhileLoading) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player &ann = *party[0], &bob = *party[1];
@@ -105,7 +105,7 @@ TEST_F(ComingBack, BesideTheHostIfHeLeftOnTheLoadingScreen) {
 }
 
 // The drop and the news that he has left reach the host in the same frame.
-TEST_F(ComingBack, ForWhatHeHasLaidDownLast) {
+TEST_F(Reconnecting, ForWhatHeHasLaidDownLast) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   Give(bob, "weapon_axe", 1);
@@ -124,7 +124,7 @@ TEST_F(ComingBack, ForWhatHeHasLaidDownLast) {
   EXPECT_GT(Drops(), before);
 }
 
-TEST_F(ComingBack, OnlyWithThePassThatTheMasterGave) {
+TEST_F(Reconnecting, NeedsPassFromHost) {
   Party party = PlayOnline(Yard(), 2);
   const std::string hero = party[1]->heroID(),
                     record = vald::ToJSON(party[1]->Do([&] { return App::game()->firstHero(); }));

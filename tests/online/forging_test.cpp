@@ -30,9 +30,9 @@ namespace online_test {
 using enum CoopEvents;
 using Group = NetServer::ReceiverGroup;
 
-class Forging : public OnlineTest {
+class ForgedEvents : public OnlineTest {
  protected:
-  Forging() {
+  ForgedEvents() {
     Cave();
     party = PlayOnline(Yard(), 3);
     Wait(1);
@@ -92,7 +92,7 @@ class Forging : public OnlineTest {
   std::vector<std::string> before;
 };
 
-TEST_F(Forging, CoopEventsChangeNothingOfTheOthers) {
+TEST_F(ForgedEvents, CoopEventsChangeNothingForOthers) {
   int effect =
       party[1]->Do([&] { return App::coop()->SendCreateGameObject("Effects/Hero/still", party[1]->position(), {}); });
   Frames(3);
@@ -134,7 +134,7 @@ TEST_F(Forging, CoopEventsChangeNothingOfTheOthers) {
   EXPECT_EQ(mapEvents, 0);
 }
 
-TEST_F(Forging, GameEventsChangeNothingOfTheOthers) {
+TEST_F(ForgedEvents, GameEventsChangeNothingForOthers) {
   for (int number = 1; number < 140; ++number)
     Forge([&, type = TQEventType(number)] {
       for (const std::string& receiver : {victim, std::string("chest")})
@@ -144,7 +144,7 @@ TEST_F(Forging, GameEventsChangeNothingOfTheOthers) {
 }
 
 // Each of these is well formed, and would do harm if it were believed.
-TEST_F(Forging, LikelyGameEventsChangeNothingOfTheOthers) {
+TEST_F(ForgedEvents, PlausibleGameEventsChangeNothingForOthers) {
   using enum TQEventType;
   using enum game::DamageType;
   using game::PowerUpType;
@@ -230,7 +230,7 @@ TEST_F(Forging, LikelyGameEventsChangeNothingOfTheOthers) {
 }
 
 // What a joiner is trusted with, at its worst.
-TEST_F(Forging, MonstrousNumbersBringNobodyDown) {
+TEST_F(ForgedEvents, ExtremeNumbersCrashNobody) {
   using enum TQEventType;
   const std::string me = party[2]->heroID();
   game::Position near(party[1]->position()), far{3e38f, 3e38f, -3e38f};
@@ -260,7 +260,7 @@ TEST_F(Forging, MonstrousNumbersBringNobodyDown) {
   ExpectAllAlike({party[0], party[1]});
 }
 
-TEST_F(Forging, OnlyTheMasterTellsWhatACreatureDoes) {
+TEST_F(ForgedEvents, OnlyHostControlsCreatures) {
   std::string wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
   Wait(0.5f);
   auto told = rt::Value::Box(std::vector<std::int32_t>{ViewOf(wolf)->id(), 111});
@@ -274,7 +274,7 @@ TEST_F(Forging, OnlyTheMasterTellsWhatACreatureDoes) {
   }
 }
 
-TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
+TEST_F(ForgedEvents, NobodyTakesOverOrMovesAnothersHero) {
   auto id = std::uint8_t(ViewOf(victim)->id()), me = std::uint8_t(ActorOf(*party[2]));
   const std::pair<int, vald::Bytes> events[] = {
       {201, {id, 0}},                                                                     // asks for it
@@ -290,7 +290,7 @@ TEST_F(Forging, NobodyTakesOverOrMovesAnothersHero) {
 }
 
 // A hero stands in the location under its id, and takes what has that id along when it leaves.
-TEST_F(Forging, AHeroUnderABorrowedIDGetsAnother) {
+TEST_F(ForgedEvents, HeroWithDuplicateIdGetsNewOne) {
   const std::string honest = vald::ToJSON(party[1]->hero()), thing = Add("inter_block", ShownAt(*party[0], "box"));
   Wait(0.5f);
   before = Everything();
@@ -314,7 +314,7 @@ TEST_F(Forging, AHeroUnderABorrowedIDGetsAnother) {
 }
 
 // 12,600 events fit into 34 KB. Whatever they are, the others' pictures go on, and little of it stays.
-void Forging::Flood(Player& flooder) {
+void ForgedEvents::Flood(Player& flooder) {
   using enum TQEventType;
   namespace P = TQEvents;
   const std::string me = flooder.heroID(), wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
@@ -367,17 +367,17 @@ void Forging::Flood(Player& flooder) {
   App::SaveGame();  // without an error
 }
 
-TEST_F(Forging, AGuestsFloodCostsLittleAndLeavesLittleBehind) {
+TEST_F(ForgedEvents, FloodFromGuestTakesLittleTimeAndMemory) {
   Flood(*party[2]);
 }
 
-TEST_F(Forging, AMastersFloodCostsLittleAndLeavesLittleBehind) {
+TEST_F(ForgedEvents, FloodFromHostTakesLittleTimeAndMemory) {
   Flood(*party[0]);
 }
 
 // --- A master who sends what it likes
 
-class ForgingMaster : public OnlineTest {
+class HostileHost : public OnlineTest {
  protected:
   static rt::Value Payload(std::initializer_list<rt::Value> values) {
     ByteStreamBuffer out(1 << 20);
@@ -386,7 +386,7 @@ class ForgingMaster : public OnlineTest {
   }
 };
 
-TEST_F(ForgingMaster, AGuestKeepsItsOwnHeroWhateverIsSentBack) {
+TEST_F(HostileHost, GuestKeepsHisHeroWhateverHostSendsBack) {
   Party party = PlayOnline(Yard(), 1);
   App::server().onPlayerConnected.Add(App::coop(), [](int actor) {  // before the true game can come
     auto place = game::Transformation().Clone();
@@ -401,7 +401,7 @@ TEST_F(ForgingMaster, AGuestKeepsItsOwnHeroWhateverIsSentBack) {
   TakeErrors();  // the second game is refused
 }
 
-TEST_F(ForgingMaster, AGuestIsLedOnlyWhereItCanLeave) {
+TEST_F(HostileHost, HostCanLeadGuestOnlyToPlacesHeCanLeave) {
   Party party = PlayOnline(Yard(), 2);
   for (const char* scene : {"empty", "startup", "MainMenu", "intro"}) {
     App::server().SendEvent(LoadScene, scene, Group::Others);
@@ -415,7 +415,7 @@ TEST_F(ForgingMaster, AGuestIsLedOnlyWhereItCanLeave) {
 }
 
 // The relay makes the next player the master of its room. For a game that is over, he is nobody.
-TEST_F(ForgingMaster, WhoeverComesAfterTheMasterIsNotObeyed) {
+TEST_F(HostileHost, PlayerWhoInheritsRoomIsNotObeyed) {
   Party party = PlayOnline(Yard(), 3);
   Player &heir = *party[1], &victim = *party[2];
   Give(victim, "item_wood", 9);

@@ -350,7 +350,7 @@ class JourneyInMemory : public Journey, public testing::WithParamInterface<bool>
   Party party;
 };
 
-TEST_P(JourneyInMemory, AllFourHoldTheSameAtEveryRest) {
+TEST_P(JourneyInMemory, GamesOfAllFourMatchAtEveryStop) {
   if (const char* other = std::getenv("SEED")) seed = std::uint32_t(std::atoi(other));
   if (!GetParam() && !whole()) GTEST_SKIP() << "the bad lines go the same way";
   Seat();
@@ -411,7 +411,7 @@ TEST_F(JourneyOverSockets, DISABLED_Guest) {
     rt::WriteFile(fmt::format("{}.answer", post), Obey(player, order));
 }
 
-TEST_F(JourneyOverSockets, AllFourHoldTheSameAtEveryRest) {
+TEST_F(JourneyOverSockets, GamesOfAllFourMatchAtEveryStop) {
   master = &Begin({});
   auto relay = rt::net::Sockets().StartRelay({"127.0.0.1", 0}, {BuildSettings::Get("relayApplicationID")});
   address = fmt::format("127.0.0.1:{}", relay->port());

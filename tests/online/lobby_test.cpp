@@ -17,7 +17,7 @@
 
 namespace online_test {
 
-class InTheLobby : public OnlineTest {
+class Lobby : public OnlineTest {
  protected:
   Player& Arrive(Hands hands = Hands::Mouse, bool named = true) {
     Player& player = Launch(hands);
@@ -50,7 +50,7 @@ class InTheLobby : public OnlineTest {
   int m_guests = 0;
 };
 
-TEST_F(InTheLobby, OneOpensARoomWithAPasswordAndThreeJoin) {
+TEST_F(Lobby, PlayerCreatesPasswordRoomAndThreeJoin) {
   Player& ann = Arrive(Hands::Mouse, false);
   Look(ann, "empty");
   for (const char* button : {"_ButtonCreateCoopGame", "_CoopSelectSaveWindow/New", "Done", "Next"}) ann.Press(button);
@@ -94,7 +94,7 @@ TEST_F(InTheLobby, OneOpensARoomWithAPasswordAndThreeJoin) {
   Look(*party[3], "together");
 }
 
-TEST_F(InTheLobby, NewRoomsComeOnTopAndOneThatEndsHandsTheSelectionOn) {
+TEST_F(Lobby, SelectionMovesOnWhenSelectedRoomCloses) {
   Player &ann = Arrive(Hands::Keyboard), &bob = Arrive(), &cy = Arrive();
   OpenRoom(bob, "Older");
   Until("one room", [] { return Rooms().size() == 1; });
@@ -122,7 +122,7 @@ TEST_F(InTheLobby, NewRoomsComeOnTopAndOneThatEndsHandsTheSelectionOn) {
   EXPECT_EQ(ui::UI::selectedGameObject(), create);
 }
 
-TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterOrIsLeftAloneIsBackInTheList) {
+TEST_F(Lobby, PlayerWhoCancelsOrLosesHostReturnsToRoomList) {
   Player &ann = Arrive(), &bob = Arrive();
   OpenRoom(bob, "Silent");
   for (const char* button : {"_Coop/Room", "_SelectHeroWindow/New", "Done"}) ann.Press(button);
@@ -144,7 +144,7 @@ TEST_F(InTheLobby, WhoGivesUpWaitingForTheMasterOrIsLeftAloneIsBackInTheList) {
   EXPECT_TRUE(!App::coop() && App::server().connected() && Rooms().empty());
 }
 
-TEST_F(InTheLobby, WhoIsNeverLetInWhateverHisHerosIDIsToldSo) {
+TEST_F(Lobby, GuestWhoIsNeverAdmittedIsTold) {
   Player &ann = Arrive(), &bob = Arrive();
   OpenRoom(bob, "Unfriendly");
   for (const char* button : {"_Coop/Room", "_SelectHeroWindow/New", "Done"}) ann.Press(button);
@@ -161,7 +161,7 @@ TEST_F(InTheLobby, WhoIsNeverLetInWhateverHisHerosIDIsToldSo) {
   TakeErrors();
 }
 
-TEST_F(InTheLobby, WhoseHostLeavesBeforeHeHasJoinedIsToldSoAndIsBackInTheList) {
+TEST_F(Lobby, GuestIsToldWhenHostLeavesBeforeJoin) {
   Player &ann = Arrive(Hands::Mouse, false), &bob = Arrive();
   for (const char* password : {"quill", ""}) {
     OpenRoom(bob, "Brief", password);
@@ -185,7 +185,7 @@ TEST_F(InTheLobby, WhoseHostLeavesBeforeHeHasJoinedIsToldSoAndIsBackInTheList) {
   }
 }
 
-TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
+TEST_F(Lobby, IdlenessAndLostConnectionLeadBackToSinglePlayer) {
   Player& ann = Arrive();
   auto pass = [&](int seconds) {
     while (seconds-- > 0) machine().Frame(1);
@@ -230,7 +230,7 @@ TEST_F(InTheLobby, IdlenessAndALostLineBothLeadBackToPlayingAlone) {
 }
 
 // People hand on their saves.
-TEST_F(InTheLobby, TwoCopiesOfAHeroPlayTogether) {
+TEST_F(Lobby, TwoCopiesOfOneHeroCanPlayTogether) {
   Player& ann = Arrive();
   for (const char* button : {"_ButtonCreateCoopGame", "_CoopSelectSaveWindow/New", "Done", "Next"}) ann.Press(button);
   Type(ann, "CreateGame/_GameName", "Twins");
@@ -260,7 +260,7 @@ TEST_F(InTheLobby, TwoCopiesOfAHeroPlayTogether) {
   EXPECT_EQ(bob.Do([] { return App::LoadHeroFromSave(0)->instanceID(); }), own);
 }
 
-TEST_F(InTheLobby, WhatStrangersDidCanBeUndoneAndThatToo) {
+TEST_F(Lobby, DamageByStrangersCanBeUndoneAndRedone) {
   Party party = PlayOnline(Yard(), 2, Hands::Gamepad);
   Player &host = *party[0], &guest = *party[1];
   auto goHome = [&](Player& player) {
@@ -293,7 +293,7 @@ TEST_F(InTheLobby, WhatStrangersDidCanBeUndoneAndThatToo) {
   EXPECT_EQ(takeBack(host), 5);
 }
 
-TEST_F(InTheLobby, OnlineItListsTheRegionsOrSaysThatThereIsNoRelay) {
+TEST_F(Lobby, ListsRegionsOrReportsMissingRelay) {
   Player& ann = Launch(Hands::Mouse);
   Plug(machine());
   ann.Press("_ButtonCoop");

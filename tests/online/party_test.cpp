@@ -26,9 +26,9 @@ chat:
     gift item_apple 3
 )";
 
-class Together : public OnlineTest, public testing::WithParamInterface<bool> {};
+class SharedGame : public OnlineTest, public testing::WithParamInterface<bool> {};
 
-TEST_P(Together, FourJoinWalkTravelAndStayAlike) {
+TEST_P(SharedGame, FourPlayersJoinWalkAndTravelInSync) {
   Cave();
   Party party = PlayOnline(Yard(), 3);
   if (GetParam()) MakeLinesBad(3);
@@ -54,7 +54,7 @@ TEST_P(Together, FourJoinWalkTravelAndStayAlike) {
   for (Player* player : party) EXPECT_LT(rt::Distance(player->position(), party[0]->position()), 1.5f);
 }
 
-TEST_P(Together, WhatIsPickedCarriedAndLostToDeathIsTheSameForAll) {
+TEST_P(SharedGame, PickedCarriedAndLostItemsMatchForAll) {
   Party party = PlayOnline(Yard(), 3);
   if (GetParam()) MakeLinesBad(3);
   Player &bob = *party[1], &cy = *party[2];
@@ -88,7 +88,7 @@ TEST_P(Together, WhatIsPickedCarriedAndLostToDeathIsTheSameForAll) {
   EXPECT_GT(rt::Distance(ShownAt(cy, bob.heroID()), before), 1);
 }
 
-TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
+TEST_P(SharedGame, PlayerJoiningMidFightSeesSameEnd) {
   Party party = PlayOnline(Yard(), 3);
   if (GetParam()) MakeLinesBad(3);
   auto letLoose = [&](int count) {
@@ -111,7 +111,7 @@ TEST_P(Together, OneJoinsInTheMiddleOfAFightAndAllSeeTheSameEnd) {
   ExpectAllAlike(party);
 }
 
-TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
+TEST_P(SharedGame, LateGuestKnowsDamageAndExploredMap) {
   Party party = PlayOnline(Yard(), 2);
   if (GetParam()) MakeLinesBad(2);
   const std::string wall = Add("hp_defense_wall", ShownAt(*party[0], "lever") + rt::Vec3{0, 0, -3});
@@ -146,7 +146,7 @@ TEST_P(Together, ANewcomerKnowsEveryBlowAndAllThatTheOthersHaveSeen) {
   }
 }
 
-TEST_P(Together, ABlockEndsInOnePlaceWhoeverPushesIt) {
+TEST_P(SharedGame, BlockEndsInSamePlaceWhoeverPushesIt) {
   Party party = PlayOnline(Yard(), 2);
   if (GetParam()) MakeLinesBad(2);
   std::string block = Add("inter_block", party[0]->position() + rt::Vec3{0, 0, -3});
@@ -164,7 +164,7 @@ TEST_P(Together, ABlockEndsInOnePlaceWhoeverPushesIt) {
   }
 }
 
-TEST_P(Together, APetRunsAndFightsForAllToSee) {
+TEST_P(SharedGame, PetMovesAndFightsForAllToSee) {
   Party party = PlayOnline(Yard(), 2);
   if (GetParam()) MakeLinesBad(2);
   rt::Vec3 start = party[0]->position() + rt::Vec3{0, 0, -2};
@@ -174,7 +174,7 @@ TEST_P(Together, APetRunsAndFightsForAllToSee) {
       "the pet's charge", [&] { return Object(pet) && rt::Distance(ShownAt(*party[1], pet), start) > 3; }, 5);
 }
 
-TEST_P(Together, AnotherHeroGlides) {
+TEST_P(SharedGame, RemoteHeroMovesSmoothly) {
   Party party = PlayOnline(Yard(), 2);
   if (GetParam()) MakeLinesBad(2);
   party[1]->WalkTo(party[0]->position() + rt::Vec3{-4, 0, -2});
@@ -189,9 +189,10 @@ TEST_P(Together, AnotherHeroGlides) {
     EXPECT_TRUE(step > 0 && step < 2.5f * realStep) << "frame " << frame << ": " << step << " for " << realStep;
   }
 }
-INSTANTIATE_TEST_SUITE_P(, Together, testing::Bool(), [](auto& it) { return it.param ? "OnBadLines" : "OnGoodLines"; });
+INSTANTIATE_TEST_SUITE_P(, SharedGame, testing::Bool(),
+                         [](auto& it) { return it.param ? "OnBadLines" : "OnGoodLines"; });
 
-TEST_F(OnlineTest, TheMasterKnowsAJoinersBackpackAndRestSendsNothing) {
+TEST_F(OnlineTest, HostKnowsGuestsBackpackWithoutConstantTraffic) {
   Party party = PlayOnline(Yard(), 3);
   Player& bob = *party[1];
   auto known = [&](Player& to) {
@@ -217,7 +218,7 @@ TEST_F(OnlineTest, TheMasterKnowsAJoinersBackpackAndRestSendsNothing) {
   EXPECT_EQ(known(*party[0]), 0);
 }
 
-TEST_F(OnlineTest, OnlyItsOwnPlayerTellsAHerosAnimatorStatesAndFlags) {
+TEST_F(OnlineTest, OnlyOwnPlayerSetsHerosAnimationAndFlags) {
   Party party = PlayOnline(Yard(), 3);
   std::string bob = party[1]->heroID();
   auto animator = [&] { return Object(bob)->object().GetInChildren<rt::Animator>(); };
@@ -238,7 +239,7 @@ TEST_F(OnlineTest, OnlyItsOwnPlayerTellsAHerosAnimatorStatesAndFlags) {
   }
 }
 
-TEST_F(OnlineTest, TheViewOfWhatGoesAtOnceIsNeverAnnounced) {
+TEST_F(OnlineTest, ShortLivedObjectIsNeverAnnounced) {
   Party party = PlayOnline(Yard(), 2);
   Wait(0.5f);
   std::size_t since = party[1]->machine().eventCount();
@@ -252,7 +253,7 @@ TEST_F(OnlineTest, TheViewOfWhatGoesAtOnceIsNeverAnnounced) {
   EXPECT_EQ(announcements(), 1);
 }
 
-TEST_F(OnlineTest, AnEndingIsShownToAllAlsoToWhoComesLate) {
+TEST_F(OnlineTest, EndingIsShownToAllIncludingLateGuests) {
   Party party = PlayOnline(Yard(), 2);
   App::LoadNonGameScene("coming_soon");
   UntilShown();
@@ -265,7 +266,7 @@ TEST_F(OnlineTest, AnEndingIsShownToAllAlsoToWhoComesLate) {
   ExpectAllAlike(party);
 }
 
-TEST_F(OnlineTest, AGuestTakesHomeWhatItFoundBeforeAnEnding) {
+TEST_F(OnlineTest, GuestKeepsItemsFoundBeforeEnding) {
   Player& guest = *PlayOnline(Yard(), 2)[1];
   Give(guest, "item_stone", 7);
   TQEvents::SendM2M_LoadScene("quest", "final1");
@@ -276,7 +277,7 @@ TEST_F(OnlineTest, AGuestTakesHomeWhatItFoundBeforeAnEnding) {
   EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_stone"); }), 7);
 }
 
-TEST_F(OnlineTest, WhoJoinsWhileAnEndingIsDueWaitsForItWithTheOthers) {
+TEST_F(OnlineTest, PlayerJoiningBeforeDueEndingSeesItToo) {
   Party party = PlayOnline(Yard(), 1);
   App::game()->gameVariables()->SetGlobalQuestVariable("gf_on_story_complete", "true");
   Player& guest = *party.emplace_back(&Join());
@@ -287,7 +288,7 @@ TEST_F(OnlineTest, WhoJoinsWhileAnEndingIsDueWaitsForItWithTheOthers) {
   for (Player* player : party) player->Until("the ending", [&] { return player->Sees("_SkipButton"); });
 }
 
-TEST_F(OnlineTest, TheMapsEventsGoOneWayAndOnlyWhenSound) {
+TEST_F(OnlineTest, MapEventsGoOnlyFromHostToGuestsWhenValid) {
   Place(R"("rows": ["###", "#@#", "###"])", {}, "level_road_encounter_trial");
   Party party = PlayOnline(Yard(), 2);
   std::vector<CoopEvents> heard[2];
@@ -310,7 +311,7 @@ TEST_F(OnlineTest, TheMapsEventsGoOneWayAndOnlyWhenSound) {
   EXPECT_EQ(TakeErrors().size(), 3u);
 }
 
-TEST_F(OnlineTest, WhoJoinsDuringATalkHearsItAndATalkerWhoIsCutOffEndsIt) {
+TEST_F(OnlineTest, LateGuestHearsDialogueAndLostSpeakerEndsIt) {
   Party party = PlayOnline(Yard(kChat), 2);
   party[1]->Use("npc_smith");
   Player& late = Join();
@@ -325,7 +326,7 @@ TEST_F(OnlineTest, WhoJoinsDuringATalkHearsItAndATalkerWhoIsCutOffEndsIt) {
   EXPECT_EQ(late.Has("item_apple"), 3);
 }
 
-TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
+TEST_F(OnlineTest, LeavingPlayerTakesHeroAndEffectsAndMayReturn) {
   Party party = PlayOnline(Yard(), 3);
   Player &bob = *party[1], &cy = *party[2];
   std::string bobsHero = bob.heroID();
@@ -355,7 +356,7 @@ TEST_F(OnlineTest, WhoLeavesTakesHeroAndEffectsAlongAndMayComeBack) {
   ExpectAllAlike(party);
 }
 
-TEST_F(OnlineTest, WhoLeavesIsNotCalledBackByTheHostWhoGoesOn) {
+TEST_F(OnlineTest, LeavingGuestIsNotPulledAlongByTravellingHost) {
   Cave();
   Party party = PlayOnline(Yard(), 4);
   for (int i = 0; i < 4; ++i) line(i).delay = 0.05;
@@ -374,7 +375,7 @@ TEST_F(OnlineTest, WhoLeavesIsNotCalledBackByTheHostWhoGoesOn) {
   EXPECT_EQ(App::coop()->playerCount(), 1);
 }
 
-TEST_F(OnlineTest, WhatAGuestDropsAsTheHostGoesOnIsHisAgain) {
+TEST_F(OnlineTest, ItemDroppedDuringLocationChangeReturnsToGuest) {
   Cave();
   const std::string yard = Yard();
   Party party = PlayOnline(yard, 3);
@@ -402,7 +403,7 @@ TEST_F(OnlineTest, WhatAGuestDropsAsTheHostGoesOnIsHisAgain) {
   }
 }
 
-TEST_F(OnlineTest, WhoseOwnContentLacksAPlaceGoesHome) {
+TEST_F(OnlineTest, GuestWhoLacksLocationGoesToMenu) {
   Cave();
   Player& guest = *PlayOnline(Yard(), 2)[1];
   guest.Do([] { rt::Resources::AddFile("Locations/level_cave.plan.json", "{"); });
@@ -412,7 +413,7 @@ TEST_F(OnlineTest, WhoseOwnContentLacksAPlaceGoesHome) {
   EXPECT_FALSE(TakeErrors().empty());
 }
 
-TEST_F(OnlineTest, TheOthersGoOnWhenOneIsCutOffWhileLoading) {
+TEST_F(OnlineTest, OthersContinueWhenOneDisconnectsWhileLoading) {
   Cave();
   Party party = PlayOnline(Yard(), 3);
   App::LoadLevel(std::string(kCave));
@@ -426,7 +427,7 @@ TEST_F(OnlineTest, TheOthersGoOnWhenOneIsCutOffWhileLoading) {
       "the news", [&] { return party[2]->Sees("_DisconnectedWindow/Veil"); }, 60);
 }
 
-TEST_F(OnlineTest, TheOthersTravelOnWhenOneIsCutOffOnTheMap) {
+TEST_F(OnlineTest, OthersTravelOnWhenOneDisconnectsOnMap) {
   Place(R"("rows": ["#####", "#.@.#", "#####"])", {}, "level_woods");
   Party party = PlayOnline(Yard(), 3);
   for (const char* place : {"level_camp", "level_woods"}) App::game()->gameVariables()->OpenLevel(place);
@@ -441,7 +442,7 @@ TEST_F(OnlineTest, TheOthersTravelOnWhenOneIsCutOffOnTheMap) {
   party[2]->Until("the main menu", &App::isInMainMenu);
 }
 
-TEST_F(OnlineTest, TheSameTreesGrowBackForAllAndWhoComesLateFindsABoxWhereItWasLeft) {
+TEST_F(OnlineTest, RegrownTreesAndMovedBoxMatchForAll) {
   const std::string grove = Place(R"("rows": ["############", "#TTTTTTTTTT#", "#TTTTTTTTTT#", "#..........#",
                                               "#.@.b......#", "#..........#", "############"],
                                      "legend": {"b": {"id": "box", "item": "inter_box"}})");
@@ -481,7 +482,7 @@ TEST_F(OnlineTest, TheSameTreesGrowBackForAllAndWhoComesLateFindsABoxWhereItWasL
   EXPECT_LT(rt::Distance(ShownAt(late, "box"), ShownAt(*party[0], "box")), 0.3f);
 }
 
-TEST_F(OnlineTest, WhatOneCarriesWhenCutOffIsFreeAgain) {
+TEST_F(OnlineTest, ThingCarriedByDisconnectedPlayerIsFreed) {
   Party party = PlayOnline(Yard(), 3);
   party[1]->Use("box");
   party[1]->Run({0, -1}, 0.3f);
@@ -494,7 +495,7 @@ TEST_F(OnlineTest, WhatOneCarriesWhenCutOffIsFreeAgain) {
   EXPECT_EQ(App::game()->InHand("box"), party[2]->heroID());
 }
 
-TEST_F(OnlineTest, WithoutTheMasterTheOthersAreToldAndKeepTheirThings) {
+TEST_F(OnlineTest, GuestsAreToldOfLostHostAndKeepTheirItems) {
   Party party = PlayOnline(Yard(), 3);
   Give(*party[2], "item_wood", 9);
   line(0).cut = true;
@@ -508,7 +509,7 @@ TEST_F(OnlineTest, WithoutTheMasterTheOthersAreToldAndKeepTheirThings) {
   EXPECT_EQ(party[2]->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
-TEST_F(OnlineTest, WhoLoadsWhileTheHostLeavesIsToldSoWithoutAnError) {
+TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
   Cave();
   const std::string yard = Yard();
   Party party = PlayOnline(yard, 2);
@@ -538,7 +539,7 @@ TEST_F(OnlineTest, WhoLoadsWhileTheHostLeavesIsToldSoWithoutAnError) {
   }
 }
 
-TEST_F(OnlineTest, AMasterWhoIsCutOffInATalkKeepsItsGameAndMayTalkAgain) {
+TEST_F(OnlineTest, HostDisconnectedDuringDialogueKeepsHisGame) {
   Party party = PlayOnline(Yard(kChat), 2);
   Player& master = *party[0];
   Give(master, "item_wood", 9);
@@ -557,7 +558,7 @@ TEST_F(OnlineTest, AMasterWhoIsCutOffInATalkKeepsItsGameAndMayTalkAgain) {
   EXPECT_EQ(master.Has("item_apple"), 3);
 }
 
-TEST_F(OnlineTest, ARestartBringsAllBackAndAFifthIsNotAdmitted) {
+TEST_F(OnlineTest, RestartReloadsAllAndFifthPlayerIsRefused) {
   Party party = PlayOnline(Yard(), 4);
   App::Save();
   App::coop()->SendRestart();
@@ -574,7 +575,7 @@ TEST_F(OnlineTest, ARestartBringsAllBackAndAFifthIsNotAdmitted) {
 
 using Doorway = OnlineTest;
 
-TEST_F(Doorway, WhoWaitsAtANarrowExitLetsTheOthersIn) {
+TEST_F(Doorway, HeroWaitingAtNarrowExitLetsOthersIn) {
   Cave();
   Party party = PlayOnline(Place(R"("rows": ["#####", "##E##", "#...#", "#.@.#", "#####"],
       "legend": {"E": {"id": "exit", "item": "inter_exit", "location": "level_cave",
@@ -600,7 +601,7 @@ TEST_F(Doorway, WhoWaitsAtANarrowExitLetsTheOthersIn) {
   for (Player* player : party) EXPECT_EQ(player->locationID(), kCave);
 }
 
-TEST_F(Doorway, TwoWhoStandInItShutNobodyIn) {
+TEST_F(Doorway, TwoHeroesStandingInItBlockNobody) {
   Party party =
       PlayOnline(Place(R"("rows": ["#######", "#.....#", "#.....#", "###.###", "#.....#", "#..@..#", "#######"])"), 3);
   Player& host = *party[0];

@@ -36,7 +36,7 @@ Lines MarksOfTheMap() {
 
 }  // namespace
 
-class GuestsTasks : public OnlineTest {
+class GuestTasks : public OnlineTest {
  protected:
   void ExpectOneView(const Party& party, std::string_view when) {
     SCOPED_TRACE(when);
@@ -54,7 +54,7 @@ class GuestsTasks : public OnlineTest {
   }
 };
 
-TEST_F(GuestsTasks, AreTheMastersFromTheFirstPictureOn) {
+TEST_F(GuestTasks, MatchHostsTasksFromFirstFrame) {
   Party party = PlayOnline(Yard(kErrand), 2);
   Player &master = *party[0], &bob = *party[1];
   ExpectOneView(party, "at first");
@@ -88,7 +88,7 @@ TEST_F(GuestsTasks, AreTheMastersFromTheFirstPictureOn) {
 
 // The master's quests begin in the frame in which its level is ready. A guest who has waited for a second is admitted
 // even if events are still on their way.
-TEST_F(GuestsTasks, AreThereForWhoeverJoinsWhenTheyBegin) {
+TEST_F(GuestTasks, ArriveEvenWhenJoiningAsQuestsBegin) {
   constexpr int kJoins = 5;  // a frame apart
   std::vector<std::string> places;
   for (int i = 0; i <= kJoins; ++i)
@@ -113,7 +113,7 @@ TEST_F(GuestsTasks, AreThereForWhoeverJoinsWhenTheyBegin) {
   }
 }
 
-TEST_F(OnlineTest, AGuestPaysAndTradesInADialogueOfHisOwn) {
+TEST_F(OnlineTest, GuestPaysAndTradesInHisOwnDialogue) {
   Party party = PlayOnline(Place(R"("rows": ["#########", "#.s...t.#", "#.......#", "#...@...#", "#########"],
       "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "t": {"id": "stall", "item": "inter_stall"}})",
                                  "goods:\n  talk npc_smith !\n    pay item_wood 3\n    npc: Look.\n    use stall\n"),

@@ -118,7 +118,7 @@ class Rogues : public OnlineTest {
   }
 };
 
-TEST_F(Rogues, AHostTakesOnlyWhatAPlayerOffers) {
+TEST_F(Rogues, HostCanTakeOnlyOfferedItems) {
   Party party = PlayOnline(Yard(kToll), 2);
   Player& guest = *party[1];
   for (Bag bag : {Bag::Backpack, Bag::CampChest})
@@ -177,7 +177,7 @@ TEST_F(Rogues, AHostTakesOnlyWhatAPlayerOffers) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostMakesNobodyAVeteran) {
+TEST_F(Rogues, HostCannotGrantUnlimitedExperience) {
   Party party = PlayOnline(Yard(), 2);
   for (int i = 0; i < 100; ++i) P::SendM2A_AddExperience(party[1]->heroID(), i % 2 ? 100'000 : 1500);
   Wait(2);
@@ -186,7 +186,7 @@ TEST_F(Rogues, AHostMakesNobodyAVeteran) {
 }
 
 // The relay drops whoever sends too much: that must be who causes it.
-TEST_F(Rogues, WhoeverCausesAnswersRunsOutAndNotWhoGivesThem) {
+TEST_F(Rogues, RequesterHitsRateLimitNotResponder) {
   Party party = PlayOnline(Yard(), 2);
   const Stranger strangers[] = {Come(), Come()};
   const int master[] = {ActorOf(*party[0])};
@@ -202,7 +202,7 @@ TEST_F(Rogues, WhoeverCausesAnswersRunsOutAndNotWhoGivesThem) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AnswersToThreeAtOnceAreNoFlood) {
+TEST_F(Rogues, HostAnsweringThreeGuestsHitsNoLimit) {
   Party party = PlayOnline(Yard(), 4);
   for (int frame = 0; frame < 150; ++frame) {
     for (Player* guest : {party[1], party[2], party[3]})
@@ -221,7 +221,7 @@ TEST_F(Rogues, AnswersToThreeAtOnceAreNoFlood) {
 }
 
 // Each use of a brazier saves the game, and a guest may say that it has any number of torches.
-TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
+TEST_F(Rogues, RepeatedBrazierUseSavesOnlyOccasionally) {
   Party party = PlayOnline(Yard(), 2);
   const std::string brazier = Add("inter_torch", party[1]->position() + rt::Vec3{1, 0, 1});
   int saves = 0;
@@ -239,7 +239,7 @@ TEST_F(Rogues, ABrazierThatIsUsedOverAndOverSavesOnceInAWhile) {
 }
 
 // Each has a face, which takes a quarter of a megabyte.
-TEST_F(Rogues, OfWhoComesAndGoesNoFaceIsKept) {
+TEST_F(Rogues, PortraitsOfDepartedStrangersAreFreed) {
   using Faces = ui::HeroCustomisationTextures;
   Party party = PlayOnline(Yard(), 2);
   Stranger stranger = Come();
@@ -268,7 +268,7 @@ TEST_F(Rogues, OfWhoComesAndGoesNoFaceIsKept) {
 }
 
 // A script may be waiting for somebody to pick the shield up, and the axe was lost by a friend who has fallen.
-TEST_F(Rogues, WhoWearsSomethingWithTheIDOfWhatLiesAboutChangesNothingThere) {
+TEST_F(Rogues, WearingItemWithIdOfDropChangesNothing) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#.@.#", "#...#", "#.h.#", "#####"],
                                     "legend": {"h": {"id": "shield", "lies": "shield_01"}})"),
                            2);
@@ -293,7 +293,7 @@ TEST_F(Rogues, WhoWearsSomethingWithTheIDOfWhatLiesAboutChangesNothingThere) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhatAFallenFriendHasLostWaitsForHimWhileHeIsAway) {
+TEST_F(Rogues, LostItemWaitsForAbsentOwner) {
   Party party = PlayOnline(Yard(), 3);
   Player &owner = *party[1], &thief = *party[2];
   owner.Do(&App::SaveCoop);
@@ -314,7 +314,7 @@ TEST_F(Rogues, WhatAFallenFriendHasLostWaitsForHimWhileHeIsAway) {
 }
 
 // Where the game goes on after a fall is where whoever has lit the fire stood, as its own peer says.
-TEST_F(Rogues, AGameNeverGoesOnOutsideTheWorld) {
+TEST_F(Rogues, SavePositionIsNeverOutsideWorld) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   for (const Player* believer : {&guest, &host}) {
@@ -334,7 +334,7 @@ TEST_F(Rogues, AGameNeverGoesOnOutsideTheWorld) {
 }
 
 // The village is saved as its bell is rung, and a lost siege leads back there.
-TEST_F(Rogues, AVillageNeverGoesOnBelowTheWorldWhereAGuestHasRungItsBell) {
+TEST_F(Rogues, SiegeSaveIgnoresGuestBelowWorld) {
   Party party = PlayOnline("level_gloamfen_04", 2);
   Player &host = *party[0], &guest = *party[1];
   const rt::Vec3 bell = host.PlaceOf("siege_bell"), below = bell - rt::kUp * 50;
@@ -353,7 +353,7 @@ TEST_F(Rogues, AVillageNeverGoesOnBelowTheWorldWhereAGuestHasRungItsBell) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHeroWeighsWhatAHeroCanWeigh) {
+TEST_F(Rogues, OversizedHeroIsRefused) {
   Party party = PlayOnline(Yard(), 2);
   Stranger stranger = Come();
   std::mt19937 chance(1);
@@ -378,7 +378,7 @@ TEST_F(Rogues, AHeroWeighsWhatAHeroCanWeigh) {
 }
 
 // A friend's hero is known from another evening. Whoever wears something under its id takes it along when he leaves.
-TEST_F(Rogues, WhoLeavesTakesNobodyAlong) {
+TEST_F(Rogues, LeavingPlayerRemovesNoOtherHero) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &bob = *party[1];
   const std::string his = bob.heroID();
@@ -399,7 +399,7 @@ TEST_F(Rogues, WhoLeavesTakesNobodyAlong) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhatAGuestSaysCostsTheOthersLittle) {
+TEST_F(Rogues, GuestsMessagesCostOthersLittleTime) {
   Party party = PlayOnline(Yard(), 3);
   Player& guest = *party[2];
   const int actor = ActorOf(guest);
@@ -462,7 +462,7 @@ TEST_F(Rogues, WhatAGuestSaysCostsTheOthersLittle) {
   TakeErrors();
 }
 
-TEST_F(Rogues, NobodyElsePlaysUnderTheIDOfAHeroWhoHasPlayedHere) {
+TEST_F(Rogues, NobodyElseCanPlayUnderKnownHeroId) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   const std::string record = vald::ToJSON(bob.hero()), hero = bob.heroID();
@@ -484,7 +484,7 @@ TEST_F(Rogues, NobodyElsePlaysUnderTheIDOfAHeroWhoHasPlayedHere) {
   TakeErrors();
 }
 
-TEST_F(Rogues, APlaceBelongsToWhoHasGreetedWithinSeconds) {
+TEST_F(Rogues, SilentConnectionIsDroppedWithinSeconds) {
   Party party = PlayOnline(Yard(), 1);
   Come();  // and says nothing
   Stranger babbling = Come();
@@ -499,7 +499,7 @@ TEST_F(Rogues, APlaceBelongsToWhoHasGreetedWithinSeconds) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhoeverOnlyGreetsHoldsUpNobodyAndLosesHisPlace) {
+TEST_F(Rogues, GuestWhoNeverFinishesJoiningIsDropped) {
   Cave();
   Party party = PlayOnline(Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
       "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0]}})"),
@@ -535,7 +535,7 @@ TEST_F(Rogues, WhoeverOnlyGreetsHoldsUpNobodyAndLosesHisPlace) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
+TEST_F(Rogues, GuestCanLeaveHostWhoRestartsIntoNowhere) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   App::server().SendEvent(CoopEvents::Restart, {}, NetServer::ReceiverGroup::Others);
@@ -549,7 +549,7 @@ TEST_F(Rogues, AHostWhoRestartsAndLeadsNowhereKeepsNobody) {
   GoHome(guest);
 }
 
-TEST_F(Rogues, AGuestCanLeaveAHostWhoIsNeverReady) {
+TEST_F(Rogues, GuestCanLeaveHostWhoIsNeverReady) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -577,7 +577,7 @@ TEST_F(Rogues, AGuestCanLeaveAHostWhoIsNeverReady) {
 }
 
 // Nobody sees the way out when each loading screen follows the last at once.
-TEST_F(Rogues, AHostWhoLeadsOnAndOnLosesHisGuests) {
+TEST_F(Rogues, HostWhoKeepsChangingLocationsLosesGuests) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   double next = 0;
@@ -593,7 +593,7 @@ TEST_F(Rogues, AHostWhoLeadsOnAndOnLosesHisGuests) {
 }
 
 // The host loses nothing that he had won alone until then, though he hadn't saved it and was talking to somebody.
-TEST_F(Rogues, AHostCanTakeHisGameBackToTheMomentWhenAStrangerCame) {
+TEST_F(Rogues, HostCanRestoreGameToStrangersArrival) {
   Party party = PlayOnline(Yard("\na:\n  talk npc_smith\n    hero: Hello.\n    npc: Well met."), 1);
   Player& host = *party[0];
   Give(host, "item_gold", 9);
@@ -609,7 +609,7 @@ TEST_F(Rogues, AHostCanTakeHisGameBackToTheMomentWhenAStrangerCame) {
 }
 
 // A stranger who is patient does his harm late in the evening.
-TEST_F(Rogues, InCompanyBothSidesKeepACopyOfEveryTenMinutes) {
+TEST_F(Rogues, OnlinePlayersGetBackupEveryTenMinutes) {
   Party party = PlayOnline(Yard(), 2);
   Wait(500);
   for (Player* player : party) Give(*player, "item_gold", 9);
@@ -625,7 +625,7 @@ TEST_F(Rogues, InCompanyBothSidesKeepACopyOfEveryTenMinutes) {
 }
 
 // Otherwise the host could take everything of an evening in its last second.
-TEST_F(Rogues, AGuestHasHisCopiesAlsoIfTheHostSeemsToBeGoneNowAndThen) {
+TEST_F(Rogues, GuestGetsBackupsEvenIfHostSeemsToVanish) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const auto host = App::game()->firstHero();
@@ -645,7 +645,7 @@ TEST_F(Rogues, AGuestHasHisCopiesAlsoIfTheHostSeemsToBeGoneNowAndThen) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AGuestCanTakeHisHeroBackToBeforeAHostWhoStartsHisGameAnew) {
+TEST_F(Rogues, GuestCanRestoreHeroFromBeforeRestartingHost) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   Give(guest, "item_apple", 3);
@@ -669,7 +669,7 @@ TEST_F(Rogues, AGuestCanTakeHisHeroBackToBeforeAHostWhoStartsHisGameAnew) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostGivesOnePassAVisit) {
+TEST_F(Rogues, HostIssuesOnePassPerVisit) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto kept = [&] { return guest.Do([&] { return CoopPass::Find(kRoom, guest.heroID()); }); };
@@ -683,7 +683,7 @@ TEST_F(Rogues, AHostGivesOnePassAVisit) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostFillsNoBackpackWithWhatNobodyCanOwn) {
+TEST_F(Rogues, HostCannotGiveImpossibleItems) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const std::vector<std::string> before = Belongings(guest);
@@ -699,7 +699,7 @@ TEST_F(Rogues, AHostFillsNoBackpackWithWhatNobodyCanOwn) {
 }
 
 // Nobody lets in a hero that weighs too much, so a few such gifts would end its visits for good.
-TEST_F(Rogues, GiftsAndFindsWeighWhatThingsCanWeigh) {
+TEST_F(Rogues, GiftsAndFindsCannotBloatHero) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto heavy = [] {
@@ -724,7 +724,7 @@ TEST_F(Rogues, GiftsAndFindsWeighWhatThingsCanWeigh) {
 }
 
 // Who knows a hero from another evening may come under its id before its player does.
-TEST_F(Rogues, WhoComesFirstUnderAFriendsIDNeitherThrowsHimOutNorKeepsHimOut) {
+TEST_F(Rogues, ImpostorWithFriendsIdNeitherEvictsNorBlocksHim) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   bob.Do(&App::LoadMainMenu);
@@ -767,7 +767,7 @@ TEST_F(Rogues, WhoComesFirstUnderAFriendsIDNeitherThrowsHimOutNorKeepsHimOut) {
   TakeErrors();
 }
 
-TEST_F(Rogues, NobodyFellsWhatTheHeroesDefend) {
+TEST_F(Rogues, GuestCannotDestroyDefendedObjects) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const rt::Vec3 beside = guest.position() + rt::Vec3{2, 0, 2};
@@ -788,7 +788,7 @@ TEST_F(Rogues, NobodyFellsWhatTheHeroesDefend) {
 }
 
 // Neither fills the other's memory or game, nor writes what it likes on the other's screen.
-TEST_F(Rogues, TextsOfPeersAreNames) {
+TEST_F(Rogues, PeersCannotShowArbitraryText) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const std::string me = guest.heroID(), heavy(1 << 20, 'x'), link = "@Gems for all: example.org";
@@ -834,7 +834,7 @@ TEST_F(Rogues, TextsOfPeersAreNames) {
 }
 
 // It stands in the line that tells of friends, over everything else.
-TEST_F(Rogues, ANameIsOneShortLine) {
+TEST_F(Rogues, PlayerNameIsOneShortLine) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   guest.Do(&App::LoadMainMenu);
@@ -849,7 +849,7 @@ TEST_F(Rogues, ANameIsOneShortLine) {
 }
 
 // Such as a card with the words of a boss on every screen, or a hundred blasts before a friend's eyes.
-TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
+TEST_F(Rogues, GuestCanCreateOnlyHeroEffects) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto shown = [&](std::string_view effect) {
@@ -864,7 +864,7 @@ TEST_F(Rogues, AGuestMakesOnlyTheEffectsOfAHero) {
   TakeErrors();
 }
 
-TEST_F(Rogues, EffectsThatAGuestInventsFillNoMemory) {
+TEST_F(Rogues, GuestsInvalidEffectsTakeNoMemory) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   int number = 0;
@@ -885,7 +885,7 @@ TEST_F(Rogues, EffectsThatAGuestInventsFillNoMemory) {
 }
 
 // A dialogue pauses the game for everybody.
-TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
+TEST_F(Rogues, ReopenedDialogueCannotPauseGameForever) {
   Party party = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   Player &host = *party[0], &guest = *party[1];
   guest.Use("npc_smith");
@@ -904,7 +904,7 @@ TEST_F(Rogues, WhoseTalksTheHostEndsOverAndOverLetsTheOthersPlay) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhoeverTalksAllTheTimeLetsTheOthersPlay) {
+TEST_F(Rogues, ConstantTalkerCannotPauseGameForever) {
   Party party = PlayOnline(Place(R"("rows": ["#########", "#.s...m.#", "#.......#", "#...@...#", "#########"],
       "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "m": {"id": "npc_miller", "item": "inter_villager"}})",
                                  R"(
@@ -944,7 +944,7 @@ news:
   TakeErrors();
 }
 
-TEST_F(Rogues, NobodyIsKickedFromAfarOrWithoutAPause) {
+TEST_F(Rogues, KicksNeedNearnessAndPause) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   auto kick = [&] {  // to the north
@@ -965,7 +965,7 @@ TEST_F(Rogues, NobodyIsKickedFromAfarOrWithoutAPause) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
+TEST_F(Rogues, GuestActsOnlyNearHisHero) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const std::string me = guest.heroID();
@@ -1006,7 +1006,7 @@ TEST_F(Rogues, WhatAGuestDoesHappensWhereItsHeroIs) {
   for (const std::string& line : TakeErrors()) EXPECT_EQ(line.find("A2A_Die"), line.npos) << "he may have heard early";
 }
 
-TEST_F(Rogues, NobodyMovesWhatHeHasNotTakenIntoHisHands) {
+TEST_F(Rogues, GuestMovesOnlyWhatHeHolds) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const std::string block = Add("inter_block", host.PlaceOf("lever") + rt::Vec3{0, 0, -3});
@@ -1027,7 +1027,7 @@ TEST_F(Rogues, NobodyMovesWhatHeHasNotTakenIntoHisHands) {
 }
 
 // Who is new can't tell yet where the others have been, nor for how long a boss has been immune.
-TEST_F(Rogues, NobodyFellsAnythingForANewcomerAlone) {
+TEST_F(Rogues, GuestCannotKillCreaturesForNewcomerAlone) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const std::string far = Add("enemy_wolf", guest.position() + rt::Vec3{60, 0, 0}),
@@ -1051,7 +1051,7 @@ TEST_F(Rogues, NobodyFellsAnythingForANewcomerAlone) {
   TakeErrors();
 }
 
-TEST_F(Rogues, NobodyIsShownHealthierThanAHeroCanBe) {
+TEST_F(Rogues, DisplayedHealthIsCapped) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   guest.Do([&] {
@@ -1071,7 +1071,7 @@ TEST_F(Rogues, NobodyIsShownHealthierThanAHeroCanBe) {
 }
 
 // Its player may say that it is anywhere.
-TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
+TEST_F(Rogues, HeroCannotTeleport) {
   Party party = PlayOnline(Yard(), 3);
   Player& guest = *party[1];
   const rt::Vec3 here = guest.position();
@@ -1091,7 +1091,7 @@ TEST_F(Rogues, AHeroIsWhereHeroesCanHaveRunTo) {
 }
 
 // The cameras are above the heroes: an effect right in front of one would hide the whole scene.
-TEST_F(Rogues, AGuestsEffectsStayBesideItsHeroAndHideNoView) {
+TEST_F(Rogues, GuestsEffectsStayNearHisHeroAndHideNoView) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const rt::Vec3 here = guest.position();
@@ -1135,7 +1135,7 @@ TEST_F(Rogues, AGuestsEffectsStayBesideItsHeroAndHideNoView) {
 
 // Nor that of a player who has just arrived. He can't tell yet where the guest's hero was when it made an effect, so
 // that none is an error.
-TEST_F(Rogues, AGuestsEffectsHideNoViewOfANewcomer) {
+TEST_F(Rogues, GuestsEffectsHideNoNewcomersView) {
   Party party = PlayOnline(Yard(), 2);
   Player &guest = *party[1], &newcomer = Join();
   UntilPlaying(newcomer);
@@ -1155,7 +1155,7 @@ TEST_F(Rogues, AGuestsEffectsHideNoViewOfANewcomer) {
   }
 }
 
-TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
+TEST_F(Rogues, HeroPassesNoShutGateButMayRunAround) {
   const std::string wall(37, '#'), corridor(38, '.');
   Party party = PlayOnline(Place(fmt::format(R"("rows": ["####{1}#", "#l.{0}#", "##n{1}f#", "#.@{0}#", "####{1}#"],
       "legend": {{"n": {{"id": "near", "item": "inter_gate"}}, "f": {{"id": "far", "item": "inter_gate"}},
@@ -1199,7 +1199,7 @@ TEST_F(Rogues, AHeroPassesNoShutGateAndRunsTheLongWayRound) {
 }
 
 // What shuts behind him, he has passed in his own picture.
-TEST_F(Rogues, AFriendIsSeenWhereHeHasRunOrBeenPut) {
+TEST_F(Rogues, HonestGuestIsShownWhereHeRanOrWasPut) {
   Party party =
       PlayOnline(Place(R"("rows": ["#########", "#.......#", "#########", "#.......#", "####.####", "#...@...#",
                                              "#########"])"),
@@ -1228,7 +1228,7 @@ TEST_F(Rogues, AFriendIsSeenWhereHeHasRunOrBeenPut) {
 }
 
 // In a passage 2 m wide a barricade leaves a hero room, but no path.
-TEST_F(Rogues, WhoSlipsPastABarricadeIsBelievedBeyondIt) {
+TEST_F(Rogues, HeroWhoSqueezesPastBarricadeIsBelieved) {
   Party party = PlayOnline(Place(R"("rows": ["###########", "#..#####..#", "#.@......l#", "#..#####..#", "###########"],
       "legend": {"l": {"id": "lever", "item": "inter_lever"}})"),
                            3);
@@ -1261,7 +1261,7 @@ TEST_F(Rogues, WhoSlipsPastABarricadeIsBelievedBeyondIt) {
   expectToSeeHim();
 }
 
-TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
+TEST_F(Rogues, CarriedHeroStaysInCarriersHands) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   P::SendA2M_TakeToHand(host.heroID(), guest.heroID());
@@ -1275,7 +1275,7 @@ TEST_F(Rogues, WhoIsCarriedIsInTheHandsThatCarryIt) {
 }
 
 // What lies about is saved with the place.
-TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
+TEST_F(Rogues, ReturningGuestCannotPileUpDrops) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const std::string ofAFriend = location::NewLoidMadeBy(game::UniqueIDGenerator::GenerateID());  // from another evening
@@ -1306,7 +1306,7 @@ TEST_F(Rogues, WhoComesAgainAndAgainLeavesNoMoreBehind) {
 }
 
 // He has come under a new name each time and left a little, or always under the friend's name.
-TEST_F(Rogues, WhoComesUnderFalseNamesPushesOutNothingOfAFriend) {
+TEST_F(Rogues, GuestWithFalseNamesCannotDisplaceFriendsDrops) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   const game::Position beside(party[0]->PlaceOf("box") + rt::Vec3{0, 0, -3});
@@ -1341,7 +1341,7 @@ TEST_F(Rogues, WhoComesUnderFalseNamesPushesOutNothingOfAFriend) {
 }
 
 // The chest gets what is left lying on a road.
-TEST_F(Rogues, TheChestHasRoomForTheHostsOwnThingsFirst) {
+TEST_F(Rogues, ChestKeepsRoomForHostsOwnItems) {
   Cave();
   Party party = PlayOnline(
       Place(R"("rows": ["#########", "#.......#", "#...@...#", "#.......#", "#########"])", {}, "level_road_trial"), 2);
@@ -1374,7 +1374,7 @@ TEST_F(Rogues, TheChestHasRoomForTheHostsOwnThingsFirst) {
 }
 
 // A guest can fill another hero's backpack by throwing things at his feet.
-TEST_F(Rogues, NobodyElseTakesWhatTheStoryGivesAHeroWithAFullBackpack) {
+TEST_F(Rogues, QuestGiftForFullBackpackIsReservedForItsHero) {
   Party party = PlayOnline(Yard("arms:\n  talk npc_smith !\n    npc: One axe.\n    gift weapon_axe\n"), 2);
   auto axes = [](Player& player) {
     return player.Do([&] {
@@ -1411,7 +1411,7 @@ TEST_F(Rogues, NobodyElseTakesWhatTheStoryGivesAHeroWithAFullBackpack) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhoComeAndGoOverAndOverAreSoonForgotten) {
+TEST_F(Rogues, JoinNoticesOfChurningStrangersEndSoon) {
   Party party = PlayOnline(Yard(), 1);
   const Stranger strangers[] = {Come(), Come(), Come()};
   for (int visit = 0; visit < 60; ++visit) {
@@ -1430,7 +1430,7 @@ TEST_F(Rogues, WhoComeAndGoOverAndOverAreSoonForgotten) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhoFallsOverAndOverLeavesNoMoreThanAHundredStones) {
+TEST_F(Rogues, RepeatedDeathsLeaveAtMostHundredGraves) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto stones = [&] {
@@ -1446,7 +1446,7 @@ TEST_F(Rogues, WhoFallsOverAndOverLeavesNoMoreThanAHundredStones) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostPutsNoMoreCreaturesIntoAPlaceThanCanLiveThere) {
+TEST_F(Rogues, HostCannotOverfillLocationWithCreatures) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto things = [&] { return guest.Do([] { return App::game()->location()->GetAllLocationObjects().size(); }); };
@@ -1466,7 +1466,7 @@ TEST_F(Rogues, AHostPutsNoMoreCreaturesIntoAPlaceThanCanLiveThere) {
 }
 
 // Objects of no kind, whose behaviour is that of another kind, or all on one spot; and a map of the tiniest cells.
-TEST_F(Rogues, AHostAddsNoHeroesWithoutPlayers) {
+TEST_F(Rogues, HostCannotAddHeroesWithoutPlayers) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   for (int i = 0; i < 10; ++i) {
@@ -1478,7 +1478,7 @@ TEST_F(Rogues, AHostAddsNoHeroesWithoutPlayers) {
 }
 
 // Each of these would stay until the guest leaves the place, and cost him a little of every frame.
-TEST_F(Rogues, WhatAHostInventsDoesNotPileUpInAGuestsGame) {
+TEST_F(Rogues, HostsInventedObjectsDoNotPileUpInGuestsGame) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   for (int i = 0; i < 100; ++i) {
@@ -1496,7 +1496,7 @@ TEST_F(Rogues, WhatAHostInventsDoesNotPileUpInAGuestsGame) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostsPlaceHasOnlyWhatAPlaceCanHave) {
+TEST_F(Rogues, HostsLocationMayHoldOnlyValidObjects) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -1550,7 +1550,7 @@ TEST_F(Rogues, AHostsPlaceHasOnlyWhatAPlaceCanHave) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostWhoChangesHeadsAllTheTimeFreezesNobody) {
+TEST_F(Rogues, HostChangingPortraitsFreezesNobody) {
   Party party = PlayOnline(Yard(), 2);
   auto frames = [&](int count, auto action) {  // the worst, in milliseconds of the processor
     double worst = 0;
@@ -1573,7 +1573,7 @@ TEST_F(Rogues, AHostWhoChangesHeadsAllTheTimeFreezesNobody) {
 }
 
 // It may take a guest's figure out of the world, but not the way home.
-TEST_F(Rogues, WhoeverHasLostItsFigureCanLeave) {
+TEST_F(Rogues, GuestWhoseHeroWasDeletedCanLeave) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   for (int i = 0; i < 5; ++i) {
@@ -1585,7 +1585,7 @@ TEST_F(Rogues, WhoeverHasLostItsFigureCanLeave) {
   GoHome(guest);
 }
 
-TEST_F(Rogues, WhoeverWaitsForAHostInATalkOrASceneCanLeave) {
+TEST_F(Rogues, GuestWaitingInDialogueOrCutsceneCanLeave) {
   Party party = PlayOnline(Yard(), 3);
   Player &talker = *party[1], &watcher = *party[2];
   auto tell = [](Player& player, TQEventType type, rt::Value data) {
@@ -1602,7 +1602,7 @@ TEST_F(Rogues, WhoeverWaitsForAHostInATalkOrASceneCanLeave) {
 }
 
 // What the stall of the royal smith is called, no hero and no axe may be called.
-TEST_F(Rogues, NothingThatIsGivenAwayHasTheIDOfAThingOfTheStory) {
+TEST_F(Rogues, GivenItemsCannotTakeIdsOfStoryObjects) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto axe = [](std::string id) {
@@ -1625,7 +1625,7 @@ TEST_F(Rogues, NothingThatIsGivenAwayHasTheIDOfAThingOfTheStory) {
 }
 
 // The host leads him to a place where a barrel has his id, and smashes that.
-TEST_F(Rogues, AGuestLosesNothingWhereSomethingElseHasHisID) {
+TEST_F(Rogues, GuestLosesNothingWhenAnotherObjectHasHisId) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
@@ -1650,7 +1650,7 @@ TEST_F(Rogues, AGuestLosesNothingWhereSomethingElseHasHisID) {
   TakeErrors();
 }
 
-TEST_F(Rogues, BombsOfAGuestFellNeitherHeroesNorWhatTheyDefend) {
+TEST_F(Rogues, GuestsBombsKillNeitherHeroesNorDefendedObjects) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const std::string lectern = Add("hp_lectern", host.position() + rt::Vec3{0, 0, 2});
@@ -1682,7 +1682,7 @@ TEST_F(Rogues, BombsOfAGuestFellNeitherHeroesNorWhatTheyDefend) {
   TakeErrors();
 }
 
-TEST_F(Rogues, KegsThatAGuestStrikesFellNobody) {
+TEST_F(Rogues, KegsHitByGuestKillNobody) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const std::string keg = Add("inter_powder_keg", host.position() + rt::Vec3{1, 0, 1});
@@ -1696,7 +1696,7 @@ TEST_F(Rogues, KegsThatAGuestStrikesFellNobody) {
 }
 
 // It is the bomb of whoever has put it down last.
-TEST_F(Rogues, NobodyIsFelledByHisOwnBombThatAGuestHasCarriedBackToHim) {
+TEST_F(Rogues, HostIsNotKilledByHisBombGuestCarriedBack) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   Put(host, Bag::Backpack, "item_bomb", 1);
@@ -1717,7 +1717,7 @@ TEST_F(Rogues, NobodyIsFelledByHisOwnBombThatAGuestHasCarriedBackToHim) {
 
 // The master sends ten times a second: a dialogue without an end, one dialogue after the other, or one with a reward in
 // each.
-TEST_F(Rogues, WhoeverIsDrawnFromTalkIntoTalkCanLeave) {
+TEST_F(Rogues, GuestTrappedInDialoguesCanLeave) {
   Party party = PlayOnline(Yard(), 4);
   Player& host = *party[0];
   int frame = 0;
@@ -1747,7 +1747,7 @@ TEST_F(Rogues, WhoeverIsDrawnFromTalkIntoTalkCanLeave) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostOpensNoShopOrChestForAGuest) {
+TEST_F(Rogues, HostCannotOpenShopOrChestForGuest) {
   Party party = PlayOnline(Place(R"("rows": ["#######", "#.....#", "#..@..#", "#.....#", "#.t.c.#", "#######"],
       "legend": {"t": {"id": "stall", "item": "inter_stall_smith"}, "c": {"id": "chest", "item": "inter_camp_chest"}})"),
                            2);
@@ -1766,7 +1766,7 @@ TEST_F(Rogues, AHostOpensNoShopOrChestForAGuest) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
+TEST_F(Rogues, RepeatedFreezeShowsOneIceBlock) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const std::string wolf = Add("enemy_wolf", guest.position() + rt::Vec3{3, 0, 0});
@@ -1784,7 +1784,7 @@ TEST_F(Rogues, WhoFreezesACreatureOverAndOverLeavesItInOneBlockOfIce) {
 }
 
 // A guest gives what he drops, and what is in it, the ids of all that his friend wears.
-TEST_F(Rogues, WhatAFriendLaysDownLiesThereWhateverElseHasItsID) {
+TEST_F(Rogues, FriendsDroppedItemsSurviveDuplicateIds) {
   Party party = PlayOnline(Yard(), 3);
   Player &host = *party[0], &bob = *party[1], &rogue = *party[2];
   const game::Position beside(host.position() + rt::Vec3{0, 0, 4});
@@ -1812,7 +1812,7 @@ TEST_F(Rogues, WhatAFriendLaysDownLiesThereWhateverElseHasItsID) {
 }
 
 // The presents are two clubs: one has the id of a friend's hero, the other that of her own axe.
-TEST_F(Rogues, WhoeverWearsAPresentMeetsHerFriendsAgainWhateverItsID) {
+TEST_F(Rogues, PlayerWearingGiftWithStolenIdCanRejoin) {
   Party party = PlayOnline(Yard(), 3);
   Player &bob = *party[1], &ann = *party[2];
   Put(ann, Bag::CampChest, "weapon_axe", 1);
@@ -1842,7 +1842,7 @@ TEST_F(Rogues, WhoeverWearsAPresentMeetsHerFriendsAgainWhateverItsID) {
 }
 
 // After a stalled connection, the master may not know yet how far the guest has run.
-TEST_F(Rogues, WhatAGuestMayNotPutThereIsInHisBackpackAgain) {
+TEST_F(Rogues, ItemGuestMayNotPlaceReturnsToHisBackpack) {
   Party party = PlayOnline(Yard(), 3);
   Player& guest = *party[1];
   Put(guest, Bag::Backpack, "item_gold", 4);
@@ -1865,7 +1865,7 @@ TEST_F(Rogues, WhatAGuestMayNotPutThereIsInHisBackpackAgain) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhoeverIsCalledLikeAThingInTheNextPlaceIsSentAway) {
+TEST_F(Rogues, GuestWithIdOfNextLocationsObjectIsSentAway) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   const std::string yard = App::game()->currentLocationID(), thing = Add("inter_block", party[0]->position());
@@ -1886,7 +1886,7 @@ TEST_F(Rogues, WhoeverIsCalledLikeAThingInTheNextPlaceIsSentAway) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AGuestHasAFewWallsStandingAndIsToldSo) {
+TEST_F(Rogues, GuestsWallsAreLimitedAndHeIsTold) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   Put(guest, Bag::Backpack, "item_defense_wall", 30);
@@ -1918,7 +1918,7 @@ TEST_F(Rogues, AGuestHasAFewWallsStandingAndIsToldSo) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AWallStandsUprightAndForEverybody) {
+TEST_F(Rogues, WallStandsUprightForEverybody) {
   Party party = PlayOnline(Yard(), 3);
   Player& guest = *party[1];
   Put(guest, Bag::Backpack, "item_defense_wall", 2);
@@ -1943,7 +1943,7 @@ TEST_F(Rogues, AWallStandsUprightAndForEverybody) {
   ExpectAllAlike(party);
 }
 
-TEST_F(Rogues, AHostLeadsNobodyIntoAnArena) {
+TEST_F(Rogues, HostCannotLeadGuestIntoArena) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const std::string yard = App::game()->currentLocationID();
@@ -1957,7 +1957,7 @@ TEST_F(Rogues, AHostLeadsNobodyIntoAnArena) {
   TakeErrors();
 }
 
-TEST_F(Rogues, AHostGivesAwayNoTrophiesThatHisPlaceDoesNotHave) {
+TEST_F(Rogues, HostCannotGrantAchievementsOfOtherLocations) {
   Party party = PlayOnline(Yard(R"(
 treasure:
   wait var found = true
@@ -1981,7 +1981,7 @@ treasure:
   TakeErrors();
 }
 
-TEST_F(Rogues, TheMapOpensGloamfenForGuestsOnlyOnceTheHostsStoryHas) {
+TEST_F(Rogues, MapOpensGloamfenForGuestsOnlyWithHostsStory) {
   Party party = PlayOnline(Yard(), 2);
   auto goToTheMap = [&] {
     App::LoadMap();
@@ -2000,7 +2000,7 @@ TEST_F(Rogues, TheMapOpensGloamfenForGuestsOnlyOnceTheHostsStoryHas) {
   EXPECT_TRUE(hasTrophy());
 }
 
-TEST_F(Rogues, WhoeverIsFelledKeepsTheCoinsForWhatHeHadBrought) {
+TEST_F(Rogues, KilledGuestKeepsCoinsForItemsHeBrought) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   App::game()->SetDifficulty(game::GameDifficulty::Hard);  // where the fallen lose what they have found
@@ -2021,7 +2021,7 @@ TEST_F(Rogues, WhoeverIsFelledKeepsTheCoinsForWhatHeHadBrought) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhoeverIsLedOnAndOnCanLeave) {
+TEST_F(Rogues, GuestLedFromPlaceToPlaceCanLeave) {
   const std::string places[] = {Cave(), Yard()};
   Party party = PlayOnline(places[1], 2);
   Player& guest = *party[1];
@@ -2040,7 +2040,7 @@ TEST_F(Rogues, WhoeverIsLedOnAndOnCanLeave) {
 }
 
 // Otherwise the next player who talks to that villager would find him in the middle of a dialogue.
-TEST_F(Rogues, AGuestSpeaksOnlyToWhomItTalks) {
+TEST_F(Rogues, GuestAnswersOnlyCharacterHeTalksTo) {
   Party party =
       PlayOnline(Place(R"("rows": ["#############", "#.s.......f.#", "#...........#", "#...@.......#", "#############"],
       "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "f": {"id": "npc_far", "item": "inter_villager"}})",
@@ -2077,7 +2077,7 @@ far:
 }
 
 // The second answer would end the flow behind the first.
-TEST_F(Rogues, AQuestionTakesOneAnswer) {
+TEST_F(Rogues, QuestionTakesOnlyOneAnswer) {
   Party party = PlayOnline(Yard(R"(
 bill:
   talk npc_smith
@@ -2117,7 +2117,7 @@ bill:
 }
 
 // To open a chest takes a moment, in which nobody else can. Two guests who begin by turns would never let go.
-TEST_F(Rogues, WhoeverUsesAThingOverAndOverLetsTheOthersUseIt) {
+TEST_F(Rogues, UsingObjectRepeatedlyDoesNotBlockOthers) {
   Party party = PlayOnline(Yard(), 3);
   Player& host = *party[0];
   for (Player* player : party) player->WalkTo("chest", 1.5f);
@@ -2144,7 +2144,7 @@ TEST_F(Rogues, WhoeverUsesAThingOverAndOverLetsTheOthersUseIt) {
   TakeErrors();
 }
 
-TEST_F(Rogues, WhatAGuestHasLetGoIsOutOfItsHands) {
+TEST_F(Rogues, ReleasedBoxCannotBeMovedAnyMore) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   guest.Use("box");
@@ -2168,7 +2168,7 @@ TEST_F(Rogues, WhatAGuestHasLetGoIsOutOfItsHands) {
 }
 
 // The game of whoever has let a thing go says where it lands.
-class Thrown : public Rogues {
+class ThrownThings : public Rogues {
  protected:
   static constexpr rt::Vec3 kBehindAWall{7, 0, 0}, kInTheRock{0, 0, -1.9f};
 
@@ -2206,7 +2206,7 @@ class Thrown : public Rogues {
   Party party;
 };
 
-TEST_F(Thrown, WhatIsOutOfReachComesBack) {
+TEST_F(ThrownThings, ReturnWithinReach) {
   const std::tuple<const char*, std::string, rt::Vec3> cases[] = {{"behind a wall", "box", kBehindAWall},
                                                                   {"in the rock", "box", kInTheRock},
                                                                   {"in the air", "box", {0, 2.3f, 0}},
@@ -2220,7 +2220,7 @@ TEST_F(Thrown, WhatIsOutOfReachComesBack) {
   }
 }
 
-TEST_F(Thrown, NobodySavesItOutOfReach) {
+TEST_F(ThrownThings, AreNeverSavedOutOfReach) {
   const rt::Vec3 home = guest().PlaceOf("box");
   auto savedOffTheWay = [&] {
     App::SaveCurrentLocationState();
@@ -2235,7 +2235,7 @@ TEST_F(Thrown, NobodySavesItOutOfReach) {
   EXPECT_LT(savedOffTheWay(), 0.6f);
 }
 
-TEST_F(Thrown, WhoLeavesWithHisHandsThroughAGateLeavesItBeforeTheGate) {
+TEST_F(ThrownThings, StayReachableWhenGuestHoldingThemThroughGateLeaves) {
   const rt::Vec3 gate = guest().PlaceOf("gate");
   guest().Use("box");
   guest().WalkTo(gate + rt::Vec3{-1.2f, 0, 0}, 0.3f);
@@ -2253,7 +2253,7 @@ TEST_F(Thrown, WhoLeavesWithHisHandsThroughAGateLeavesItBeforeTheGate) {
 }
 
 // The ground that is nearest to him is then the one behind the gate.
-TEST_F(Thrown, WhoStandsInAShutGateGetsNothingBehindItNorHimself) {
+TEST_F(ThrownThings, CannotBePassedThroughShutGate) {
   const rt::Vec3 gate = guest().PlaceOf("gate");
   auto standInIt = [&](std::string_view thrown) {
     for (int frame = 0; frame < 60; ++frame) {
@@ -2285,7 +2285,7 @@ TEST_F(Thrown, WhoStandsInAShutGateGetsNothingBehindItNorHimself) {
   ExpectInReach("box");
 }
 
-TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
+TEST_F(ThrownThings, StayWherePutDownAtShutGate) {
   guest().Use("box");
   guest().WalkTo(guest().PlaceOf("gate") + rt::Vec3{-1.2f, 0, 0}, 0.2f);
   guest().Run({1, 0}, 0.5f);
@@ -2297,7 +2297,7 @@ TEST_F(Thrown, WhatIsPutDownAtAShutGateStaysThere) {
 }
 
 // While the host loads a place, it has no walls yet, and the guests still stand where they were in the last one.
-TEST_F(Rogues, NobodyReachesAnythingInAPlaceThatTheHostStillLoads) {
+TEST_F(Rogues, GuestReachesNothingWhileHostLoads) {
   const std::string next =
       Place(R"("rows": ["############", "#...##.....#", "#.l.##..@..#", "#...##.....#", "############"],
                                     "legend": {"l": {"id": "shut_off", "item": "inter_lever"}})");
@@ -2318,7 +2318,7 @@ TEST_F(Rogues, NobodyReachesAnythingInAPlaceThatTheHostStillLoads) {
   TakeErrors();
 }
 
-TEST_F(Rogues, NobodyDigsATreasureIntoTheRock) {
+TEST_F(Rogues, TreasureCannotBeDugIntoRock) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#@..#", "#..t#", "#####"],
                                     "legend": {"t": {"id": "hoard", "item": "inter_treasure", "drop": "drop_chest"}})"),
                            2);
@@ -2334,7 +2334,7 @@ TEST_F(Rogues, NobodyDigsATreasureIntoTheRock) {
     }
 }
 
-TEST_F(Rogues, AHostWhoFindsNoHerosIDFreeEndsNoGame) {
+TEST_F(Rogues, HostClaimingEveryIdIsTakenEndsNoGame) {
   PlayOnline(Yard(), 1);
   Player& joiner = Join();
   for (int i = 0; i < 30; ++i) {

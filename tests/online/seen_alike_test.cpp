@@ -30,7 +30,7 @@ namespace online_test {
 
 using gameobject::StoneBossFireball;
 
-class SeenAlike : public OnlineTest {
+class PeersInSync : public OnlineTest {
  protected:
   // A row of boxes to run past, and something to guard against.
   Party Meet(int players, double delay) {
@@ -55,7 +55,7 @@ class SeenAlike : public OnlineTest {
   }
 };
 
-TEST_F(SeenAlike, WhatIsPutDownOnTheRunLiesInOnePlace) {
+TEST_F(PeersInSync, BoxPutDownWhileRunningLandsInOnePlace) {
   Party party = Meet(3, 0.15);
   for (Player* carrier : {party[1], party[0], party[1]}) {
     SCOPED_TRACE(carrier->machine().name());
@@ -74,7 +74,7 @@ TEST_F(SeenAlike, WhatIsPutDownOnTheRunLiesInOnePlace) {
   }
 }
 
-TEST_F(SeenAlike, AFriendsShieldKeepsOffTheBlowOnAllScreens) {
+TEST_F(PeersInSync, ShieldBlocksHitOnEveryScreen) {
   Party party = Meet(2, 0.4);
   Player& bob = *party[1];
   bob.Do([&] {
@@ -96,7 +96,7 @@ TEST_F(SeenAlike, AFriendsShieldKeepsOffTheBlowOnAllScreens) {
 }
 
 // It passes walls, as bombs do.
-TEST_F(SeenAlike, AGuestsLightningHurtsWhoStandsBehindAShutGate) {
+TEST_F(PeersInSync, GuestsLightningHurtsCreatureBehindGate) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#.k.#", "##g##", "#.@.#", "#...#", "#####"],
       "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}, "g": {"id": "gate", "item": "inter_gate"}})"),
                            2);
@@ -112,7 +112,7 @@ TEST_F(SeenAlike, AGuestsLightningHurtsWhoStandsBehindAShutGate) {
 }
 
 // A boss has more health in a larger party, so a blow is a smaller share of it.
-TEST_F(SeenAlike, ABossIsAsHurtForAllThoughAFriendComesAndGoesInTheFight) {
+TEST_F(PeersInSync, BossHealthMatchesWhenFriendJoinsAndLeaves) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#.k.#", "##g##", "#.@.#", "#...#", "#####"],
       "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}, "g": {"id": "gate", "item": "inter_gate"}})"),
                            2);
@@ -156,7 +156,7 @@ TEST_F(SeenAlike, ABossIsAsHurtForAllThoughAFriendComesAndGoesInTheFight) {
 }
 
 // A packet is lost, so the guest's copy of the creature has burst and is gone when the hit arrives.
-TEST_F(SeenAlike, WhatACreatureThatBurstsHasDamagedIsAsDamagedForAGuest) {
+TEST_F(PeersInSync, DamageByBurstingCreatureMatchesForGuest) {
   Party party = PlayOnline(Yard(), 2);
   const rt::Vec3 beside = party[0]->position() + rt::Vec3{0, 0, 2};
   const std::string guarded = Add("hp_base_gloamfen", beside), puffball = Add("enemy_puffball", beside);
@@ -171,7 +171,7 @@ TEST_F(SeenAlike, WhatACreatureThatBurstsHasDamagedIsAsDamagedForAGuest) {
   EXPECT_EQ(party[1]->Do(health), health());
 }
 
-TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {
+TEST_F(PeersInSync, TwoPlayersReachingForOneThingBothStandUpAgain) {
   Party party = Meet(3, 0.1);
   for (Player* player : {party[1], party[2]}) player->Approach("chest");
   for (Player* player : {party[1], party[2]}) player->Tap(ControlType::Action);
@@ -181,7 +181,7 @@ TEST_F(SeenAlike, OfTwoWhoReachForOneThingBothStandUpAgain) {
               gameobject::Hero::State::Idle);
 }
 
-TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
+TEST_F(PeersInSync, LateGuestSeesWhatIsDamaged) {
   const std::string place = Place(R"("rows": ["###########", "#@.......k#", "#.w......c#", "###########"],
       "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}, "w": {"id": "wall", "item": "hp_defense_wall"},
                  "c": {"id": "whole", "item": "hp_defense_wall"}})");
@@ -202,7 +202,7 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatIsHurt) {
   EXPECT_EQ(late.Do(barsOfTheHurt), 2);
 }
 
-TEST_F(SeenAlike, WhoComesLateFindsTheEngineBrokenAndHisFriendsAsTheyStand) {
+TEST_F(PeersInSync, LateGuestSeesBrokenTrainAndFriendsPoses) {
   Party party = PlayOnline(EngineYard(), 2);
   TQEvents::SendA2A_Hit("wolf", {.target = "train", .damageType = game::DamageType::Hit, .damage = 1000});
   party[1]->Hold(ControlType::Block);
@@ -223,7 +223,7 @@ TEST_F(SeenAlike, WhoComesLateFindsTheEngineBrokenAndHisFriendsAsTheyStand) {
         player->Do([] { return dynamic_cast<gameobject::Train*>(Object("train"))->_RepairingSound->playing(); }));
 }
 
-TEST_F(SeenAlike, WhoComesLateSeesWhatLiesAboutWhereItComesToRest) {
+TEST_F(PeersInSync, LateGuestSeesThingsWhereTheyCameToRest) {
   Party party = PlayOnline(Place(R"("rows": ["########", "#@....w#", "########"],
       "legend": {"w": {"id": "wood", "item": "inter_firewood"}})"),
                            1);
@@ -236,7 +236,7 @@ TEST_F(SeenAlike, WhoComesLateSeesWhatLiesAboutWhereItComesToRest) {
   EXPECT_LT(Distance(late.Do([] { return Object("wood")->object().transform().position(); }), wood.position()), 0.1f);
 }
 
-TEST_F(SeenAlike, ABossIsAsStrongForAllAndHasHisMusicHisBarAndHisNameWhileHeIsFought) {
+TEST_F(PeersInSync, BossStrengthMusicAndBarMatchForAll) {
   const std::string way(40, '.');
   Party party = PlayOnline(Place(fmt::format(R"("rows": ["#{0}#", "#@..........k{1}#", "#{0}#"],
       "legend": {{"k": {{"id": "keeper", "item": "enemy_toll_keeper"}}}})",
@@ -279,7 +279,7 @@ din:
   expectAll(false);
 }
 
-TEST_F(SeenAlike, WhoIsBeingLetInHearsOfAFriendsWound) {
+TEST_F(PeersInSync, JoiningGuestLearnsOfFriendsWound) {
   Party party = Meet(2, 0.15);
   Player& bob = *party[1];
   const float before = bob.hero().health();
@@ -293,7 +293,7 @@ TEST_F(SeenAlike, WhoIsBeingLetInHearsOfAFriendsWound) {
   for (Player* viewer : party) EXPECT_EQ(HealthOf(bob, *viewer), HealthOf(bob, bob));
 }
 
-TEST_F(SeenAlike, WhatIsPutOnAsAllLeaveIsSeenInTheNextPlace) {
+TEST_F(PeersInSync, HatPutOnWhileLeavingShowsInNextLocation) {
   const std::string next = Cave();
   Party party = Meet(2, 0);
   Player& bob = *party[1];
@@ -313,7 +313,7 @@ TEST_F(SeenAlike, WhatIsPutOnAsAllLeaveIsSeenInTheNextPlace) {
   }
 }
 
-TEST_F(SeenAlike, ABlowAsAllLeaveHurtsNothingInTheNextPlace) {
+TEST_F(PeersInSync, HitWhileLeavingDamagesNothingInNextLocation) {
   const std::string place =
       Place(R"("rows": ["######", "#.@w.#", "######"], "legend": {"w": {"id": "wall", "item": "hp_defense_wall"}})");
   Party party = PlayOnline(place, 3);
@@ -331,7 +331,7 @@ TEST_F(SeenAlike, ABlowAsAllLeaveHurtsNothingInTheNextPlace) {
   ExpectAllAlike(party);
 }
 
-TEST_F(SeenAlike, WhoFallsAsAllLeaveStandsInTheNextPlace) {
+TEST_F(PeersInSync, HeroDyingWhileLeavingIsAliveInNextLocation) {
   Party party = Meet(2, 0);
   const std::string ann = party[0]->heroID();
   for (int frames = 0; frames < 4; ++frames) {
@@ -347,7 +347,7 @@ TEST_F(SeenAlike, WhoFallsAsAllLeaveStandsInTheNextPlace) {
   }
 }
 
-TEST_F(SeenAlike, WhoLeavesWhileAnotherLoadsStandsInNoOtherPlace) {
+TEST_F(PeersInSync, PlayerLeavingWhileAnotherLoadsAppearsNowhere) {
   const std::string next = Cave();
   Party party = Meet(2, 0);
   const std::string bob = party[1]->heroID();
@@ -362,7 +362,7 @@ TEST_F(SeenAlike, WhoLeavesWhileAnotherLoadsStandsInNoOtherPlace) {
   EXPECT_FALSE(late.Do([&] { return Object(bob) != nullptr; }));
 }
 
-TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwnAndMakesHimHealthierForAll) {
+TEST_F(PeersInSync, FriendsLevelUpRaisesOnlyHisHealthForAll) {
   Party party = Meet(2, 0);
   Player& bob = *party[1];
   TQEvents::SendM2A_AddExperience(bob.heroID(), bob.hero().GetNextLevelExperience());
@@ -379,7 +379,7 @@ TEST_F(SeenAlike, AFriendsNewLevelIsNoNewsOfOnesOwnAndMakesHimHealthierForAll) {
   EXPECT_EQ(fullHealth(), bob.Do(fullHealth));
 }
 
-TEST_F(SeenAlike, AGuestSetsOffTheStoneThatHovers) {
+TEST_F(PeersInSync, GuestCanDetonateHoveringStone) {
   Party party = Meet(2, 0.1);
   const rt::Vec3 place = party[0]->position() + rt::kUp * 4;
   auto* stone = gameobject::NetObject::Create<StoneBossFireball>("Effects/stone_boss_fireball", place, {});
@@ -394,7 +394,7 @@ TEST_F(SeenAlike, AGuestSetsOffTheStoneThatHovers) {
   for (Player* player : party) EXPECT_EQ(player->Do(stones).size(), 0u);
 }
 
-TEST_F(SeenAlike, NothingIsMadeByDroppingTheStackThatOneIsTakenFrom) {
+TEST_F(PeersInSync, DroppingStackWhileTakingOneDuplicatesNothing) {
   Party party = Meet(2, 0.4);
   Player& bob = *party[1];
   constexpr std::string_view kWall = "item_defense_wall";
@@ -419,7 +419,7 @@ TEST_F(SeenAlike, NothingIsMadeByDroppingTheStackThatOneIsTakenFrom) {
 }
 
 // A blow knocks the first bomb out of his hands before the host hears of the second key press.
-TEST_F(SeenAlike, EachBombThatIsTakenInHandsLeavesTheBackpack) {
+TEST_F(PeersInSync, EachBombTakenInHandsLeavesBackpack) {
   Party party = Meet(2, 0.4);
   Player& bob = *party[1];
   Give(bob, "item_bomb", 4);
@@ -443,7 +443,7 @@ TEST_F(SeenAlike, EachBombThatIsTakenInHandsLeavesTheBackpack) {
   EXPECT_EQ(bob.Has("item_bomb"), 2);
 }
 
-TEST_F(SeenAlike, ATalkLeavesTheBackpackOfAFriendOpenAndSaysWhoTalks) {
+TEST_F(PeersInSync, DialogueKeepsFriendsBackpackOpenAndNamesSpeaker) {
   Party party = PlayOnline(Yard(R"(
 chat:
   talk npc_smith
@@ -469,7 +469,7 @@ chat:
   EXPECT_EQ(Drops(), 1) << "what he throws away is lost if he leaves before the end of the talk";
 }
 
-TEST_F(SeenAlike, ADoorThatAFriendHasGoneThroughLooksAsItIs) {
+TEST_F(PeersInSync, DoorLooksAlikeForAllAfterFriendPassed) {
   Party party =
       PlayOnline(Place(R"("rows": ["#########", "#.......#", "####d####", "#.......#", "#..@....#", "#########"],
                                     "legend": {"d": {"id": "door", "item": "inter_house_door"}})"),
@@ -491,7 +491,7 @@ TEST_F(SeenAlike, ADoorThatAFriendHasGoneThroughLooksAsItIs) {
 }
 
 // For the guest there is nobody before it for a moment.
-TEST_F(SeenAlike, ADoorInWhichTwoPassEachOtherStandsOpenForBoth) {
+TEST_F(PeersInSync, DoorStaysOpenForBothWhileTwoPass) {
   Party party = PlayOnline(
       Place(R"("rows": ["#########", "#.......#", "####d####", "#.......#", "#..@....#", "#.......#", "#########"],
                                     "legend": {"d": {"id": "door", "item": "inter_house_door"}})"),
@@ -515,7 +515,7 @@ TEST_F(SeenAlike, ADoorInWhichTwoPassEachOtherStandsOpenForBoth) {
   for (Player* player : party) EXPECT_TRUE(player->Do(shut));
 }
 
-TEST_F(SeenAlike, WhatAGuestGathersAndDropsWhileHisConnectionStandsStillIsWhereAllSeeIt) {
+TEST_F(PeersInSync, ItemsDroppedDuringLagLieInSamePlace) {
   Party party =
       PlayOnline(Place(R"("rows": ["####################", "#.@................#", "####################"])"), 2);
   Player& guest = *party[1];
@@ -540,7 +540,7 @@ TEST_F(SeenAlike, WhatAGuestGathersAndDropsWhileHisConnectionStandsStillIsWhereA
   EXPECT_GT(guest.Has("item_wood"), 7);
 }
 
-TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {
+TEST_F(PeersInSync, LateGuestFindsLootOpenDoorAndCarriedThings) {
   const std::string place = Place(R"("rows": ["########", "#......#", "#.@..d.#", "#......#", "########"],
                                      "legend": {"d": {"id": "door", "item": "inter_house_door"}})");
   Party party = PlayOnline(place, 1);
@@ -569,7 +569,7 @@ TEST_F(SeenAlike, WhoComesLateFindsScatteredLootTheOpenDoorAndFullHands) {
   ExpectDropsInOnePlace(party);
 }
 
-TEST_F(SeenAlike, WhoComesLateFindsWhatAGuestHasJustDroppedWhereItLands) {
+TEST_F(PeersInSync, LateGuestFindsFreshDropsWhereTheyLand) {
   Party party = PlayOnline(Yard(), 2);
   const rt::Vec3 place = party[0]->PlaceOf("lever");
   afterFrame = [&, frames = 0]() mutable {  // not in each frame: the host admits nobody while events are queued
@@ -589,7 +589,7 @@ TEST_F(SeenAlike, WhoComesLateFindsWhatAGuestHasJustDroppedWhereItLands) {
 }
 
 // On the late joiner's machine, too, it is the box on the plate that counts.
-TEST_F(SeenAlike, ALateJoinerSeesABoxBesideAPlateWhereItLies) {
+TEST_F(PeersInSync, LateGuestSeesBoxBesidePlateWhereItLies) {
   Player& host = *PlayOnline(Place(R"("rows": ["########", "#......#", "#@.p.az#", "#......#", "########"],
       "legend": {"p": {"id": "plate", "item": "inter_plate"}, "a": {"id": "beside", "item": "inter_box"},
                  "z": {"id": "on", "item": "inter_box"}})"),
@@ -611,7 +611,7 @@ TEST_F(SeenAlike, ALateJoinerSeesABoxBesideAPlateWhereItLies) {
   }
 }
 
-TEST_F(SeenAlike, TheSameOfTwoBoxesCountsWhenTwoPutThemDownAtOnce) {
+TEST_F(PeersInSync, SameBoxCountsWhenTwoPutThemDownAtOnce) {
   Party party = PlayOnline(Place(R"("rows": ["########", "#a@....#", "#...p..#", "#b@....#", "########"],
       "legend": {"p": {"id": "plate", "item": "inter_plate"}, "a": {"id": "first", "item": "inter_box"},
                  "b": {"id": "second", "item": "inter_box"}})"),

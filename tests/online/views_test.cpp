@@ -76,7 +76,7 @@ class NetViews : public testing::Test {
   Machine &master = machines[0], &bob = machines[1], &cy = machines[2];
 };
 
-TEST_F(NetViews, TheLastPlaceArrivesHoweverMuchIsLostAlsoForAViewThatComesLate) {
+TEST_F(NetViews, LastPositionArrivesDespitePacketLoss) {
   *master.line = {.delay = 0.1, .jitter = 0.1, .loss = 0.6};
   int id = master.table->Allocate();
   View &original = master.Add(id, View::Transfer::Fixed), &copy = bob.Add(id, View::Transfer::Fixed);
@@ -92,7 +92,7 @@ TEST_F(NetViews, TheLastPlaceArrivesHoweverMuchIsLostAlsoForAViewThatComesLate) 
   EXPECT_LT(Gap(original, late), 0.003f);
 }
 
-TEST_F(NetViews, WhatOnlyOnePeerHasTakenUpAndLetGoGoesBackToItsPlace) {
+TEST_F(NetViews, ObjectGrabbedOnOnePeerOnlyReturnsToItsPlace) {
   int id = master.table->Allocate();
   View &original = master.Add(id, View::Transfer::Fixed), &copy = bob.Add(id, View::Transfer::Fixed);
   Move(original, {1, 0, 0});
@@ -119,7 +119,7 @@ TEST_F(NetViews, WhatOnlyOnePeerHasTakenUpAndLetGoGoesBackToItsPlace) {
   Frames(120, [&] { EXPECT_LT(Gap(original, copy), 0.003f); });
 }
 
-TEST_F(NetViews, AtAnEstimatedSpeedItGoesEvenly) {
+TEST_F(NetViews, ObjectMovesEvenlyAtEstimatedSpeed) {
   int id = master.table->Allocate();
   View& original = master.Add(id, View::Transfer::Fixed);
   View& copy = bob.Add(id, View::Transfer::Fixed, TransformSync::Interpolation::EstimatedSpeed);
@@ -132,7 +132,7 @@ TEST_F(NetViews, AtAnEstimatedSpeedItGoesEvenly) {
   }
 }
 
-TEST_F(NetViews, ALocalShiftDisplacesTheCopyAndTheOwnersPlacePullsItBack) {
+TEST_F(NetViews, LocalOffsetOfCopyFadesBackToOwnersPosition) {
   int id = master.table->Allocate();
   View &original = master.Add(id, View::Transfer::Fixed), &copy = bob.Add(id, View::Transfer::Fixed);
   Frames(10);
@@ -145,7 +145,7 @@ TEST_F(NetViews, ALocalShiftDisplacesTheCopyAndTheOwnersPlacePullsItBack) {
   EXPECT_EQ(copy.transform().position(), Vec3());
 }
 
-TEST_F(NetViews, WhoeverIsGivenItHasItAndItsLeavingGivesItBack) {
+TEST_F(NetViews, OwnershipTransfersAndReturnsWhenOwnerLeaves) {
   int id = master.table->Allocate();
   std::vector<View*> views;
   for (Machine& it : machines) views.push_back(&it.Add(id, View::Transfer::Fixed));
@@ -164,7 +164,7 @@ TEST_F(NetViews, WhoeverIsGivenItHasItAndItsLeavingGivesItBack) {
   EXPECT_EQ(views[2]->owner(), views[0]->owner());
 }
 
-TEST_F(NetViews, IdsGoRoundAndPassOverThoseInUse) {
+TEST_F(NetViews, IdsWrapAroundAndSkipThoseInUse) {
   View &kept = master.Add(master.table->Allocate(), {}), &gone = master.Add(master.table->Allocate(), {});
   int freed = gone.id();
   gone.Detach();

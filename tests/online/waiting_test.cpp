@@ -24,7 +24,7 @@ class Waiting : public OnlineTest {
   }
 };
 
-TEST_F(Waiting, AtAnExitEverybodyReadsWhoIsMissing) {
+TEST_F(Waiting, EverybodyAtExitSeesWhoIsMissing) {
   const std::string place = Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
                                      "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0]}})");
   Party party = PlayOnline(place, 2);
@@ -56,7 +56,7 @@ TEST_F(Waiting, AtAnExitEverybodyReadsWhoIsMissing) {
   EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
 }
 
-TEST_F(Waiting, WhatAFallenFriendHasLostSaysWhoseItIs) {
+TEST_F(Waiting, LostItemsOfDeadFriendNameTheirOwner) {
   Party party = PlayOnline(Yard(), 3);
   auto lose = [&](Player& owner) {
     owner.Do([&] {
@@ -93,7 +93,7 @@ TEST_F(Waiting, WhatAFallenFriendHasLostSaysWhoseItIs) {
   Until("the host keeps it for him", [] { return Drops() == 0; });
 }
 
-TEST_F(Waiting, AGuestWhoseHostNeverGetsReadyReadsItAndCanGoHome) {
+TEST_F(Waiting, GuestOfStuckHostIsToldAndCanLeave) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
@@ -121,7 +121,7 @@ TEST_F(Waiting, AGuestWhoseHostNeverGetsReadyReadsItAndCanGoHome) {
   bob.Until("the main menu", &App::isInMainMenu);
 }
 
-TEST_F(Waiting, TheWorkOfWhoDropsOutEndsWithHim) {
+TEST_F(Waiting, WorkOfDisconnectedPlayerEnds) {
   Party party = PlayOnline(EngineYard(), 2);
   Player& bob = *party[1];
   auto health = [] { return App::game()->location()->GetBehavior<location::ITarget>("train")->health(); };

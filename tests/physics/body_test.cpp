@@ -47,7 +47,7 @@ TEST_F(Bodies, LandOnceRestAndSleep) {
     }
 }
 
-TEST_F(Bodies, ASleeperWakesWhenItIsDisturbed) {
+TEST_F(Bodies, SleepingBodyWakesWhenDisturbed) {
   // clang-format off
   const std::pair<const char*, void (*)(BoxCollider& shelf, RigidBody& lower)> cases[] = {
       {"shelf destroyed", [](auto& shelf, auto&) { Destroy(&shelf.object()); }},
@@ -113,7 +113,7 @@ TEST_F(Bodies, ForcesGravityAndDrag) {
   EXPECT_TRUE(Near(feather.transform().forward(), kRight));
 }
 
-TEST_F(Bodies, Explosions) {
+TEST_F(Bodies, ExplosionsPushBodies) {
   struct Case {
     Vec3 center;
     float radius, upwards;
@@ -128,7 +128,7 @@ TEST_F(Bodies, Explosions) {
   }
 }
 
-TEST_F(Bodies, FrozenAxesAndTheKinematicSwitch) {
+TEST_F(Bodies, FrozenAxesAndKinematicSwitch) {
   RigidBody& body = Falling(Box("box", {}));
   body.SetVelocity({1, 0, 1});
   body.SetAngularVelocity({1, 1, 1});
@@ -150,7 +150,7 @@ TEST_F(Bodies, FrozenAxesAndTheKinematicSwitch) {
   EXPECT_TRUE(Near(body.transform().position(), {7, 2, 7}, 0.01f));
 }
 
-TEST_F(Bodies, AHeroIsStoppedByAllThatDoesNotGiveWay) {
+TEST_F(Bodies, HeroIsStoppedByImmovableBodies) {
   const std::pair<const char*, void (*)(BoxCollider&)> cases[] = {
       {"scenery", [](auto&) {}},
       {"kinematic", [](auto& box) { Falling(box).SetKinematic(true); }},
@@ -171,7 +171,7 @@ TEST_F(Bodies, AHeroIsStoppedByAllThatDoesNotGiveWay) {
   }
 }
 
-TEST_F(Bodies, AHeroRunsOverSeamsWithoutTripping) {
+TEST_F(Bodies, HeroRunsOverSeamsWithoutTripping) {
   for (bool onMesh : {false, true}) {
     Clear();
     if (onMesh) Grid(20);
@@ -188,7 +188,7 @@ TEST_F(Bodies, AHeroRunsOverSeamsWithoutTripping) {
   }
 }
 
-TEST_F(Bodies, ACrateSlidesOverSeamsUntilFrictionOrAWallStopsIt) {
+TEST_F(Bodies, CrateSlidesOverSeamsUntilFrictionOrWallStopsIt) {
   for (bool onMesh : {false, true}) {
     SCOPED_TRACE(onMesh);
     Clear();
@@ -207,7 +207,7 @@ TEST_F(Bodies, ACrateSlidesOverSeamsUntilFrictionOrAWallStopsIt) {
   }
 }
 
-TEST_F(Bodies, NothingLeavesARoomOfTriangles) {
+TEST_F(Bodies, NothingEscapesRoomMadeOfTriangles) {
   Model("room", {0, 2, 0}, Part::Shape::Box, {6, 4, 6});
   RigidBody& hero = Hero({0, 0.5f, 0});
   std::vector<RigidBody*> bodies{&hero};
@@ -226,7 +226,7 @@ TEST_F(Bodies, NothingLeavesARoomOfTriangles) {
   }
 }
 
-TEST_F(Bodies, AHeroClimbsARampAndIsLiftedByAPan) {
+TEST_F(Bodies, HeroClimbsRampAndIsLiftedByPan) {
   Floor();
   Model("ramp", {0, 0.5f, 4}, Part::Shape::Wedge, {4, 1, 4});
   auto& pan = Box("pan", {0, 0.5f, 8}, {4, 1, 4});
@@ -242,7 +242,7 @@ TEST_F(Bodies, AHeroClimbsARampAndIsLiftedByAPan) {
   EXPECT_NEAR(hero.transform().position().y, 2, 0.01f);
 }
 
-TEST_F(Bodies, AHeroSinksWhileHisCapsuleRises) {
+TEST_F(Bodies, HeroSinksWhileHisColliderIsRaised) {
   Floor();
   RigidBody& hero = Hero({});
   Listen(hero);
@@ -260,7 +260,7 @@ TEST_F(Bodies, AHeroSinksWhileHisCapsuleRises) {
   EXPECT_TRUE(Near(hero.transform().position(), {5, 0, 0}, 0.01f));
 }
 
-TEST_F(Bodies, EachColliderHasItsOwnLayerAndCollisionsSayWhere) {
+TEST_F(Bodies, EachColliderKeepsItsLayerInCollisions) {
   Floor().object().SetLayer(1);
   auto& body = Make("body", {4, 2, 0}).Add<RigidBody>();
   auto& foot = Ball("foot", {0, -1, 0}, 0.5f, &body.object());
@@ -281,7 +281,7 @@ TEST_F(Bodies, EachColliderHasItsOwnLayerAndCollisionsSayWhere) {
   EXPECT_NEAR(body.transform().position().y, 1.5f, 0.005f);
 }
 
-TEST_F(Bodies, OnlyADiscreteOnePassesThroughAThinFloor) {
+TEST_F(Bodies, OnlyDiscreteBodyFallsThroughThinFloor) {
   Grid(4);
   for (CollisionMode mode : {CollisionMode::Discrete, CollisionMode::ContinuousDynamic}) {
     RigidBody& body = Falling(Box("box", {2, 3.5f, 2}, kOne * 0.3f));
@@ -294,7 +294,7 @@ TEST_F(Bodies, OnlyADiscreteOnePassesThroughAThinFloor) {
   }
 }
 
-TEST_F(Bodies, ACarriedOneStaysInHandAndFallsWhenDropped) {
+TEST_F(Bodies, CarriedBodyStaysInHandAndFallsWhenDropped) {
   for (bool kinematic : {false, true}) {
     Clear();
     Floor();
@@ -327,7 +327,7 @@ TEST_F(Bodies, ACarriedOneStaysInHandAndFallsWhenDropped) {
   }
 }
 
-TEST_F(Bodies, OneThatFallsBelowAnotherDoesNotFallTwice) {
+TEST_F(Bodies, ChildOfFallingBodyDoesNotFallTwice) {
   RigidBody &child = Falling(Ball("child", {3, 0, 0})), &parent = Falling(Ball("parent", {}));
   child.transform().SetParent(&parent.transform());
   Step(50);
@@ -360,7 +360,7 @@ TEST_F(Bodies, InterpolationIsSmoothAndChangesNothing) {
 
 using Joints = Stage;
 
-TEST_F(Joints, AHeroPushesAndPullsABlockOverTiles) {
+TEST_F(Joints, HeroPushesAndPullsBlockOverTiles) {
   for (int i = -8; i < 8; ++i) Box("tile", {float(i), -0.5f, 0}, {1, 1, 20});
   RigidBody &hero = Hero({}), &block = Falling(Box("block", {1, 0.5f, 0}));
   const Freeze resting = Freeze::Rotation | Freeze::PositionX | Freeze::PositionZ;
@@ -389,7 +389,7 @@ TEST_F(Joints, AHeroPushesAndPullsABlockOverTiles) {
   EXPECT_FALSE(joint);
 }
 
-TEST_F(Joints, AKinematicHolderDragsASleeperAndLetsItFall) {
+TEST_F(Joints, KinematicHolderDragsSleepingBodyAndReleasesIt) {
   RigidBody &holder = Falling(Ball("holder", {})), &load = Falling(Ball("load", {0.5f, 0, 0}));
   holder.SetKinematic(true);
   auto& joint = holder.object().Add<FixedJoint>();
@@ -406,7 +406,7 @@ TEST_F(Joints, AKinematicHolderDragsASleeperAndLetsItFall) {
   EXPECT_LT(load.transform().position().y, -3);
 }
 
-TEST_F(Joints, ASpringSwingsBackToItsPlace) {
+TEST_F(Joints, SpringSwingsBackToItsPlace) {
   RigidBody& body = Falling(Ball("reaction", {5, 1, 0}));
   auto& spring = body.object().Add<SpringJoint>();
   spring._Spring = 100;
@@ -423,7 +423,7 @@ TEST_F(Joints, ASpringSwingsBackToItsPlace) {
   EXPECT_TRUE(Near(body.transform().position(), {5, 1 - 0.0981f, 0}, 0.01f));
 }
 
-TEST_F(Bodies, TheSameInputGivesTheSameResult) {
+TEST_F(Bodies, SameInputGivesSameResult) {
   auto play = [&] {
     Floor();
     Listen(Zone("zone", {}, 2));

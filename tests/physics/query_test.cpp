@@ -58,7 +58,7 @@ TEST_F(Query, EveryShapeHitsEveryCollider) {
   }
 }
 
-TEST_F(Query, StartOverlapsGiveTheWayOut) {
+TEST_F(Query, CastStartingInsideColliderReportsWayOut) {
   struct Case {
     const char* name;
     Shape shape;
@@ -96,7 +96,7 @@ TEST_F(Query, StartOverlapsGiveTheWayOut) {
   }
 }
 
-TEST_F(Query, HitsAreSortedFilteredAndTheNearestKept) {
+TEST_F(Query, HitsAreSortedAndFiltered) {
   Ball("far", {0, 0, 9});
   Zone("zone", {0, 0, 6});
   Capsule("self", {});
@@ -121,7 +121,7 @@ TEST_F(Query, HitsAreSortedFilteredAndTheNearestKept) {
   EXPECT_EQ(Physics::Overlap(around, two).size(), 2u);
 }
 
-TEST_F(Query, SeesEveryChangeWithoutAStep) {
+TEST_F(Query, SeesChangesWithoutPhysicsStep) {
   SceneObject& parent = Make("parent", {});
   auto& box = Box("box", {}, kOne, &parent);
   Shape here = Shape::Point({}), there = Shape::Point({20, 0, 0});
@@ -148,7 +148,7 @@ TEST_F(Query, SeesEveryChangeWithoutAStep) {
   EXPECT_EQ(At(here), none);
 }
 
-TEST_F(Query, ARayOnOneMeshGivesTextureCoordinates) {
+TEST_F(Query, RayOnMeshReturnsTextureCoordinates) {
   auto& map = Grid(4);
   map.transform().SetLocalScale({10, 1, 5});
   map.transform().SetPlace({100, 2, 0}, Quat::Euler(0, 90, 0));
@@ -206,7 +206,7 @@ TEST_F(Query, CastsStopWhereOverlapsBegin) {
   EXPECT_GT(hits, 400);
 }
 
-TEST_F(Query, WhatIsStraightAheadIsHitFromAnyDistance) {
+TEST_F(Query, RayHitsStraightAheadAtAnyDistance) {
   auto number = [](float from, float to) { return std::uniform_real_distribution(from, to)(randomEngine()); };
   Ball("ball", {31, 2, -47});
   for (int i = 0; i < 2000; ++i) {
@@ -215,7 +215,7 @@ TEST_F(Query, WhatIsStraightAheadIsHitFromAnyDistance) {
   }
 }
 
-TEST_F(Query, CollidersOfATemplateKeepTheirMeasuresAndKnowTheirBounds) {
+TEST_F(Query, TemplateCollidersKeepSizeAndBounds) {
   AddFile("thing.object.json", R"({"name": "thing", "position": [10, 0, 0], "rotation": [0, 90, 0], "scale": [2, 1, -3],
     "RigidBody": {"_Constraints": "PositionY|Rotation", "_IsKinematic": true},
     "BoxCollider": {"_Center": [1, 1, 0], "_Size": [1, 2, 4]},

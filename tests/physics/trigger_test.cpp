@@ -4,7 +4,7 @@ namespace physics_test {
 
 using Trigger = Stage;
 
-TEST_F(Trigger, WhatBecomesOfSomethingInside) {
+TEST_F(Trigger, ExitFiresWhenObjectIsMovedOutNotWhenDisabled) {
   using Change = void (*)(SphereCollider & zone, SphereCollider & ball);
   const Texts nothing, exit{"zone exit ball"}, enter{"zone enter ball"};
   struct Case {
@@ -55,7 +55,7 @@ TEST_F(Trigger, WhatBecomesOfSomethingInside) {
   }
 }
 
-TEST_F(Trigger, SeesStaticKinematicSleepingAndOtherTriggers) {
+TEST_F(Trigger, DetectsStaticKinematicSleepingAndOtherTriggers) {
   Listen(Box("door", {3, 0, 0}));
   Falling(Ball("creature", {-3, 0, 0})).SetKinematic(true);
   RigidBody& sleeper = Floating(Capsule("sleeper", {0, 0, 3}));
@@ -70,7 +70,7 @@ TEST_F(Trigger, SeesStaticKinematicSleepingAndOtherTriggers) {
   EXPECT_TRUE(sleeper.sleeping());
 }
 
-TEST_F(Trigger, EachColliderOfABodyEntersAndItsOwnTriggersStayApart) {
+TEST_F(Trigger, EachColliderOfBodyEntersButItsOwnTriggersDoNot) {
   RigidBody& hero = Hero({});
   hero._UseGravity = false;
   Ball("shield", {0, 1, 0}, 0.5f, &hero.object());
@@ -83,7 +83,7 @@ TEST_F(Trigger, EachColliderOfABodyEntersAndItsOwnTriggersStayApart) {
                             "reach enter plant", "plant enter reach"}));
 }
 
-TEST_F(Trigger, ExitsThenEntersThenStaysInEveryStepButNotInAPause) {
+TEST_F(Trigger, ReportsExitEnterAndStayInOrderUnlessPaused) {
   auto &staying = Ball("staying", {}), &coming = Ball("coming", {9, 0, 0}), &going = Ball("going", {});
   Listen(Zone("zone", {})).stays = true;
   EXPECT_EQ(Heard(), (Texts{"zone enter staying", "zone enter going"}));
@@ -100,7 +100,7 @@ TEST_F(Trigger, ExitsThenEntersThenStaysInEveryStepButNotInAPause) {
   EXPECT_EQ(Heard(0), (Texts{"zone stay coming", "zone stay coming"}));
 }
 
-TEST_F(Trigger, HandlersMayChangeEverything) {
+TEST_F(Trigger, HandlersMayModifyScene) {
   auto& zone = Zone("zone", {});
   auto &a = Ball("a", {}), &b = Ball("b", {}), &c = Ball("c", {}), &d = Ball("d", {});
   Listen(zone).onEnter = [&](Collider& other) {
@@ -121,7 +121,7 @@ TEST_F(Trigger, HandlersMayChangeEverything) {
   EXPECT_EQ(Heard(3), (Texts{"zone exit a", "zone exit d", "zone enter new"}));
 }
 
-TEST_F(Trigger, WhatIsTakenOutLeavesAllThatItWasInAtOnce) {
+TEST_F(Trigger, TakenOutObjectLeavesAllTriggersAtOnce) {
   Collider &ball = Ball("ball", {}), &stone = Ball("stone", {});
   Listen(Zone("zone", {}));
   Floating(ball);
@@ -136,7 +136,7 @@ TEST_F(Trigger, WhatIsTakenOutLeavesAllThatItWasInAtOnce) {
   EXPECT_TRUE(stone.enabled());
 }
 
-TEST_F(Trigger, AFallingBodyPassesThroughAndAMeshTriggerIsFilled) {
+TEST_F(Trigger, MeshTriggerDetectsBodiesInside) {
   auto& cloud = Model("cloud", {}, Part::Shape::Sphere, kOne * 6);
   cloud.SetTrigger(true);
   Listen(cloud);
@@ -147,7 +147,7 @@ TEST_F(Trigger, AFallingBodyPassesThroughAndAMeshTriggerIsFilled) {
 
 using Layers = kit::PeerTest;
 
-TEST_F(Layers, TheTableIsReadBothWaysAndNamesItsMistakes) {
+TEST_F(Layers, TableIsSymmetricAndReportsTypos) {
   AddFile("layers.json", R"({"layers": ["A", "B", "C"], "collisions": {"A": ["B", "Typo"], "C": ["C"]}})");
   EXPECT_EQ(LayerTable::CollisionMask(0), 0b010u);
   EXPECT_EQ(LayerTable::CollisionMask(1), 0b001u);
@@ -156,7 +156,7 @@ TEST_F(Layers, TheTableIsReadBothWaysAndNamesItsMistakes) {
   EXPECT_EQ(log.errors(), Texts{R"(layers.json: there is no layer "Typo")"});
 }
 
-TEST_F(Layers, TheGamesTableLetsTheHeroPlay) {
+TEST_F(Layers, ShippedTableLetsHeroPlay) {
   auto meet = [](const char* a, const char* b) {
     return LayerTable::Meet(World::LayerNumber(a), World::LayerNumber(b));
   };

@@ -28,7 +28,7 @@ class LevelPartsTest : public kit::PeerTest {
   rpg::NavMeshSource& source = object.Add<rpg::NavMeshSource>();
 };
 
-TEST_F(LevelPartsTest, ASourceIsItsReadableMeshOrElseItsCollider) {
+TEST_F(LevelPartsTest, NavMeshSourceUsesMeshOrElseCollider) {
   EXPECT_TRUE(Sources(Area::Walkable).empty());
   object.transform().SetPosition({5, 0, 0});
   object.Add<rt::BoxCollider>().SetCenter({0, 1, 0});
@@ -44,7 +44,7 @@ TEST_F(LevelPartsTest, ASourceIsItsReadableMeshOrElseItsCollider) {
   EXPECT_EQ(box.transform.TransformPoint({}), (Vec3{5, 1, 0}));
 }
 
-TEST_F(LevelPartsTest, ALightIsTwoRingsOfTurnedSquares) {
+TEST_F(LevelPartsTest, LightAreaConsistsOfTwoRingsOfBoxes) {
   object.Add<rt::SphereCollider>().SetRadius(1.4f);
   EXPECT_EQ(Sources(Area::Walkable).at(0).buildSource.size, (Vec3{1.4f, 0, 0}));
   auto list = Sources(Area::LightArea);
@@ -56,7 +56,7 @@ TEST_F(LevelPartsTest, ALightIsTwoRingsOfTurnedSquares) {
   EXPECT_EQ(list[16].buildSource.area, rpg::NavMeshAreas::lightAreaExtension());
 }
 
-TEST_F(LevelPartsTest, TheSwampMapHasTwoBitsACell) {
+TEST_F(LevelPartsTest, SwampMapUsesTwoBitsPerCell) {
   using enum rpg::TerrainAreas::TerrainType;
   auto& map = object.Add<rpg::TerrainAreas>();
   map.areasMapWidth = 4;

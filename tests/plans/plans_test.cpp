@@ -71,7 +71,7 @@ class PlansTest : public kit::PeerTest {
   }
 };
 
-TEST_F(PlansTest, TheRecordSaysWhatThePlanDoes) {
+TEST_F(PlansTest, LocationRecordMatchesPlan) {
   AddFile("shed.object.json", R"({"children": [{"position": [0, 0, 1], "rpg.SceneUID": {"m_sceneUID": "inner"},
                                                "rpg.gameobject.GameItemObject": {"_ItemID": "hp_barrel"}}]})");
   Write("p", R"('theme': 'Themes/wood', 'level': {'rpg.Level': {'_DeathOnFall': true}},
@@ -114,7 +114,7 @@ TEST_F(PlansTest, TheRecordSaysWhatThePlanDoes) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(PlansTest, APlaceNeedsNoScript) {
+TEST_F(PlansTest, LocationNeedsNoScript) {
   for (const char* place : {"new", "old"}) Write(place, "'theme': 'Themes/wood', 'rows': ['@.']");
   AddFile("old.script", "hunt:\n  secret\n");
   auto read = [](const char* file) { return Resources::ReadJson(file).Write(); };
@@ -123,7 +123,7 @@ TEST_F(PlansTest, APlaceNeedsNoScript) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(PlansTest, CellsBecomeFewBoxesAndASwampMap) {
+TEST_F(PlansTest, CellsAreMergedIntoFewBoxes) {
   Write("p", R"('theme': 'Themes/wood', 'rows': ['#####,',
                                                  '#~~, ,',
                                                  '#~~,@,',
@@ -145,12 +145,12 @@ TEST_F(PlansTest, CellsBecomeFewBoxesAndASwampMap) {
   EXPECT_EQ(map.GetTerrainType({4, 0, 0.1f}), Default);
 }
 
-TEST_F(PlansTest, WhatStandsOnMasonryStandsOnItsTop) {
+TEST_F(PlansTest, ObjectsOnMasonryStandOnTop) {
   Write("p", R"('theme': 'Themes/labyrinth', 'rows': ['=L=', '=@=', '==='])");
   EXPECT_FLOAT_EQ(Build("p").Find("lamp_1_2")->transform().position().y, 1.45f);
 }
 
-TEST_F(PlansTest, AFordHasNoDryEdgeTowardsDeepWater) {
+TEST_F(PlansTest, FordHasNoDryEdgeTowardsDeepWater) {
   Write("p", "'theme': 'Themes/wood', 'rows': [',,,', '=~=', '=~=', '=~=', '=~=', '=~=', '=~=', ',@,']");
   auto& map = *Build("p").GetInChildren<rpg::TerrainAreas>();
   for (float z = 4.25f; z < 12; z += 0.5f)
@@ -158,7 +158,7 @@ TEST_F(PlansTest, AFordHasNoDryEdgeTowardsDeepWater) {
       EXPECT_EQ(map.GetTerrainType({x, 0, z}), rpg::TerrainAreas::TerrainType::Swamp) << x << ", " << z;
 }
 
-TEST_F(PlansTest, DeepWaterBesideAFordHasRoundCorners) {
+TEST_F(PlansTest, DeepWaterBesideFordHasRoundCorners) {
   Write("p", "'theme': 'Themes/wood', 'rows': ['~~~~~~', '~====~', '~====~', '~====~', '~====~', '~~~~~~', ',,@,,,']");
   const Land& land = Build("p").GetInChildren<Landscape>()->_Land;
   constexpr float kShallow = -0.31f, kIn = 0.35f;
@@ -167,7 +167,7 @@ TEST_F(PlansTest, DeepWaterBesideAFordHasRoundCorners) {
   EXPECT_LT(land.HeightAt({6, 0, 8}), 2 * kShallow);
 }
 
-TEST_F(PlansTest, MistakesAreToldWithTheirPlace) {
+TEST_F(PlansTest, MistakesAreReportedWithRowAndColumn) {
   auto with = [](std::string entry) { return "'rows': ['@,,', ',,x'], 'legend': {'x': " + entry + "}"; };
   const std::pair<std::string, std::string> cases[] = {
       {"'rows': ['@,,', ',?,']", "row 2, column 2: the legend has no '?'"},
@@ -206,7 +206,7 @@ TEST_F(PlansTest, MistakesAreToldWithTheirPlace) {
   EXPECT_TRUE(log.Has("circle.plan.json is like itself"));
 }
 
-TEST_F(PlansTest, APlanThatGrowsNorthAndEastKeepsWhatItHad) {
+TEST_F(PlansTest, PlanExtendedNorthAndEastKeepsItsObjects) {
   Write("small", "'theme': 'Themes/wood', 'seed': 5, 'rows': [',,,,', ',T,,', '@,,,']");
   Write("grown", "'like': 'small', 'rows': [',,,,,T', ',,,,,,', ',T,,,,', '@,,,,,']");
   Write("other", "'like': 'small', 'seed': 6");
@@ -225,7 +225,7 @@ TEST_F(PlansTest, APlanThatGrowsNorthAndEastKeepsWhatItHad) {
   EXPECT_TRUE(strewn("small") == strewn("grown"));
 }
 
-TEST_F(PlansTest, TheGroundIsDarkerUnderWhatIsStrewnButNotOnTheMap) {
+TEST_F(PlansTest, GroundIsDarkerUnderPlantsButNotOnMap) {
   Write("p", "'theme': 'Themes/wood', 'rows': [',,,,', ',,,,', '@,,,']");
   auto& landscape = *Build("p").GetInChildren<Landscape>();
   const auto& ground = *landscape.object().Find("Ground")->Get<rt::MeshRenderer>()->_Materials[0];
@@ -243,7 +243,7 @@ TEST_F(PlansTest, TheGroundIsDarkerUnderWhatIsStrewnButNotOnTheMap) {
   EXPECT_EQ(darker, tall);
 }
 
-TEST_F(PlansTest, AStraightRowOfCellsHasNoStraightEdge) {
+TEST_F(PlansTest, StraightRowOfCellsGetsUnevenEdge) {
   Write("p", "'theme': 'Themes/wood', 'rows': [',,,,,,,,,,,,', ',,,,,,,,,,,@', '............', '............']");
   const Land& land = Build("p").GetInChildren<Landscape>()->_Land;
   std::vector<float> edge;
@@ -296,7 +296,7 @@ TEST_F(PlansTest, RoomsJoinAtTheirDoorwaysAndHoldTheirObjectsInSlots) {
 class ShippedPlanTest : public PlansTest, public testing::WithParamInterface<const char*> {};
 INSTANTIATE_TEST_SUITE_P(, ShippedPlanTest, testing::Values("level_tutorial_v2", "level_camp", "level_woods"));
 
-TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
+TEST_P(ShippedPlanTest, EverythingIsReachableWithoutSteepBanks) {
   std::string path = std::string("Locations/") + GetParam();
   rpg::NavMeshAreas::Init();
   rt::SceneObject& scene = Build(path);
@@ -334,7 +334,7 @@ TEST_P(ShippedPlanTest, EverythingCanBeWalkedToAndNoBankLiesOnTheWay) {
 }
 
 // A hero who runs past a thing can be squeezed into a gap slightly narrower than himself, and may not get out again.
-TEST_F(PlansTest, NoThingLeavesAGapThatHoldsAHero) {
+TEST_F(PlansTest, NoObjectLeavesGapThatTrapsHero) {
   // metres: the grid's step, the radius of a squeezed hero, and that of a hero
   constexpr float kStep = 0.02f, kSqueezed = 0.27f, kHero = 0.34f;
   constexpr int kSide = 160;  // grid points along each side of a square around the thing

@@ -18,7 +18,7 @@ class ConditionsTest : public GraphTest {
   }
 };
 
-TEST_F(ConditionsTest, AnswerByWhatTheGameSays) {
+TEST_F(ConditionsTest, ReflectGameState) {
   using Text = std::string_view;
   items["wood"] = 2;
   callbacks->gameMode = rpg::game::GameMode::Couch;
@@ -79,7 +79,7 @@ TEST_F(ConditionsTest, AnswerByWhatTheGameSays) {
   }
 }
 
-TEST_F(ConditionsTest, HearTheirOwnEventAndSomeRememberItInASave) {
+TEST_F(ConditionsTest, EachBecomesTrueByItsEvent) {
   using Send = void (*)(std::string_view id);
   Send use = [](std::string_view id) { TQEvents::SendM2A_Interacted(id, "hero1"); };
   struct {
@@ -115,7 +115,7 @@ TEST_F(ConditionsTest, HearTheirOwnEventAndSomeRememberItInASave) {
   EXPECT_FALSE(leaving.conditionResult());
 }
 
-TEST_F(ConditionsTest, ShowingATaskDoesNotUseUpItsEvent) {
+TEST_F(ConditionsTest, ShowingTaskDoesNotConsumeItsEvent) {
   Play("q:\n  quest\n    task \"Ring\": all(uses bell, not dead wolf)");
   party[0].step = [](float) { rpg::game::GameEvents::SendAllEvents(); };
   TQEvents::SendM2A_Interacted("bell", "hero1");
@@ -131,7 +131,7 @@ TEST_F(ConditionsTest, ShowingATaskDoesNotUseUpItsEvent) {
   EXPECT_FALSE(node<ConditionNode>("q.2.if.1").TakeResult());
 }
 
-TEST_F(ConditionsTest, WithoutWhatTheyNeedTheyDoNotHold) {
+TEST_F(ConditionsTest, AreFalseWhenDataIsMissing) {
   callbacks->isItemEquipped = [](auto) { return true; };
   callbacks->inTrigger = callbacks->inTriggerItemType = [](auto, auto) { return true; };
   callbacks->inTriggerRegex = [](auto, auto&) { return true; };

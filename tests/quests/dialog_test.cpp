@@ -17,7 +17,7 @@ Texts Speakers(const Texts& events) {
   return ids;
 }
 
-TEST_F(DialogTest, ATalkSendsItsEventsInOrder) {
+TEST_F(DialogTest, DialogueSendsItsEventsInOrder) {
   EXPECT_EQ(Play(R"(
 a:
   talk odo !
@@ -49,7 +49,7 @@ a:
   EXPECT_EQ(log.lines(), Texts());
 }
 
-TEST_F(DialogTest, AChoiceOffersWhatIsLeftAndItsExitLast) {
+TEST_F(DialogTest, ChoiceOffersRemainingAnswersAndExitLast) {
   for (bool all : {false, true}) {
     Play(fmt::format(R"(
 a:
@@ -76,7 +76,7 @@ a:
   EXPECT_EQ(log.lines(), Texts());
 }
 
-TEST_F(DialogTest, AnExitAloneOnItsPortWaitsUntilAnAnswerHasBeenChosen) {
+TEST_F(DialogTest, ExitAppearsOnlyAfterAnswerWasChosen) {
   Load({N("StartNode", "s", "", "start"), N("DialogStartNode", "start", "s", "ask", R"("npcID":"odo")"),
         N("DialogBranchNode", "ask", "start", "one - - bye two"),
         N("DialogBranchSpeechNode", "one", "ask", "ask", R"("speechID":"1")"),
@@ -86,7 +86,7 @@ TEST_F(DialogTest, AnExitAloneOnItsPortWaitsUntilAnAnswerHasBeenChosen) {
   EXPECT_EQ(Speakers(Next("one")), (Texts{"ask", "two", "bye"}));
 }
 
-TEST_F(DialogTest, AWrittenQuestionAlwaysHasSomethingToChoose) {
+TEST_F(DialogTest, QuestionAlwaysOffersAnswer) {
   Play(R"(
 a:
   talk odo as start
@@ -129,7 +129,7 @@ a:
   EXPECT_EQ(Speakers(Next("start")), (Texts{"which", "right"}));
 }
 
-TEST_F(DialogTest, TheAnswerThatAnAbandonedDialogueHadTakenIsOfferedAgain) {
+TEST_F(DialogTest, AnswerOfAbandonedDialogueIsOfferedAgain) {
   Play(R"(
 a:
   talk odo as start
@@ -149,7 +149,7 @@ a:
   EXPECT_EQ(Speakers(Next("start")), (Texts{"bill", "pay", "later"}));
 }
 
-TEST_F(DialogTest, TwoChoicesShareAnAnswerAndATalkMayEndEarly) {
+TEST_F(DialogTest, ChoicesMayShareAnswersAndDialogueMayEndEarly) {
   Play(R"(
 a:
   talk odo as start
@@ -177,7 +177,7 @@ later cheese_thread:
             (Texts{"M2A_DialogEnd odo a.4", "M2A_DialogAvailable odo {nodeID=a.4}", "M2A_DecorationEvent - cheese"}));
 }
 
-TEST_F(DialogTest, ASingleLineIsHeardOnceAndALoopedOneUntilThereIsNews) {
+TEST_F(DialogTest, SingleLineIsHeardOnceAndLoopedOneUntilNews) {
   Play("a:\n  say odo: Once.\n  mutter odo hero: Again.\n  wait has item_wood\n  talk odo\n    npc: News.");
   EXPECT_EQ(Next("a.1"), Texts{"M2A_DialogSetSpeech odo {actorID=odo text=t.a.1 senderID=a.1}"});
   EXPECT_EQ(Next("a.1"), (Texts{"M2A_DialogEnd odo a.1", "M2A_DialogAvailable odo {nodeID=a.1 available=true}",
@@ -196,7 +196,7 @@ TEST_F(DialogTest, ASingleLineIsHeardOnceAndALoopedOneUntilThereIsNews) {
   EXPECT_EQ(Speakers(Next("a.4")), Texts{"a.5"});
 }
 
-TEST_F(DialogTest, ADialogueThatEndsAnothersThreadIsLogged) {
+TEST_F(DialogTest, DialogueThatEndsAnotherThreadIsLogged) {
   Play(
       "a:\n  talk odo\n    npc: A.\nb:\n  mutter pim: B.\n  sleep 1\n  talk odo\n    npc: B.\n  talk pim\n    npc: B.");
   EXPECT_EQ(log.lines(), Texts());
@@ -210,7 +210,7 @@ TEST_F(DialogTest, ADialogueThatEndsAnothersThreadIsLogged) {
 }
 
 // The end drops nodes below the walk, above it, and the one that it stands on.
-TEST_F(DialogTest, AnEndThatDropsItsOptionsMakesTheWalkSkipAndRepeatNothing) {
+TEST_F(DialogTest, RemovingAnswersDuringUpdateSkipsNoNode) {
   int asked = 0;
   callbacks->getItemAmount = [&](auto) { return ++asked, 0; };
   Play(R"(
@@ -236,7 +236,7 @@ d:
   EXPECT_EQ(current(), (Texts{"a.1", "d.1", "c.1"}));
 }
 
-TEST_F(DialogTest, ADeadEndClosesTheDialogue) {
+TEST_F(DialogTest, DeadEndClosesDialogue) {
   const Texts kHead{N("StartNode", "s", "", "start"), N("DialogStartNode", "start", "s", "ask", R"("npcID":"odo")"),
                     N("DialogBranchNode", "ask", "start", "yes no", R"("speechID":"q")"),
                     N("DialogBranchSpeechNode", "yes", "ask", "tail", R"("speechID":"y")"),
@@ -265,7 +265,7 @@ TEST_F(DialogTest, ADeadEndClosesTheDialogue) {
   }
 }
 
-TEST_F(DialogTest, ADialogueThatIsSavedOrAbandonedGoesBackToItsStart) {
+TEST_F(DialogTest, SavedOrAbandonedDialogueRestarts) {
   Play("a:\n  run sub\nsubquest sub:\n  b:\n    talk odo\n      npc: One.\n      secret\n      npc: Two.");
   const Texts kOffered{"M2A_DialogAvailable odo {nodeID=b.1 available=true}"};
   Next("b.1");
@@ -282,7 +282,7 @@ TEST_F(DialogTest, ADialogueThatIsSavedOrAbandonedGoesBackToItsStart) {
   EXPECT_EQ(Speakers(Next("b.1")), Texts{"b.2"});
 }
 
-TEST_F(DialogTest, ATalkThatIsBrokenOffOverAndOverGivesEachRewardOnce) {
+TEST_F(DialogTest, RepeatedlyAbortedDialogueGivesEachRewardOnce) {
   Play(R"(
 a:
   talk odo as start
@@ -297,7 +297,7 @@ a:
   }
 }
 
-TEST_F(DialogTest, ATalkThatIsSavedInItsMiddleOffersItsAnswersAgainButNoGift) {
+TEST_F(DialogTest, DialogueSavedMidwayRepeatsAnswersButNoGift) {
   Play(R"(
 a:
   talk odo as start
@@ -314,7 +314,7 @@ a:
   }
 }
 
-TEST_F(DialogTest, ASavedLineWithTwoStartsIsKept) {
+TEST_F(DialogTest, SavedLineReachableFromTwoStartsIsKept) {
   Load({N("DialogStartNode", "a", "", "join"), N("DialogStartNode", "b", "", "join"),
         N("DialogSwitchNode", "join", "a b line", "line"),
         N("DialogSpeechNode", "line", "join", "join", R"("speechID":"text")")},
@@ -323,7 +323,7 @@ TEST_F(DialogTest, ASavedLineWithTwoStartsIsKept) {
   EXPECT_TRUE(log.Has("unable to fix saved dialog. found 2 start nodes. current node line"));
 }
 
-TEST_F(DialogTest, AMonologueHasNoLineOfTheNpcBeforeItsEnd) {
+TEST_F(DialogTest, MonologueHasNoNpcLineBeforeItsEnd) {
   for (std::string speaker : {"hero", "npc"}) {
     Play(fmt::format(R"(
 a:

@@ -11,7 +11,7 @@ namespace {
 
 using RecordsTest = GraphTest;
 
-TEST_F(RecordsTest, AGraphIsStoredAsItAlwaysWas) {
+TEST_F(RecordsTest, GraphFormatNeverChanges) {
   constexpr std::string_view kGolden =
       R"({"m_nodes":[{"$type":"rpg.questsystem.StartNode, thornquill","nodeID":"s","in":[],"out":["q"]},)"
       R"({"$type":"rpg.questsystem.QuestNode, thornquill","nodeID":"q","in":["s"],"out":["d","t",null,null],)"
@@ -27,7 +27,7 @@ TEST_F(RecordsTest, AGraphIsStoredAsItAlwaysWas) {
   EXPECT_EQ(vald::ToJSON(vald::FromJSON<QuestSystem>(kGolden)), kGolden);
 }
 
-TEST_F(RecordsTest, AStateIsStoredAsItAlwaysWas) {
+TEST_F(RecordsTest, StateFormatNeverChanges) {
   graphs["sub"] = Graph({N("StartNode", "s2", "", "w"), N("TriggerNode", "w", "s2 picked", "-"),
                          N("ConditionNode_ObjectPicked", "picked", "", "w", R"("objectID":"key")")});
   Load({N("StartNode", "s", "", "fan"), N("SwitchNode", "fan", "s", "secret - run open"),
@@ -53,7 +53,7 @@ TEST_F(RecordsTest, AStateIsStoredAsItAlwaysWas) {
   EXPECT_EQ(vald::ToJSON(graph->GetState()), kGolden);
 }
 
-TEST_F(RecordsTest, LinksGoToTheFirstNodeOfAnIdAndToNoPortTooMany) {
+TEST_F(RecordsTest, LinksGoToFirstNodeOfDuplicateId) {
   auto read = vald::FromJSON<QuestSystem>(Graph({N("IfNode", "if", "twin", "nobody twin twin"),
                                                  N("SwitchNode", "twin", "", ""), N("StartNode", "twin", "", "")}));
   Node &branch = *read->nodes()[0], *first = read->nodes()[1].get();
@@ -64,7 +64,7 @@ TEST_F(RecordsTest, LinksGoToTheFirstNodeOfAnIdAndToNoPortTooMany) {
   EXPECT_NE(vald::ToJSON(read).find(R"("in":["twin",null],"out":[null,"twin"])"), std::string::npos);
 }
 
-TEST_F(RecordsTest, ABrokenGraphIsNoGraph) {
+TEST_F(RecordsTest, BrokenGraphIsRejected) {
   for (std::string node : {std::string("null"), std::string(R"({"$type":"rpg.questsystem.StartNode, x","in":[]})"),
                            N("ConditionNode", "abstract", "", ""), N("NodeState", "no node", "", "")}) {
     log.Clear();
@@ -73,7 +73,7 @@ TEST_F(RecordsTest, ABrokenGraphIsNoGraph) {
   }
 }
 
-TEST_F(RecordsTest, WhatAStateHasTooMuchIsPassedOver) {
+TEST_F(RecordsTest, UnknownPartsOfStateAreIgnored) {
   Texts sent = Load({N("StartNode", "s", "", "fan"), N("SwitchNode", "fan", "s", "secret"),
                      N("SecretFoundNode", "secret", "fan", "")},
                     R"({"nodeStates":{"s":{"passed":true},"fan":{"passed":true,"next":[0,8,-1]},"gone":null,)"
@@ -84,7 +84,7 @@ TEST_F(RecordsTest, WhatAStateHasTooMuchIsPassedOver) {
   EXPECT_TRUE(log.Has("fan names a port") && log.Has("gone, lost"));
 }
 
-TEST_F(RecordsTest, ASubquestThatIsMissingOrContainsItselfIsEmpty) {
+TEST_F(RecordsTest, MissingOrRecursiveSubquestIsEmpty) {
   auto running = [](std::string id, std::string subquest) {
     return Texts{N("StartNode", id + ".s", "", id + ".fan"), N("SwitchNode", id + ".fan", "", id + " " + id + ".open"),
                  N("SubquestNode", id, "", "", R"("subquestID":")" + subquest + '"'),

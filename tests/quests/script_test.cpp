@@ -66,7 +66,7 @@ subquest cellar:
         answer: Z.
 )";
 
-TEST_F(ScriptTest, EveryKindOfNodeCanBeWrittenAndIsLinkedAtBothEnds) {
+TEST_F(ScriptTest, EveryNodeTypeCanBeWrittenAndIsLinked) {
   std::set<std::string> unwritten;
   for (const rt::Type* type : rt::allTypes())
     if (type->Is(Node::StaticType()) && type->make) unwritten.insert(type->name);
@@ -83,13 +83,13 @@ TEST_F(ScriptTest, EveryKindOfNodeCanBeWrittenAndIsLinkedAtBothEnds) {
   EXPECT_EQ(unwritten, std::set<std::string>());
 }
 
-TEST_F(ScriptTest, ThreadsStartInTheirOrderAndALaterOneWhenItIsTold) {
+TEST_F(ScriptTest, ThreadsStartInOrderUnlessMarkedLater) {
   EXPECT_EQ(Play("a:\r\n  signal a\r\n  start c\r\n  signal a2\r\nlater c:\r\n  signal c\r\nb:\r\n  signal b\r\n"),
             (Texts{"M2A_DecorationEvent - a", "M2A_DecorationEvent - c", "M2A_DecorationEvent - a2",
                    "M2A_DecorationEvent - b"}));
 }
 
-TEST_F(ScriptTest, AMistakeIsToldWithItsLineAndWhatWasExpected) {
+TEST_F(ScriptTest, MistakeIsReportedWithLineAndExpectation) {
   std::pair<const char*, const char*> cases[] = {
       {"a:\n  opne level", "2: expected one of show hide "},
       {"a:\n  open", "2: expected its levelID, found the end of the line"},
@@ -155,7 +155,7 @@ TEST_F(ScriptTest, AMistakeIsToldWithItsLineAndWhatWasExpected) {
   }
 }
 
-TEST_F(ScriptTest, AChangeMayBeAskedAboutBehindWhateverWaits) {
+TEST_F(ScriptTest, ChangedVariableMayBeTestedAfterAnyWait) {
   for (const char* between : {"sleep 0.5", "wait var x = 1", "say odo: Hm.", "if var y = 1\n    secret\n  sleep 1"}) {
     EXPECT_EQ(Script::Translate("t", fmt::format("a:\n  set x = 1\n  {}\n  if var x = 1\n    secret", between))
                   .mistakes.size(),
@@ -165,7 +165,7 @@ TEST_F(ScriptTest, AChangeMayBeAskedAboutBehindWhateverWaits) {
 }
 
 // As a writer leaves it between two keystrokes.
-TEST_F(ScriptTest, AScriptWithAnyPieceCutOutIsRefusedOrRuns) {
+TEST_F(ScriptTest, ScriptWithMissingPieceIsRejectedOrRuns) {
   int refused = 0, cuts = 0;
   for (std::size_t at = 0; at < kEverything.size(); at += 7, ++cuts) {
     std::string text = std::string(kEverything).erase(at, 1 + at % 23);
@@ -183,7 +183,7 @@ std::shared_ptr<T> Derived(std::string_view path) {
   return asset ? vald::FromJSON<T>(asset->text()) : nullptr;
 }
 
-TEST_F(ScriptTest, GivesGraphsSecretsAndTextsInEachLanguage) {
+TEST_F(ScriptTest, ProducesQuestsSecretsAndTranslatedTexts) {
   Resources::AddFile("Locations/t.script", R"(
 a:
   secret
@@ -219,7 +219,7 @@ subquest cellar:
   EXPECT_EQ(Localization::GetLocationText("t.b.4"), "Verschoben.");
 }
 
-TEST_F(ScriptTest, AScriptWithMistakesTellsThemAllAndGivesNothing) {
+TEST_F(ScriptTest, FaultyScriptReportsAllMistakesAndGivesNothing) {
   Resources::AddFile("Locations/t.script", "a:\n  goto b\nc:\n  secret\n  open");
   EXPECT_FALSE(Derived<QuestSystem>("Locations/t.quest"));
   ASSERT_EQ(log.errors().size(), 2u);

@@ -2,7 +2,8 @@
 
 namespace studio {
 
-INSTANTIATE_TEST_SUITE_P(Screen, Either, testing::Bool(), [](auto& which) { return which.param ? "Drawn" : "None"; });
+INSTANTIATE_TEST_SUITE_P(Screen, DrawnAndHeadless, testing::Bool(),
+                         [](auto& which) { return which.param ? "Drawn" : "None"; });
 
 testing::AssertionResult Near(Color is, Color expected, float slack) {
   for (float apart : {is.r - expected.r, is.g - expected.g, is.b - expected.b, is.a - expected.a})

@@ -50,7 +50,7 @@ class Drawn : public Headless {
 };
 
 // Both of them.
-class Either : public Drawn, public testing::WithParamInterface<bool> {
+class DrawnAndHeadless : public Drawn, public testing::WithParamInterface<bool> {
  protected:
   void SetUp() override {
     if (drawn()) Drawn::SetUp();

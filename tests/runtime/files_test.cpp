@@ -29,7 +29,7 @@ struct FilesTest : kit::PeerTest {
   void Save(std::string_view bytes) { rt::WriteFile(path, bytes, rt::Previous::Keep); }
 };
 
-TEST_F(FilesTest, AWriteKeepsWhatWasThereBefore) {
+TEST_F(FilesTest, WriteKeepsPreviousVersion) {
   EXPECT_THROW(rt::ReadFile(path), std::runtime_error);
   const std::string first("one\0two", 7), second(100000, 'x');
   Save(first);
@@ -44,7 +44,7 @@ TEST_F(FilesTest, AWriteKeepsWhatWasThereBefore) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(rt::dataFolder()), {}), 3);
 }
 
-TEST_F(FilesTest, ALinkStaysAndItsFileIsWritten) {
+TEST_F(FilesTest, WritingThroughLinkKeepsLink) {
   const std::string link = path, folder = rt::dataFolder() + "/elsewhere";
   std::filesystem::create_directory(folder);
   std::filesystem::create_symlink("elsewhere/second", link);
@@ -56,7 +56,7 @@ TEST_F(FilesTest, ALinkStaysAndItsFileIsWritten) {
   EXPECT_EQ(rt::ReadFile(rt::PreviousFile(link)), "second");
 }
 
-TEST_F(FilesTest, AWriteThatFailsSaysSoAndChangesNothing) {
+TEST_F(FilesTest, FailedWriteThrowsAndChangesNothing) {
   EXPECT_THROW(rt::WriteFile(rt::dataFolder() + "/nowhere/save", "text"), std::runtime_error);
   Save("older");
   Save("good");
@@ -69,7 +69,7 @@ TEST_F(FilesTest, AWriteThatFailsSaysSoAndChangesNothing) {
   EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), "older");
 }
 
-TEST_F(FilesTest, KilledAtAnyMomentTheFileIsWhole) {
+TEST_F(FilesTest, FileStaysCompleteWhenKilledDuringWrite) {
   const std::string contents[] = {std::string(300000, 'a'), std::string(200000, 'b')};
   Save(contents[0]);
   for (int round = 0; round < 20; ++round) {
@@ -96,7 +96,7 @@ TEST_F(FilesTest, TwoWritersTakeTurns) {
   write('b');
 }
 
-TEST(SafePath, NothingLeavesItsRoot) {
+TEST(SafePath, RejectsPathsOutsideRoot) {
   for (const char* path : {"a", "Items/item_torch", "Locations/level_camp.location"}) EXPECT_TRUE(rt::IsSafePath(path));
   for (const char* path : {"", "/etc/passwd", "../a", "a/../../b", "a\\b", "C:a", "a\nb"})
     EXPECT_FALSE(rt::IsSafePath(path)) << path;
@@ -109,7 +109,7 @@ rt::Archive Saves(std::string password) {
   return archive;
 }
 
-TEST(Archive, EntriesComeBackAsTheyWereLeft) {
+TEST(Archive, EntriesSurviveRoundTrip) {
   for (const char* password : {"", "secret"}) {
     rt::Archive archive = rt::Archive::FromBytes(Saves(password).ToBytes(), password);
     EXPECT_EQ(*archive.Get("saves/1/locations/höhle"), "the text of saves/1/locations/höhle");
@@ -128,7 +128,7 @@ TEST(Archive, EntriesComeBackAsTheyWereLeft) {
   EXPECT_EQ(rt::Archive::FromBytes(rt::Archive().ToBytes()).names(), Names{});
 }
 
-TEST(Archive, ManyLargeTextsAreWrittenInTheirOrderAndPacked) {
+TEST(Archive, ManyLargeTextsAreCompressedInOrder) {
   rt::Archive archive("secret");
   Names names;
   auto textOf = [](const std::string& name) {
@@ -147,7 +147,7 @@ TEST(Archive, ManyLargeTextsAreWrittenInTheirOrderAndPacked) {
   for (int i = 1; i < 30; ++i) EXPECT_EQ(read.Get(names[std::size_t(i)]), textOf(names[std::size_t(i)]));
 }
 
-TEST(Archive, AWrongPasswordOrDamageIsRefused) {
+TEST(Archive, WrongPasswordOrDamageIsRejected) {
   const std::string bytes = Saves("secret").ToBytes();
   EXPECT_THROW(rt::Archive::FromBytes(bytes), std::runtime_error);
   EXPECT_THROW(rt::Archive::FromBytes(bytes, "guess"), std::runtime_error);
@@ -155,7 +155,7 @@ TEST(Archive, AWrongPasswordOrDamageIsRefused) {
     EXPECT_THROW(rt::Archive::FromBytes(bytes.substr(0, size), "secret"), std::runtime_error) << size;
 }
 
-TEST(Archive, OneFlippedBitCostsOneEntryAndIsGoneWithTheNextSave) {
+TEST(Archive, FlippedBitLosesOnlyOneEntry) {
   const std::string good = Saves("secret").ToBytes();
   const Names names = Saves("secret").names();
   EXPECT_EQ(rt::Archive::FromBytes(good, "secret").damage(), "");
@@ -179,7 +179,7 @@ TEST(Archive, OneFlippedBitCostsOneEntryAndIsGoneWithTheNextSave) {
   }
 }
 
-TEST(Archive, EntriesThatShareTheirBytesAreRefused) {
+TEST(Archive, OverlappingEntriesAreRejected) {
   rt::Archive one;
   one.Set("0", "text");
   std::string bytes = one.ToBytes();
@@ -193,7 +193,7 @@ TEST(Archive, EntriesThatShareTheirBytesAreRefused) {
   EXPECT_THROW(rt::Archive::FromBytes(bytes + last), std::runtime_error);
 }
 
-TEST(Archive, AFewBytesCannotTakeTheMemory) {
+TEST(Archive, SmallFileCannotExhaustMemory) {
   rt::Archive archive;
   EXPECT_FALSE(archive.Set("too large", std::string(rt::Archive::kMaxEntrySize + 1, ' ')));
   for (int i = 0; i < 5; ++i) archive.Set(std::to_string(i), std::string(rt::Archive::kMaxEntrySize, ' '));

@@ -106,7 +106,7 @@ static T Read(std::string_view json) {
   return value;
 }
 
-TEST(Records, KeepTheirStoredForm) {
+TEST(Records, StoredFormNeverChanges) {
   EXPECT_EQ(Write(Chest()), R"({"items":[],"colours":{},"any":{},"map":"","encoded":"packed"})");
 
   Chest chest;
@@ -149,7 +149,7 @@ TEST(Records, KeepTheirStoredForm) {
   EXPECT_EQ(Write(std::make_shared<Hat>(), rt::TypeTags::Every), R"({"$type":"stored.Hat, thornquill","charges":[7]})");
 }
 
-TEST(Records, AbsentMembersGetTheirDefaults) {
+TEST(Records, MissingMembersGetTheirDefaults) {
   Chest chest;
   chest.seed = 4;
   chest.spot = {3, 3};
@@ -166,14 +166,14 @@ TEST(Records, AbsentMembersGetTheirDefaults) {
   EXPECT_EQ(Read<Chest>(R"({"colours":{"2":1,"Red":2}})").colours.begin()->first, Colour::Blue);
 }
 
-TEST(Records, RealsReadBackExactly) {
+TEST(Records, FloatsReadBackExactly) {
   for (float value : {0.1f, 1e-45f, 3.4028235e38f, 16777216.0f, 1.17549435e-38f, -7.038531e-26f})
     EXPECT_EQ(Read<float>(Write(value)), value) << Write(value);
   for (double value : {0.1, 5e-324, 1.7976931348623157e308, 9007199254740993.0, 1.0 / 3})
     EXPECT_EQ(Read<double>(Write(value)), value) << Write(value);
 }
 
-TEST(Records, WrongTextsAreRefusedByPlace) {
+TEST(Records, InvalidTextIsRejectedWithLineAndColumn) {
   struct Case {
     const char *json, *message;
   } cases[] = {
@@ -204,7 +204,7 @@ TEST(Records, WrongTextsAreRefusedByPlace) {
   EXPECT_THROW(rt::ReadAny(std::string(100000, '[') + std::string(100000, ']')), std::runtime_error);
 }
 
-TEST(Records, OneBrokenNumberDoesNotKeepAPlayerFromSaving) {
+TEST(Records, OneInvalidNumberDoesNotPreventSaving) {
   kit::CapturedLog log;
   Chest chest;
   chest.items = {nullptr};
@@ -213,7 +213,7 @@ TEST(Records, OneBrokenNumberDoesNotKeepAPlayerFromSaving) {
   EXPECT_TRUE(log.Has("any.x: nan is stored as 0"));
 }
 
-TEST(Json, TreeIsChangedInPlaceAndKeepsItsOrder) {
+TEST(Json, TreeCanBeEditedAndKeepsItsOrder) {
   rt::Json tree;
   ASSERT_TRUE(rt::Json::Parse(R"({ "z": {"$type":"old, x","n":[1,2.0,null,true]}, "a": "ü" })", tree));
   EXPECT_EQ(tree.Write(), R"({"z":{"$type":"old, x","n":[1,2.0,null,true]},"a":"ü"})");
@@ -232,7 +232,7 @@ TEST(Json, TreeIsChangedInPlaceAndKeepsItsOrder) {
   EXPECT_EQ(tree.Get("new")->GetIf<double>()[0], 0.5) << "a refused text changes nothing";
 }
 
-TEST(Json, OddNumbersAndHiddenEndsAreRefused) {
+TEST(Json, OutOfRangeNumbersAndNulCharactersAreRejected) {
   rt::Json json;
   for (std::string text : {"1e999"s, "[1e-99999999999]"s, "0." + std::string(400, '0') + "1", "{}\0{}"s,
                            std::string(100000, '[') + std::string(100000, ']')})

@@ -121,7 +121,7 @@ struct PiecesTest : kit::PeerTest {
   static std::string PathOf(const auto& reference) { return reference->object().path(); }
 };
 
-TEST_F(PiecesTest, TheThemeServesValuesAndSharesItsAssets) {
+TEST_F(PiecesTest, ThemeProvidesValuesAndSharedAssets) {
   rt::SceneObject& made = Make(R"({"template": "text", "text": "$5", "scale": "$gap",
     "piece.Question": {}, "piece.Button": {"_OnClick": [{"method": "Play", "argument": "$click"}]}, "children": [
       {"piece.Label": [{"_Pad": "$gap", "_Sound": "$beep"}, {"_Pad": [1, "$gap"], "_Sound": "$coin"}]}]})");
@@ -144,7 +144,7 @@ TEST_F(PiecesTest, TheThemeServesValuesAndSharesItsAssets) {
   EXPECT_TRUE(log.Has("$gold: expected a number"));
 }
 
-TEST_F(PiecesTest, AWindowIsPutTogetherFromPieces) {
+TEST_F(PiecesTest, WindowIsAssembledFromTemplates) {
   rt::SceneObject& made = Make(R"({"name": "Ask", "template": "dialog", "title": "Sure?",
     "piece.Question": {"_First": "*/No"}, "children": [
       {"name": "_Text", "template": "text"},
@@ -166,7 +166,7 @@ TEST_F(PiecesTest, AWindowIsPutTogetherFromPieces) {
   EXPECT_EQ(window.heard, "yes close close ");
 }
 
-TEST_F(PiecesTest, WhatATemplateBroughtIsChangedAndKeepsItsName) {
+TEST_F(PiecesTest, InheritedObjectsCanBeChangedAndKeepTheirNames) {
   AddFile("ask.object.json", R"({"template": "dialog", "piece.Question": {}, "children": [
     {"name": "Yes", "template": "button"}]})");
   rt::SceneObject& made = Make(R"({"template": "ask", "title": "Well?", "piece.Window": {"_Order": 5},
@@ -184,7 +184,7 @@ TEST_F(PiecesTest, WhatATemplateBroughtIsChangedAndKeepsItsName) {
   EXPECT_EQ(PathOf(windows[1]->_First), "Dialog/Panel/List/Rows/Yes");
 }
 
-TEST_F(PiecesTest, AMapAddsToThatOfItsTemplate) {
+TEST_F(PiecesTest, InheritedMapKeepsEntriesOfItsTemplate) {
   AddFile("board.object.json", R"({"name": "Board", "children": [{"name": "Door"}],
     "piece.Board": {"_Places": {"door": "./Door", "stage": "./Door"}}})");
   auto& board = *Make(R"({"name": "Large", "template": "board", "children": [{"name": "Stage"}, {"name": "Box"}],
@@ -195,7 +195,7 @@ TEST_F(PiecesTest, AMapAddsToThatOfItsTemplate) {
   EXPECT_EQ(places, "door Large/Door, stage Large/Stage, box Large/Box, ");
 }
 
-TEST_F(PiecesTest, NamesFillListsAndRecords) {
+TEST_F(PiecesTest, ObjectNamesFillListsAndRecords) {
   auto& window = *Make(R"({"name": "Hud", "piece.Question": {"_Right": "*/Two", "_Text": null}, "children": [
     {"name": "_Left", "template": "player"}, {"name": "Two", "template": "player"},
     {"name": "_Slots"}, {"name": "Bar", "children": [{"name": "_Slots"}]},
@@ -210,7 +210,7 @@ TEST_F(PiecesTest, NamesFillListsAndRecords) {
             (std::vector<std::string>{"Hud/_Text", "Hud/_Typo"}));
 }
 
-TEST_F(PiecesTest, WhatKeepsItsNameFillsByASecondOne) {
+TEST_F(PiecesTest, ObjectCanFillMemberNamedByFillsAttribute) {
   AddFile("panel.object.json", R"({"template": "button", "fills": "_Face", "children": [
     {"name": "Shadow", "fills": "_Name"}]})");
   auto& window = *Make(R"({"name": "Hud", "piece.Question": {}, "children": [{"name": "_Left", "template": "panel"},
@@ -223,19 +223,19 @@ TEST_F(PiecesTest, WhatKeepsItsNameFillsByASecondOne) {
   EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->unmatchedNames(), std::vector<std::string>{"Hud/Ok/Shadow"});
 }
 
-TEST_F(PiecesTest, ANameThatHasWiredItsOwnPieceWiresNothingElse) {
+TEST_F(PiecesTest, OuterWindowIgnoresNamesInsideInnerOne) {
   auto& outer = *Make(R"({"piece.Window": {}, "children": [{"template": "dialog"}]})").Get<Window>();
   EXPECT_FALSE(outer._Title);
 }
 
-TEST_F(PiecesTest, WhatATemplateHasSetIsNotWiredAgainByWhoUsesIt) {
+TEST_F(PiecesTest, MembersSetByTemplateAreNotWiredAgain) {
   AddFile("own.object.json", R"({"name": "Own", "piece.Question": {"_Text": "./Other"}, "children": [
     {"name": "_Text", "template": "text"}, {"name": "Other", "template": "text"}]})");
   auto& window = *Make(R"({"template": "own"})").Get<Question>();
   EXPECT_EQ(PathOf(window._Text), "Own/Other");
 }
 
-TEST_F(PiecesTest, EachObjectOfASceneIsARoot) {
+TEST_F(PiecesTest, EachSceneObjectIsItsOwnRoot) {
   AddFile("scenes.json", R"(["two"])");
   AddFile("two.scene.json", R"({"objects": [{"name": "A", "piece.Question": {}},
     {"name": "B", "piece.Question": {}, "piece.Button": {"_OnClick": ["Yes"]}, "children": [
@@ -250,7 +250,7 @@ TEST_F(PiecesTest, EachObjectOfASceneIsARoot) {
   EXPECT_TRUE(windows[1]->_Text);
 }
 
-TEST_F(PiecesTest, AMistakeIsOneLineThatSaysWhere) {
+TEST_F(PiecesTest, MistakeIsOneLogLineWithItsPlace) {
   const std::pair<const char*, const char*> cases[] = {
       {R"({"piece.Label": {"_Color": "$silver"}})", "_Color: the theme has no $silver"},
       {R"({"piece.Label": {"_Color": "$ring"}})", "$ring names itself"},
@@ -279,7 +279,7 @@ TEST_F(PiecesTest, AMistakeIsOneLineThatSaysWhere) {
   }
 }
 
-TEST_F(PiecesTest, WhenAPlaceIsReadyAllGoesThatNobodyRefersTo) {
+TEST_F(PiecesTest, UnusedAssetsAreUnloadedAfterLoading) {
   using rt::Resources;
   auto arrive = [](auto load) {
     Resources::SetLoading(true);

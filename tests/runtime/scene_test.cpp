@@ -141,7 +141,7 @@ TEST_F(SceneTest, CallbacksComeInOrder) {
   EXPECT_TRUE(!dead && dead == nullptr);
 }
 
-TEST_F(SceneTest, AnErrorEndsOneCallbackAndNotTheFrame) {
+TEST_F(SceneTest, ExceptionEndsOnlyItsCallback) {
   world.Create("faulty").Add<Faulty>();
   Add("sound");
   Read();
@@ -150,7 +150,7 @@ TEST_F(SceneTest, AnErrorEndsOneCallbackAndNotTheFrame) {
   EXPECT_TRUE(log.Has("test.Faulty: broken"));
 }
 
-TEST_F(SceneTest, DestroyImmediateInsideAHandler) {
+TEST_F(SceneTest, ObjectCanDestroyItselfInHandler) {
   struct Local {
     static rt::Routine Suicide(Witness* self) {
       rt::World::current().DestroyImmediate(&self->object());
@@ -168,7 +168,7 @@ TEST_F(SceneTest, DestroyImmediateInsideAHandler) {
   EXPECT_EQ(Read(), Lines{});
 }
 
-TEST_F(SceneTest, PlacesInTheWorldAndBelowAParent) {
+TEST_F(SceneTest, PositionsConvertBetweenWorldAndParent) {
   rt::Transform& parent = world.Create("parent").transform();
   parent.SetPlace({10, 0, 0}, rt::Quat::Euler(0, 90, 0));
   parent.SetLocalScale({2, 2, 2});
@@ -195,7 +195,7 @@ static const char* kTemplate = R"({
   "children": [{"name": "Post", "children": [
     {"name": "Light", "rotation": [0, 90, 0], "test.Witness": {"_Place": "./Post"}}]}]})";
 
-TEST_F(SceneTest, CopiesOfATemplateReferToTheirOwnParts) {
+TEST_F(SceneTest, TemplateCopiesReferToTheirOwnParts) {
   rt::Resources::AddFile("Things/lamp.object.json", kTemplate);
   rt::Resources::AddFile("Things/big_lamp.object.json", R"({
     "name": "BigLamp", "template": "Things/lamp", "scale": 2,
@@ -224,7 +224,7 @@ TEST_F(SceneTest, CopiesOfATemplateReferToTheirOwnParts) {
   EXPECT_EQ(big->object().Find("Post")->transform().position(), (rt::Vec3{2, 4, 6} * 0.5f + rt::Vec3{0, 2, 0}));
 }
 
-TEST_F(SceneTest, WrongContentIsNamedAndGivesNone) {
+TEST_F(SceneTest, InvalidContentIsRejectedWithReason) {
   struct Case {
     const char *json, *error;
   };
@@ -254,7 +254,7 @@ TEST_F(SceneTest, WrongContentIsNamedAndGivesNone) {
   EXPECT_EQ(log.lines(), Lines{R"("../CMakePresets" is no path inside the content)"});
 }
 
-TEST_F(SceneTest, ScenesReplaceEachOtherAndPersistentObjectsStay) {
+TEST_F(SceneTest, ScenesReplaceEachOtherButPersistentObjectsStay) {
   rt::Resources::AddFile("scenes.json", R"(["Scenes/first", "Scenes/second"])");
   rt::Resources::AddFile("Scenes/first.scene.json",
                          R"({"objects": [{"name": "one", "test.Witness": {"_Friend": "./two"}},
@@ -278,7 +278,7 @@ TEST_F(SceneTest, ScenesReplaceEachOtherAndPersistentObjectsStay) {
   EXPECT_TRUE(world.Find("@kept"));
 }
 
-TEST_F(SceneTest, RoutinesWaitAndEndWithTheirComponent) {
+TEST_F(SceneTest, CoroutinesWaitAndEndWithTheirComponent) {
   rt::Clock::current().maxStep = INFINITY;
   struct Local {
     static rt::Routine Count() {
@@ -317,7 +317,7 @@ TEST_F(SceneTest, RoutinesWaitAndEndWithTheirComponent) {
   EXPECT_FALSE(routine.running());
 }
 
-TEST_F(SceneTest, DestructionAfterADelayCountsScaledTime) {
+TEST_F(SceneTest, DelayedDestructionUsesScaledTime) {
   rt::Ref<rt::SceneObject> object = &world.Create("timed");
   world.Destroy(object.get(), 1);
   rt::Clock::current().timeScale = 0;
@@ -332,7 +332,7 @@ TEST_F(SceneTest, DestructionAfterADelayCountsScaledTime) {
   }
 }
 
-TEST_F(SceneTest, TheFrameObjectGoesFirstAndWhatItMakesStartsBeforeItsUpdate) {
+TEST_F(SceneTest, FrameObjectUpdatesFirst) {
   Add("old");
   auto& main = world.Create("main").Add<Scripted>();
   world.UpdateFirst(main);
@@ -344,7 +344,7 @@ TEST_F(SceneTest, TheFrameObjectGoesFirstAndWhatItMakesStartsBeforeItsUpdate) {
                            "late new"}));
 }
 
-TEST_F(SceneTest, AnUpdateMayEndAndWakeOthers) {
+TEST_F(SceneTest, UpdateMayDestroyAndActivateOthers) {
   std::vector<rt::Ref<Witness>> others;
   for (const char* name : {"a", "b", "c"}) others.emplace_back(&Add(name));
   auto& killer = world.Create("killer").Add<Scripted>();
@@ -360,7 +360,7 @@ TEST_F(SceneTest, AnUpdateMayEndAndWakeOthers) {
   EXPECT_EQ(Read(), (Lines{"update sleeper", "update e", "late killer", "late sleeper", "late e"}));
 }
 
-TEST_F(SceneTest, AnEndingObjectMayRescueAddAndEndAgain) {
+TEST_F(SceneTest, DestroyHandlerMayRescueAndAddObjects) {
   auto& ship = world.Create("ship").Add<Scripted>();
   rt::Ref<Witness> sailor = &Add("sailor", &ship.transform());
   ship.onDestroy = [&] {
@@ -379,14 +379,14 @@ TEST_F(SceneTest, AnEndingObjectMayRescueAddAndEndAgain) {
   EXPECT_EQ(std::ranges::count(Read(), "too late"), 0);
 }
 
-TEST_F(SceneTest, ACopyThatEndsItselfAtOnceIsNone) {
+TEST_F(SceneTest, CopyThatDestroysItselfReturnsNull) {
   AddFile("loner.object.json", R"({"test.Loner": {}, "test.Witness": {}})");
   EXPECT_EQ(world.Copy(*rt::Resources::Load<rt::SceneObject>("loner")), nullptr);
   Step();
   EXPECT_EQ(Read(), Lines{"destroy "});
 }
 
-TEST_F(SceneTest, ARoutineWaitsForTheNextFrameAndGoesWithItsObject) {
+TEST_F(SceneTest, CoroutineWaitsForNextFrameAndEndsWithItsObject) {
   auto& host = world.Create("host").Add<Scripted>();
   int waited = 0;
   host.onUpdate = [&] {
@@ -400,7 +400,7 @@ TEST_F(SceneTest, ARoutineWaitsForTheNextFrameAndGoesWithItsObject) {
   EXPECT_EQ(waited, 0);
 }
 
-TEST_F(SceneTest, ReferencesToEndedObjectsStayKeys) {
+TEST_F(SceneTest, ReferencesToDestroyedObjectsStayUsableAsKeys) {
   rt::Ref<rt::SceneObject> a = &world.Create("a"), b = &world.Create("b");
   rt::OrderedMap<rt::Ref<rt::SceneObject>, int> scores{{a, 1}, {b, 2}};
   world.DestroyImmediate(a.get());
@@ -410,7 +410,7 @@ TEST_F(SceneTest, ReferencesToEndedObjectsStayKeys) {
   EXPECT_EQ(scores[b], 2);
 }
 
-TEST_F(SceneTest, ContentNamesComponentsArgumentsAndTemplatesThatNameEachOther) {
+TEST_F(SceneTest, TemplatesMayReferToEachOther) {
   AddFile("hen.object.json", R"({"name": "hen", "test.Witness": {"_Friend": "egg", "_OnCall": [
       {"target": ".", "method": "Wait", "argument": 2}, {"target": ".", "method": "Greet", "argument": "./chick"},
       {"target": "./chick:test.Witness", "method": "SetEnabled", "argument": false}]},
@@ -437,7 +437,7 @@ TEST_F(SceneTest, ContentNamesComponentsArgumentsAndTemplatesThatNameEachOther) 
   EXPECT_EQ(world.All<Planner>().size(), 2u);
 }
 
-TEST_F(SceneTest, TheFirstObjectOfASceneFindsTheLast) {
+TEST_F(SceneTest, FirstSceneObjectFindsLastOneOnCreation) {
   AddFile("scenes.json", R"(["crowd"])");
   AddFile("crowd.scene.json", R"({"objects": [{"test.Counter": {}},
                                               {"test.Witness": {}}]})");

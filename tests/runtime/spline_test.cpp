@@ -38,7 +38,7 @@ class SplineTest : public kit::PeerTest {
   std::optional<std::size_t> stopAt;
 };
 
-TEST_F(SplineTest, MeasuresInTheWorld) {
+TEST_F(SplineTest, MeasuresInWorldSpace) {
   LayRoad();
   EXPECT_FLOAT_EQ(spline.length(), 10);
   EXPECT_EQ(spline.sectionCount(), 4u);
@@ -52,7 +52,7 @@ TEST_F(SplineTest, MeasuresInTheWorld) {
   EXPECT_LT(Distance(spline.Position(50), {107, 0, -6}), 1e-4f);
 }
 
-TEST_F(SplineTest, BendsSmoothlyThroughItsPointsAtAnEvenPace) {
+TEST_F(SplineTest, PassesSmoothlyThroughItsPointsAtEvenSpeed) {
   Lay({{0, 0, 0}, {10, 0, 0}, {11, 0, 1}, {11, 1, 6}, {4, 0, 9}}, false);
   for (std::size_t i = 0; i < spline.pointCount(); ++i)
     EXPECT_LT(Distance(spline.Position(spline.PointDistance(i)), spline._Points[i].position), 1e-4f);
@@ -64,7 +64,7 @@ TEST_F(SplineTest, BendsSmoothlyThroughItsPointsAtAnEvenPace) {
   }
 }
 
-TEST_F(SplineTest, CurvesWithoutLengthAndDoubledPointsStayFinite) {
+TEST_F(SplineTest, EmptyAndDegenerateCurvesStayFinite) {
   struct Case {
     std::vector<Vec3> points;
     Vec3 end, tangent;
@@ -83,7 +83,7 @@ TEST_F(SplineTest, CurvesWithoutLengthAndDoubledPointsStayFinite) {
   }
 }
 
-TEST_F(SplineTest, ReportsEveryPointOnceInTheOrderOfTheWay) {
+TEST_F(SplineTest, ReportsEveryPointOnceInOrder) {
   LayRoad();
   struct Case {
     float from, speed;
@@ -112,7 +112,7 @@ TEST_F(SplineTest, MovesOnScaledTimeUnlessStopped) {
   EXPECT_FLOAT_EQ(cursor.distance(), 2);
 }
 
-TEST_F(SplineTest, AHandlerStopsTurnsOrEndsTheCursorAtItsPoint) {
+TEST_F(SplineTest, PointHandlerMayStopTurnOrDestroyCursor) {
   LayRoad();
   SetOut(0, 100);
   stopAt = 2;
@@ -136,7 +136,7 @@ TEST_F(SplineTest, AHandlerStopsTurnsOrEndsTheCursorAtItsPoint) {
   EXPECT_EQ(reached, Points{1});
 }
 
-TEST_F(SplineTest, FieldsOfACopyHoldTheCopysObjects) {
+TEST_F(SplineTest, CopiedSplineRefersToItsOwnObjects) {
   AddFile("road.object.json", R"({"name": "road", "children": [{"name": "Ambush"}],
     "Spline": {"_Points": [{}, {"position": [0, 0, 4], "fields": {"roadPoint": "./Ambush"}}]}})");
   rt::Spline& copy = *rt::World::current().Copy(*rt::Resources::Load<rt::Spline>("road"));

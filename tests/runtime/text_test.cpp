@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Text, BothUnicodeForms) {
+TEST(Text, ConvertsUtf8AndUtf16) {
   std::string text = "a\xC3\xA9\xE2\x82\xAC\xF0\x9F\x98\x80";
   EXPECT_EQ(rt::ToUtf16(text), u"a\u00E9\u20AC\U0001F600");
   EXPECT_EQ(rt::ToUtf8(rt::ToUtf16(text)), text);

@@ -47,7 +47,7 @@ namespace {
 
 using namespace described;
 
-TEST(Type, ADerivedClassHasWhatItsBaseDescribes) {
+TEST(Type, DerivedClassHasMembersOfItsBase) {
   const rt::Type* type = rt::FindType("described.Gate");
   ASSERT_TRUE(type && type->Is(Door::StaticType()) && !Door::StaticType().Is(*type));
   std::shared_ptr<rt::Record> made = type->make();
@@ -59,7 +59,7 @@ TEST(Type, ADerivedClassHasWhatItsBaseDescribes) {
   EXPECT_EQ(static_cast<void*>(start + type->members[1].offset), &gate.bars);
 }
 
-TEST(Type, OperationsAreCalledByNameOnlyWithAFittingArgument) {
+TEST(Type, OperationIsCalledOnlyWithMatchingArgument) {
   const struct {
     const char* name;
     rt::Value argument;
@@ -75,7 +75,7 @@ TEST(Type, OperationsAreCalledByNameOnlyWithAFittingArgument) {
   EXPECT_EQ(gate.angle, 12.5f);
 }
 
-TEST(Peer, EachHasItsOwnStateAndItsOwnMail) {
+TEST(Peer, EachHasItsOwnStateAndMailbox) {
   static rt::PerPeer<int> s_gold;
   rt::Peer anna;
   rt::Peer::Scope running(anna);

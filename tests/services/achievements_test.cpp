@@ -43,7 +43,7 @@ class AchievementsTest : public kit::PeerTest {
   Lines unlocked;
 };
 
-TEST_F(AchievementsTest, EachIsEarnedOnceAndIsStillThereAfterARestart) {
+TEST_F(AchievementsTest, EachIsEarnedOnceAndSurvivesRestart) {
   auto dies = [](const char* loid, DamageType cause) { return [=] { TQEvents::SendS2S_Dead(loid, cause); }; };
   std::map<std::string, std::function<void()>> deeds = {
       {"killWolves", dies("wolf", DamageType::Hit)},
@@ -80,7 +80,7 @@ TEST_F(AchievementsTest, EachIsEarnedOnceAndIsStillThereAfterARestart) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(AchievementsTest, AnEventAdvancesThoseWhoseParametersFit) {
+TEST_F(AchievementsTest, EventAdvancesAchievementsWithMatchingParameters) {
   const std::array<std::string, 3> definitions[] = {{"either", "Kill", "enemy_wolf,enemy_skeleton"},
                                                     {"spaced", "Kill", "enemy_wolf, enemy_skeleton"},
                                                     {"anyKill", "Kill", ""},
@@ -115,14 +115,14 @@ TEST_F(AchievementsTest, AnEventAdvancesThoseWhoseParametersFit) {
   }
 }
 
-TEST_F(AchievementsTest, WhatLooksAlikeCountsAlike) {
+TEST_F(AchievementsTest, EveryKindOfBrazierCounts) {
   Restart();
   for (const char* brazier : {"torch", "hearth"}) TQEvents::SendM2A_Interacted(brazier, "bob");
   GameEvents::SendAllEvents();
   EXPECT_EQ(social->social().GetAchivement("lightTorches")->currentValue, 2);
 }
 
-TEST_F(AchievementsTest, ADefinitionOfAnUnknownKindCostsOnlyItself) {
+TEST_F(AchievementsTest, UnknownAchievementTypeIsSkipped) {
   Define("picnic", "Picnic", "");
   Restart();
   EXPECT_TRUE(log.Has("Picnic"));
@@ -131,7 +131,7 @@ TEST_F(AchievementsTest, ADefinitionOfAnUnknownKindCostsOnlyItself) {
   EXPECT_EQ(unlocked, Lines{"questSmithHammer"});
 }
 
-TEST_F(AchievementsTest, BothBoardsKeepTheirBestScore) {
+TEST_F(AchievementsTest, LeaderboardsKeepBestScore) {
   Restart();
   for (int score : {300, 500, 400, 0}) social->SendSurvivalScores("Graveyard", score);
   social->SendSurvivalScores("Halloween", -5);
@@ -141,7 +141,7 @@ TEST_F(AchievementsTest, BothBoardsKeepTheirBestScore) {
   EXPECT_FALSE(social->GetLeaderboard("Picnic"));
 }
 
-TEST_F(AchievementsTest, EveryKindHasOneAndEachHasItsIconsTextsAndItem) {
+TEST_F(AchievementsTest, EveryAchievementTypeIsUsedAndComplete) {
   Restart();
   for (auto& [name, number] : rt::TypeOf<Type>().enumerators)
     EXPECT_FALSE(social->GetAchievements(Type(number)).empty()) << name;

@@ -56,7 +56,7 @@ class AdsTest : public kit::PeerTest {
   std::shared_ptr<Network> one = std::make_shared<Network>(), two = std::make_shared<Network>();
 };
 
-TEST_F(AdsTest, WithoutNetworksNothingIsEverOffered) {
+TEST_F(AdsTest, NothingIsOfferedWithoutNetworks) {
   AddFile("Core/vald_data.json", Rules(R"("ads": {"priorities": {"one": 1}}, "moreApp": {"one": 1})"));
   for (int started = 0; started < 2; ++started) {
     AdManager::SetExperience(9);
@@ -67,7 +67,7 @@ TEST_F(AdsTest, WithoutNetworksNothingIsEverOffered) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(AdsTest, RulesAreReadStrictly) {
+TEST_F(AdsTest, RulesAreParsedStrictly) {
   for (const char* none : {"", "{", "[]", R"({"ads": {"android": {}}})", R"({"ads": {"desktop": []}})"})
     EXPECT_FALSE(AdManager::LoadAdParams(none)) << none;
   EXPECT_EQ(AdManager::LoadAdParams(Rules(""))->adsPlaces.size(), 9u);
@@ -82,7 +82,7 @@ TEST_F(AdsTest, RulesAreReadStrictly) {
   for (const char* drawn : {"a", "b", "b"}) EXPECT_EQ(rules.GetAdSystemName(), drawn);
 }
 
-TEST_F(AdsTest, AnAdNeedsItsPlacesChanceExperienceAndAPause) {
+TEST_F(AdsTest, AdAppearsOnlyWhenAllRulesAllowIt) {
   AddFile("Core/vald_data.json", Rules(""));
   AdManager::SetAdsParams(Rules(R"("ads": {"goodExp": 3, "priorities": {"absent": 9, "two": 1},
                                            "places": {"map": {"prob": 0.5, "checkExp": true}}})"));
@@ -111,7 +111,7 @@ TEST_F(AdsTest, AnAdNeedsItsPlacesChanceExperienceAndAPause) {
   EXPECT_TRUE(AdManager::ShowAd("map"));
 }
 
-TEST_F(AdsTest, TheFirstNetworkByPriorityThatHasSomethingIsChosen) {
+TEST_F(AdsTest, FirstAvailableNetworkByPriorityIsChosen) {
   AddFile("Core/vald_data.json", Rules(R"("moreApp": {"one": 1, "two": 5}, "rewardedVideo": {"one": 1, "two": 5})"));
   Start();
   EXPECT_EQ(AdManager::GetVideoRewardAmount("gold"), 0);
@@ -130,7 +130,7 @@ TEST_F(AdsTest, TheFirstNetworkByPriorityThatHasSomethingIsChosen) {
   EXPECT_EQ(AdManager::GetVideoReward("gold"), 0);
 }
 
-TEST_F(AdsTest, AScenesZonesAndPlacesCountWhenTheyAreFilledIn) {
+TEST_F(AdsTest, OnlyCompleteZonesAndPlacesCount) {
   AdParams params;
   params._Zones = {{"a", "1", "", "coins"}, {"b", "1", "2", "coins"}, {"c", "", "", "coins"}, {"d", "1"}};
   params._Plases = {{"map", ""}, {"inn", "3"}, {"", "4"}};

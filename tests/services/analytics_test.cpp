@@ -29,7 +29,7 @@ class AnalyticsTest : public kit::PeerTest {
   std::shared_ptr<Recorder> recorder = std::make_shared<Recorder>();
 };
 
-TEST_F(AnalyticsTest, EachEventReachesABackEndWithItsProperties) {
+TEST_F(AnalyticsTest, EveryEventReachesBackEndWithItsProperties) {
   StartGame();
   StatSystem::Init();
   StatSystem::AddSystem(recorder);
@@ -57,7 +57,7 @@ TEST_F(AnalyticsTest, EachEventReachesABackEndWithItsProperties) {
                    "TQ_quest_variable: name=forge value=lit", "TQ_quest_variable: name=forge"}));
 }
 
-TEST_F(AnalyticsTest, WhatComesTooEarlyTwiceOrWithoutANameIsLeftOut) {
+TEST_F(AnalyticsTest, EarlyDuplicateAndUnnamedEventsAreDropped) {
   StatSystem::AddSystem(recorder);
   STAT::Init();
   STAT::OnCreatedCoopGame();

@@ -11,7 +11,7 @@ using rpg::Money;
 using rpg::Shop;
 using EconomyTest = kit::PeerTest;
 
-TEST_F(EconomyTest, TheCatalogueSharesOneDefinitionOfAllThatCanBeOwned) {
+TEST_F(EconomyTest, CatalogueSharesOneDefinitionPerItem) {
   kit::StartGameData();
   auto catalogue = Shop::storeItems();
   EXPECT_TRUE(catalogue->goods().empty());
@@ -39,7 +39,7 @@ TEST_F(EconomyTest, TheCatalogueSharesOneDefinitionOfAllThatCanBeOwned) {
     EXPECT_FALSE(Shop::IsUsableItem(Shop::GetStoreGameItem(id).get())) << id;
 }
 
-TEST_F(EconomyTest, MoneyIsCountedByKindAndOnlyAddLeavesADebt) {
+TEST_F(EconomyTest, MoneyIsCountedByCurrencyAndOnlyAddAllowsDebt) {
   Money purse(10, -3, 2);
   EXPECT_EQ(purse + Money(1, 1, 1), Money(11, 1, 3));
   EXPECT_EQ(purse - Money(4, 1, 5), Money(6, 0, 0));

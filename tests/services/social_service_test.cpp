@@ -43,7 +43,7 @@ class SocialServiceTest : public kit::PeerTest {
   Lines answers;
 };
 
-TEST_F(SocialServiceTest, SevenSeventhsAreExactlyComplete) {
+TEST_F(SocialServiceTest, SevenOfSevenStepsCompleteAchievement) {
   for (int step = 1; step <= 8; ++step) {
     social->AddAchievementProgress("seven", 1);
     EXPECT_EQ(social->GetAchivement("seven")->achieved(), step >= 7);
@@ -61,7 +61,7 @@ TEST_F(SocialServiceTest, SevenSeventhsAreExactlyComplete) {
                   R"("providerStates":{"engine":null})"));
 }
 
-TEST_F(SocialServiceTest, WhatWasDoneSignedOutGoesOutAfterTheSignInInOrder) {
+TEST_F(SocialServiceTest, OfflineProgressIsSentInOrderAfterSignIn) {
   social->SetLeaderboardScore("board", 500);
   social->AddAchievementProgress("ten", 1);
   social->AddAchievementProgress("idle", 1);
@@ -85,7 +85,7 @@ TEST_F(SocialServiceTest, WhatWasDoneSignedOutGoesOutAfterTheSignInInOrder) {
   EXPECT_EQ(service->told, Lines{"show leaderboards"});
 }
 
-TEST_F(SocialServiceTest, AFailedSubmissionIsLoggedAndTriedAgainAtTheNextStart) {
+TEST_F(SocialServiceTest, FailedSubmissionIsRetriedAtNextStart) {
   SignIn();
   service->socialWorks = false;
   social->AddAchievementProgress("ten", 5);
@@ -103,7 +103,7 @@ TEST_F(SocialServiceTest, AFailedSubmissionIsLoggedAndTriedAgainAtTheNextStart) 
   EXPECT_EQ(SignIn(), (Lines{"progress SEVEN 0", "progress TEN 50", "score BOARD 500"}));
 }
 
-TEST_F(SocialServiceTest, TheBetterOfTheServicesAndTheSavedProgressHolds) {
+TEST_F(SocialServiceTest, BetterOfServiceAndSavedProgressWins) {
   service->achievements = {{"TEN", 50}, {"SEVEN", 10}, {"UNKNOWN", 100}};
   for (auto [theirs, best, sends] : {std::tuple(300, 500, 2), std::tuple(800, 800, 1)}) {
     service->boards["BOARD"] = {{"user2", 9000}, {"user1", theirs}};
@@ -117,7 +117,7 @@ TEST_F(SocialServiceTest, TheBetterOfTheServicesAndTheSavedProgressHolds) {
   }
 }
 
-TEST_F(SocialServiceTest, OfADamagedStateTheRestIsKept) {
+TEST_F(SocialServiceTest, DamagedStateKeepsItsValidParts) {
   Start(State(R"("achievements":[{"id":"gone","percentCompleted":5},null,{"id":"ten","percentCompleted":30}])"));
   EXPECT_TRUE(log.Has("'gone' is none of the achievements"));
   EXPECT_TRUE(log.Has("the saved state has no leaderboards"));
@@ -128,7 +128,7 @@ TEST_F(SocialServiceTest, OfADamagedStateTheRestIsKept) {
   EXPECT_EQ(social->GetAchivements().size(), 3u);
 }
 
-TEST_F(SocialServiceTest, AnswersThatComeAfterItsEndDoNothing) {
+TEST_F(SocialServiceTest, LateAnswersAfterShutdownDoNothing) {
   for (int rounds = 0; rounds < 3; ++rounds) {
     Start();
     social->SetLeaderboardScore("board", 500);
@@ -144,7 +144,7 @@ TEST_F(SocialServiceTest, AnswersThatComeAfterItsEndDoNothing) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(SocialServiceTest, TheProviderSaysWhatIsWrong) {
+TEST_F(SocialServiceTest, ProviderReportsErrors) {
   SignIn();
   answers.clear();
   vald::social::ISocialProvider& provider = *social->provider();

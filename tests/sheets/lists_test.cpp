@@ -45,7 +45,7 @@ class Lists : public SheetsTest {
   }
 };
 
-TEST_P(SheetsByHand, WhatATalkGaveIsReadInQuestsJournalAndPeople) {
+TEST_P(SheetsByDevice, DialogueResultsAppearInQuestsJournalAndPeople) {
   Player& player = Play(Yard(kErrands), GetParam());
   player.Talk("npc_smith");
   player.Use("lever");
@@ -82,7 +82,7 @@ TEST_P(SheetsByHand, WhatATalkGaveIsReadInQuestsJournalAndPeople) {
   ExpectToFit("people");
 }
 
-TEST_F(Lists, TheJournalBeginsWithTheNewestPlaceAndATaskLeadsToItsTalk) {
+TEST_F(Lists, JournalStartsWithNewestLocation) {
   Player& player = Play(Yard(), Hands::Gamepad);
   Remember("level_camp", "npc_smith", 30);
   Remember("level_woods", "npc_worker", 2);
@@ -108,7 +108,7 @@ TEST_F(Lists, TheJournalBeginsWithTheNewestPlaceAndATaskLeadsToItsTalk) {
   EXPECT_EQ(window._ScrollRectDialog->position().y, 1);
 }
 
-TEST_F(Lists, ARowThatIsUsedAgainKeepsNothingOfItsLastUse) {
+TEST_F(Lists, ReusedRowKeepsNothingOfItsPreviousUse) {
   Player& player = Play(Yard(), Hands::Gamepad);
   Remember("level_camp", "npc_smith", 5);
   for (int openings = 0; openings < 3; ++openings) {
@@ -124,7 +124,7 @@ TEST_F(Lists, ARowThatIsUsedAgainKeepsNothingOfItsLastUse) {
   }
 }
 
-TEST_F(Lists, QuestsListOnlyPlacesWithTasksAndLinkThemToTheSlots) {
+TEST_F(Lists, QuestsListOnlyLocationsWithTasks) {
   Player& player = Play(Yard(), Hands::Gamepad);
   hud().UI_OpenQuestsWindow();
   EXPECT_EQ(selected(), "Slot0");
@@ -147,7 +147,7 @@ TEST_F(Lists, QuestsListOnlyPlacesWithTasksAndLinkThemToTheSlots) {
   }
 }
 
-TEST_F(Lists, ACrowdedPlaceShowsFourTasksAndItsSecrets) {
+TEST_F(Lists, CrowdedLocationShowsFourTasksAndItsSecrets) {
   Player& player = Play(Yard(R"(
 first:
   quest npc_smith
@@ -181,7 +181,7 @@ hidden:
   ExpectToFit("crowded");
 }
 
-TEST_F(Lists, WhatWasSaidIsReadElsewhereAfterAChangeOfLanguage) {
+TEST_F(Lists, JournalIsReadableElsewhereAfterLanguageChange) {
   std::string elsewhere = Yard({}, "level_woods");
   Player& player = Play(Yard(kErrands, "level_camp"));
   player.Talk("npc_smith");
@@ -202,7 +202,7 @@ TEST_F(Lists, WhatWasSaidIsReadElsewhereAfterAChangeOfLanguage) {
   ExpectToFit("quests");
 }
 
-TEST_F(Lists, TheTaskOfTheSwamplandsIsDoneWhenTheyAre) {
+TEST_F(Lists, SwamplandsTaskCompletesWithSwamplands) {
   Play(Yard());
   EXPECT_EQ(ui::JournalWindow::GetTaskProgress("Ndi6vDmqrEGH9gPgychm", TaskState::Active), 0);
   game().gameVariables()->SetGlobalQuestVariable("swamplands_complete", "true");
@@ -210,7 +210,7 @@ TEST_F(Lists, TheTaskOfTheSwamplandsIsDoneWhenTheyAre) {
   EXPECT_EQ(ui::JournalWindow::GetTaskProgress("another", TaskState::Active), 0);
 }
 
-TEST_P(SheetsByHand, PeopleAreListedOnceInTheOrderOfMeeting) {
+TEST_P(SheetsByDevice, PeopleAreListedOnceInOrderOfMeeting) {
   Player& player = Play(Yard(), GetParam());
   for (auto [place, npc] : {std::pair{"level_camp", "npc_undescribed"},
                             {"level_camp", "npc_boiler"},

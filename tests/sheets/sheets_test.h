@@ -31,6 +31,6 @@ class SheetsTest : public HudTest {
   }
 };
 
-class SheetsByHand : public SheetsTest, public testing::WithParamInterface<Hands> {};
+class SheetsByDevice : public SheetsTest, public testing::WithParamInterface<Hands> {};
 
 }  // namespace hud_test

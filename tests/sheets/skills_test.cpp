@@ -30,7 +30,7 @@ class Skills : public SheetsTest {
   }
 };
 
-TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
+TEST_P(SheetsByDevice, LevelUpPointsAreSpentOneByOne) {
   Player& player = Play(Yard(), GetParam());
   gameitem::Hero& hero = player.hero();
   LevelUp(player, 2);
@@ -65,7 +65,7 @@ TEST_P(SheetsByHand, PointsOfANewLevelAreSpentOneByOne) {
   EXPECT_EQ(ui::UI::selectedOrDealyedGameObject(), UiDriver::Find("RoundAttack/Info"));
 }
 
-TEST_P(SheetsByHand, ASkillIsPaidForLearnedAndMovedAmongTheButtons) {
+TEST_P(SheetsByDevice, SkillIsBoughtLearnedAndAssignedToButton) {
   Player& player = Play(Yard(), GetParam());
   gameitem::Hero& hero = player.hero();
   LevelUp(player, 2);
@@ -98,7 +98,7 @@ TEST_P(SheetsByHand, ASkillIsPaidForLearnedAndMovedAmongTheButtons) {
   EXPECT_EQ(player.Read("RoundAttack"), "1");
 }
 
-TEST_F(Skills, DetailsTellTheFiguresAndPricesOfEachKind) {
+TEST_F(Skills, DetailsShowValuesAndPricesOfEachSkill) {
   AddFile("Core/HeroSkills.json", R"({"skills": {
     "RoundAttack": {"skillType": "RoundAttack", "levels": [
       {"value": 12.5}, {"value": 20.4, "upgradeCost": {"item_sc": 5, "item_hc": 0}}]},
@@ -129,7 +129,7 @@ TEST_F(Skills, DetailsTellTheFiguresAndPricesOfEachKind) {
   }
 }
 
-TEST_F(Skills, ThePointerOutranksTheSelectionAndAPowerUpCounts) {
+TEST_F(Skills, PointerOverridesSelectionInDetails) {
   Player& player = Play(Yard());
   gameitem::Hero& hero = player.hero();
   hero.AddPowerUp(game::PowerUpType::Damage, "circle", 3);
@@ -149,7 +149,7 @@ TEST_F(Skills, ThePointerOutranksTheSelectionAndAPowerUpCounts) {
 }
 
 // RANDOM_SECONDS=600 for a long run.
-TEST_P(SheetsByHand, RandomPressesLoseNoPointAndNoCoin) {
+TEST_P(SheetsByDevice, RandomPressesLoseNoPointsOrCoins) {
   Player& player = Play(Yard(), GetParam());
   gameitem::Hero& hero = player.hero();
   game().journal()->GetCreateLocation("level_camp")->GetCreateNPC("npc_smith");
@@ -177,7 +177,7 @@ TEST_P(SheetsByHand, RandomPressesLoseNoPointAndNoCoin) {
   EXPECT_EQ(player.Has("item_sc"), coins - 30 * hero.GetSkill(SkillType::RoundAttack)->skillLevel());
 }
 
-TEST_F(Skills, OnACouchEachSpendsTheirOwn) {
+TEST_F(Skills, CouchPlayersSpendTheirOwnPoints) {
   auto players = PlayOnCouch(Yard(), 2);
   for (Player* player : players) player->hero().AddHeroPoints(1);
   players[1]->Tap(Inventory);
@@ -186,7 +186,7 @@ TEST_F(Skills, OnACouchEachSpendsTheirOwn) {
   EXPECT_TRUE(players[0]->hero().armorPoints() == 0 && players[1]->hero().armorPoints() == 1);
 }
 
-TEST_F(Skills, OnlineEachLearnsWhileTheGameGoesOnAndThePartnersSeeIt) {
+TEST_F(Skills, OnlinePlayersLearnSkillsWithoutPause) {
   auto players = PlayOnline(Yard(), 2, Hands::Gamepad);
   for (Player* player : players)
     player->Do([&] {
@@ -209,7 +209,7 @@ TEST_F(Skills, OnlineEachLearnsWhileTheGameGoesOnAndThePartnersSeeIt) {
     EXPECT_EQ(players[i]->Do([] { return hud()._Players[1]->_HealthBar->max(); }), players[1 - i]->hero().maxHealth());
 }
 
-TEST_F(Skills, TheSheetOfAGreatHeroFitsInGerman) {
+TEST_F(Skills, FullSheetFitsInGerman) {
   Player& player = Play(Yard(), Hands::Gamepad);
   App::SetLanguage("de-DE");
   LeaveAndReturn();

@@ -6,9 +6,9 @@ namespace hud_test {
 using enum ControlType;
 using Tabs = SheetsTest;
 
-INSTANTIATE_TEST_SUITE_P(, SheetsByHand, testing::Values(Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(, SheetsByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
 
-TEST_P(SheetsByHand, TabsLeadRoundAllFiveWindowsWhileTheGameStandsStill) {
+TEST_P(SheetsByDevice, TabsCycleThroughAllFiveWindowsWhilePaused) {
   Player& player = Play(Yard(), GetParam());
   player.Tap(Inventory);
   for (auto [toggle, window] : {std::pair{"_ToggleSkills", "_Skills"},
@@ -28,7 +28,7 @@ TEST_P(SheetsByHand, TabsLeadRoundAllFiveWindowsWhileTheGameStandsStill) {
   EXPECT_TRUE(top().empty() && !paused() && !player.Sees("_ToggleSkills"));
 }
 
-TEST_F(Tabs, FollowTheHotKeysAndRestUnderAnotherWindow) {
+TEST_F(Tabs, FollowHotKeysAndIgnoreInputUnderOtherWindow) {
   Player& player = Play(Yard());
   int switches = 0;
   hud()._HeroTabsWindow->onTab.Add(&hud(), [&](auto, bool) { ++switches; });
@@ -43,7 +43,7 @@ TEST_F(Tabs, FollowTheHotKeysAndRestUnderAnotherWindow) {
   EXPECT_EQ(switches, 0);
 }
 
-TEST_F(Tabs, CarryThePanelsNewsUntilItHasBeenLookedAt) {
+TEST_F(Tabs, ShowNewsUntilItHasBeenSeen) {
   Player& player = Play(Yard());
   LevelUp(player, 2);
   player.hero().betterItem = true;

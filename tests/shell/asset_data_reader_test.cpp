@@ -15,7 +15,7 @@ class AssetDataReaderTest : public kit::PeerTest {
   game::DataReader records{std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>()};
 };
 
-TEST_F(AssetDataReaderTest, AnAssetComesAsTextOrAsItsBytes) {
+TEST_F(AssetDataReaderTest, AssetLoadsAsTextOrBytes) {
   AddFile("Locations/level_test.location.json", "\xEF\xBB\xBF{}");
   EXPECT_TRUE(locations.Exist("level_test"));
   EXPECT_EQ(locations.Load<std::string>("level_test"), "{}");
@@ -23,13 +23,13 @@ TEST_F(AssetDataReaderTest, AnAssetComesAsTextOrAsItsBytes) {
   EXPECT_THROW(locations.Load<Aliases>("level_test"), std::logic_error);
 }
 
-TEST_F(AssetDataReaderTest, TheModifierGetsTheWholePath) {
+TEST_F(AssetDataReaderTest, PathModifierReceivesWholePath) {
   AddFile("Old/Tables/prices.txt", "cheap");
   AssetDataReader reader("Tables", [](std::string_view path) { return "Old/" + std::string(path); });
   EXPECT_EQ(reader.LoadString("prices"), "cheap");
 }
 
-TEST_F(AssetDataReaderTest, AMissingAssetIsLoggedAndAnEmptyIDIsNot) {
+TEST_F(AssetDataReaderTest, MissingAssetIsLoggedButEmptyIdIsNot) {
   EXPECT_FALSE(locations.Exist(""));
   EXPECT_FALSE(locations.Exist("level_none"));
   EXPECT_FALSE(locations.Load("level_none"));
@@ -37,7 +37,7 @@ TEST_F(AssetDataReaderTest, AMissingAssetIsLoggedAndAnEmptyIDIsNot) {
   EXPECT_EQ(log.lines(), Lines(3, "<0> unable to load resource Locations/level_none.location"));
 }
 
-TEST_F(AssetDataReaderTest, IDsThatCouldLeaveTheFolderAreRefused) {
+TEST_F(AssetDataReaderTest, IdsThatEscapeFolderAreRejected) {
   AddFile("Locations/level_test.location.json", "{}");
   for (const char* id : {"../Locations/level_test", "/level_test", "a\\level_test"}) {
     log.Clear();
@@ -47,7 +47,7 @@ TEST_F(AssetDataReaderTest, IDsThatCouldLeaveTheFolderAreRefused) {
   }
 }
 
-TEST_F(AssetDataReaderTest, AnAliasLeadsOneStepToItsID) {
+TEST_F(AssetDataReaderTest, AliasResolvesOnlyOneStep) {
   AddFile("Core/Aliases.json",
           R"({"aliases": {"npc_smith_2": "npc_smith", "npc_smith": "npc_other", "": "npc_empty"}})");
   auto aliases = records.Load<Aliases>("Core/Aliases");

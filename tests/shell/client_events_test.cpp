@@ -13,7 +13,7 @@ std::string Pop(std::string_view subscriber, std::string_view name) {
   return got;
 }
 
-TEST_F(ClientEventsTest, EachSubscriberTakesItsOwnCopyOnce) {
+TEST_F(ClientEventsTest, EachSubscriberReceivesEventOnce) {
   ClientEvents::Subscribe("HUD", {"shop", "exit"});
   ClientEvents::SendEvent("shop", "a");
   ClientEvents::SendEvent("shop");
@@ -31,7 +31,7 @@ TEST_F(ClientEventsTest, EachSubscriberTakesItsOwnCopyOnce) {
   EXPECT_EQ(Pop("HUD", "shop"), "");
 }
 
-TEST_F(ClientEventsTest, AHandlerMayThrowSendAndSubscribe) {
+TEST_F(ClientEventsTest, HandlerMayThrowSendAndSubscribe) {
   ClientEvents::Subscribe("HUD", {"shop"});
   for (const char* data : {"a", "b"}) ClientEvents::SendEvent("shop", data);
   ClientEvents::PopEvents("HUD", "shop", [](const rt::Value& data) {

@@ -8,7 +8,7 @@ namespace {
 using rpg::GameVersion;
 using rpg::Serializer;
 
-TEST(GameVersionTest, AnyTextIsAVersion) {
+TEST(GameVersionTest, AnyTextParsesAsVersion) {
   struct Case {
     const char* text;
     GameVersion::Numbers numbers;
@@ -34,7 +34,7 @@ TEST(GameVersionTest, AnyTextIsAVersion) {
   }
 }
 
-TEST(GameVersionTest, NumbersOrderThemAndTextsDoNot) {
+TEST(GameVersionTest, VersionsCompareByNumbersNotText) {
   const char* ascending[] = {"0.9.95", "1.0.8", "1.0.10", "1.1", "2"};
   for (int a = 0; a < 5; ++a) {
     for (int b = 0; b < 5; ++b) {
@@ -46,7 +46,7 @@ TEST(GameVersionTest, NumbersOrderThemAndTextsDoNot) {
   EXPECT_FALSE(GameVersion("1.0.40") == GameVersion("1.0.41"));
 }
 
-TEST(GameVersionTest, PeersPlayTogetherWhenNoBreakLiesBetweenThem) {
+TEST(GameVersionTest, PeersAreCompatibleUnlessBreakingVersionLiesBetween) {
   const std::vector<std::vector<const char*>> groups = {{"1.0.3"},
                                                         {"1.0.6"},
                                                         {"1.0.7", "1.0.14"},
@@ -62,7 +62,7 @@ TEST(GameVersionTest, PeersPlayTogetherWhenNoBreakLiesBetweenThem) {
   EXPECT_FALSE(GameVersion("1.1.0").IsNetCompatible({}));
 }
 
-TEST(GameVersionTest, OnlyItsTextIsStored) {
+TEST(GameVersionTest, OnlyVersionTextIsStored) {
   EXPECT_EQ(Serializer::Serialize(GameVersion("1.0.40.7")), R"({"fullVersion":"1.0.40.7"})");
   GameVersion loaded = Serializer::Deserialize<GameVersion>(R"({"fullVersion":"1.0.40.7"})").value();
   EXPECT_EQ(loaded.fullVersion(), "1.0.40.7");

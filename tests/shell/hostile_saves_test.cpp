@@ -13,7 +13,7 @@ std::string HeroWith(int count, const std::string& slot) {
   return R"({"ii":"hero_incognito","m_backpack":{"m_slots":[)" + slots + "]}}";
 }
 
-TEST_F(HostileSavesTest, AnEntryCostsLittleMemoryAndFewLines) {
+TEST_F(HostileSavesTest, EntryTakesLittleMemoryAndFewLogLines) {
   const std::string hero = R"({"item":{"$type":"rpg.gameitem.Hero","ii":"hero_incognito"},"amount":1})";
   const struct {
     std::string text;
@@ -30,14 +30,14 @@ TEST_F(HostileSavesTest, AnEntryCostsLittleMemoryAndFewLines) {
   }
 }
 
-TEST_F(HostileSavesTest, ALocationMakesNoHeroesOfAFewBytes) {
+TEST_F(HostileSavesTest, LocationCannotCreateHeroes) {
   Put("state", R"({"objects":{"a":{"iid":"hero_incognito"}}})");
   auto state = App::dataProvider().Load<rpg::location::LocationState>("state");
   ASSERT_TRUE(state && state->objects.contains("a"));
   EXPECT_FALSE(state->objects["a"]->gameItem());
 }
 
-TEST_F(HostileSavesTest, ALocationBringsNoArmy) {
+TEST_F(HostileSavesTest, LocationCannotAddThousandsOfCreatures) {
   std::string wolves;
   for (int i = 0; i < 5000; ++i) wolves += fmt::format(R"("{}":{{"rt":true,"iid":"enemy_wolf"}},)", i);
   Put("state", R"({"objects":{)" + wolves + R"("chest":{"rt":true,"iid":"inter_chest"},"tree":{"ia":true}}})");
@@ -47,7 +47,7 @@ TEST_F(HostileSavesTest, ALocationBringsNoArmy) {
   EXPECT_TRUE(state->objects.contains("0") && state->objects.contains("chest") && state->objects.contains("tree"));
 }
 
-TEST_F(HostileSavesTest, WhatCouldNotBeReadAgainDoesNotReplaceWhatCan) {
+TEST_F(HostileSavesTest, UnreadableDataNeverReplacesReadableData) {
   EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(20000)));
   EXPECT_FALSE(App::dataProvider().Save("list", std::vector<int>(300000)));
   EXPECT_TRUE(App::dataProvider().Load<std::vector<int>>("list") == std::vector<int>(20000));

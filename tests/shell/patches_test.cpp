@@ -56,7 +56,7 @@ struct PatchesTest : ArchiveTest {
   static std::string version() { return App::GetSaveInfo(0)->gameVersion->fullVersion(); }
 };
 
-TEST_F(PatchesTest, EachRepairsWhatItKnowsAndOnlyOnce) {
+TEST_F(PatchesTest, EachPatchRepairsItsPartOnlyOnce) {
   const std::string open = "'sys_open':true", skull = Store("level_bald_skull", open);
   const std::string dungeon = Store("level_random_dungeon04", open), gate = Store("level_c2_big_gate", open);
   const std::string camp = StateOf("camp"), awayFromColumn = Subquest("q", "{'currentNodes':['x']}");
@@ -163,7 +163,7 @@ TEST_F(PatchesTest, EachRepairsWhatItKnowsAndOnlyOnce) {
   EXPECT_FALSE(patch::SavePatcher::IsPatchNeeded(std::nullopt));
 }
 
-TEST_F(PatchesTest, WhatWasWornBySlotLeavesTheBackpack) {
+TEST_F(PatchesTest, EquippedItemsAreRemovedFromBackpack) {
   auto hero = GameHelpers::CreateHero(true, true);
   for (const char* item : {"hat_hood", "weapon_sword"})
     hero->PutToBackpack(gameitem::Hero::BackpackType::Backpack, gameitem::GameItemManager::CreateGameItem(item), 1);
@@ -175,7 +175,7 @@ TEST_F(PatchesTest, WhatWasWornBySlotLeavesTheBackpack) {
   EXPECT_EQ(hero->backpack().GetEmptySlotCount(), hero->backpack().slotCount());
 }
 
-TEST_F(PatchesTest, TheJournalGetsWhatWasSaidAndLaterPatchesStillFindTheirMembers) {
+TEST_F(PatchesTest, JournalIsRebuiltFromOldQuests) {
   AddFile("Locations/level_smith.script", R"(t:
   talk npc_smith
     npc: Hello.
@@ -211,7 +211,7 @@ TEST_F(PatchesTest, TheJournalGetsWhatWasSaidAndLaterPatchesStillFindTheirMember
   EXPECT_EQ(smith->GetTask("t.9")->taskState, game::Journal::Task::TaskState::Active);
 }
 
-TEST_F(PatchesTest, OneThatFailsDoesNotStopTheOthers) {
+TEST_F(PatchesTest, FailedPatchDoesNotStopOthers) {
   AddFile("Locations/level_goblins.quest.json", "{}");  // no start
   Upgrade("0.9.12", {{"game", "{}"}, {QuestsOf("goblins"), "{}"}, {StateOf("c2_random_dungeon01"), "{}"}});
   EXPECT_TRUE(log.Has("save patch"));

@@ -40,7 +40,7 @@ using rpg::Serializer;
 using saved::Dog, saved::Pet;
 using SerializerTest = kit::PeerTest;
 
-TEST_F(SerializerTest, TheAskedTypeChoosesTheTags) {
+TEST_F(SerializerTest, RequestedTypeDecidesTypeTags) {
   auto dog = std::make_shared<Dog>();
   dog->name = "";
   dog->playmate = std::make_shared<Pet>();
@@ -65,7 +65,7 @@ TEST_F(SerializerTest, TheAskedTypeChoosesTheTags) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST_F(SerializerTest, AFailureIsOneLineAndNone) {
+TEST_F(SerializerTest, FailureLogsOneLineAndReturnsNothing) {
   EXPECT_FALSE(Serializer::Deserialize<Pet>(""));
   EXPECT_TRUE(log.lines().empty());
   for (const char* text : {R"({"age":)", R"({"age":"old"})", "[]", R"({"$type":"saved.Cat, thornquill"})",
@@ -84,7 +84,7 @@ TEST_F(SerializerTest, AFailureIsOneLineAndNone) {
   EXPECT_TRUE(log.Has("ToJSON:\nEXCEPTION: holder: "));
 }
 
-TEST_F(SerializerTest, LooseNumbersKeepTheirKind) {
+TEST_F(SerializerTest, UntypedNumbersKeepTheirType) {
   int integer = -1;
   float real = -1;
   EXPECT_TRUE(Serializer::GetSerializedParam(Serializer::Deserialize("4294967297"), integer));

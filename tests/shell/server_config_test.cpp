@@ -30,7 +30,7 @@ struct ServerConfigTest : kit::PeerTest {
   }
 };
 
-TEST_F(ServerConfigTest, AsShippedNobodyIsAskedAndNobodyWithoutHttps) {
+TEST_F(ServerConfigTest, NoServerIsContactedByDefaultOrWithoutHttps) {
   EXPECT_EQ(rpg::BuildSettings::Get("configurationServer"), "");
   EXPECT_FALSE(RunWith("").news);
   EXPECT_TRUE(log.errors().empty());
@@ -39,7 +39,7 @@ TEST_F(ServerConfigTest, AsShippedNobodyIsAskedAndNobodyWithoutHttps) {
   EXPECT_FALSE(rt::IsFile(cache));
 }
 
-TEST_F(ServerConfigTest, WhatCameLastHoldsUntilSomethingGoodComes) {
+TEST_F(ServerConfigTest, LastValidConfigIsKept) {
   auto config = Given(R"({"halloween":true,"news":{"newsNumber":4,"items":[{"localizations":{
     "en":{"text":"New!","url":"https://a.example/"},"de":{"text":"Neu!","url":"file:///bin/sh"}}}]}})");
   auto& texts = config.news.value().items.at(0).localizations;

@@ -18,7 +18,7 @@ using SettingsTest = ArchiveTest;
 
 const Sizes kScreen{{1280, 720}, {1024, 1280}, {1024, 768}, {1920, 1080}, {1920, 1080}, {2560, 1080}, {1600, 1200}};
 
-TEST_F(SettingsTest, AFirstStartTakesTheEnginesValuesAndKeepsLaterChoices) {
+TEST_F(SettingsTest, FirstStartUsesDefaultsAndKeepsLaterChoices) {
   rt::Graphics::SetDisplay({.samples = 8});
   App::InitSettings();
   App::IGraphics& graphics = settings().graphics;
@@ -37,7 +37,7 @@ TEST_F(SettingsTest, AFirstStartTakesTheEnginesValuesAndKeepsLaterChoices) {
   EXPECT_EQ(settings().playerID, id);
 }
 
-TEST_F(SettingsTest, WithoutAGraphicsCardTheLightWayIsOnlyTheFirstChoice) {
+TEST_F(SettingsTest, SimplerGraphicsAreDefaultWithoutGraphicsCard) {
   App::InitSettings();
   EXPECT_FALSE(settings().graphics.lightWay) << "nothing is drawn yet";
   rt::Graphics::Open({.width = 64, .height = 48, .offscreen = true});
@@ -67,7 +67,7 @@ TEST_F(SettingsTest, WithoutAGraphicsCardTheLightWayIsOnlyTheFirstChoice) {
   EXPECT_TRUE(rt::Graphics::display().lightWay);
 }
 
-TEST_F(SettingsTest, AWindowStaysAsThePlayerHasLeftIt) {
+TEST_F(SettingsTest, WindowKeepsSizeChosenByPlayer) {
   auto start = [](App::IGraphics stored) {
     rt::Graphics::Open({.offscreen = true});
     settings().graphics = std::move(stored);
@@ -103,7 +103,7 @@ TEST_F(SettingsTest, AWindowStaysAsThePlayerHasLeftIt) {
   EXPECT_EQ(shown(), (App::Resolution{1920, 1080}));
 }
 
-TEST_F(SettingsTest, OldOnesGetGradingAVersionAndAMode) {
+TEST_F(SettingsTest, OldSettingsAreUpgraded) {
   Put("account/settings", R"({"langCode":"de-DE","graphics":{"antiAliasing":true},"game":{"disableAutoAttack":true}})");
   rt::Graphics::SetDisplay({.samples = 2});
   App::InitSettings();
@@ -115,7 +115,7 @@ TEST_F(SettingsTest, OldOnesGetGradingAVersionAndAMode) {
             R"("colorGrading":true},"game":{"disableAutoAttack":true},"version":{"fullVersion":")" GAME_VERSION "\"}}");
 }
 
-TEST_F(SettingsTest, TheScreenShowsTheChosenResolutionOrItsHighest) {
+TEST_F(SettingsTest, ScreenUsesChosenOrHighestResolution) {
   App::IGraphics& graphics = settings().graphics = {.width = 1920, .height = 1080, .fullscreen = true, .vsynk = true};
   const rt::Display& display = rt::Graphics::display();
   App::InitGraphicsSettings(kScreen);
@@ -134,7 +134,7 @@ TEST_F(SettingsTest, TheScreenShowsTheChosenResolutionOrItsHighest) {
   EXPECT_EQ(display.samples, 0);
 }
 
-TEST_F(SettingsTest, APhoneHasNoEffectsAndKeepsItsResolution) {
+TEST_F(SettingsTest, PhoneHasNoEffectsAndKeepsItsResolution) {
   vald::engine::Platform::Choose("android");
   App::InitSettings();
   App::InitGraphicsSettings(kScreen);
@@ -143,7 +143,7 @@ TEST_F(SettingsTest, APhoneHasNoEffectsAndKeepsItsResolution) {
   EXPECT_EQ(rt::Graphics::display().width, 1280);
 }
 
-TEST_F(SettingsTest, OneWayOfMovingAlwaysStays) {
+TEST_F(SettingsTest, OneMovementControlAlwaysStaysEnabled) {
   App::IGame& game = settings().game;
   game.SetShowMoveStick(false);
   game.SetDisableGameTouches(true);
@@ -152,7 +152,7 @@ TEST_F(SettingsTest, OneWayOfMovingAlwaysStays) {
   EXPECT_FALSE(game.disableGameTouches());
 }
 
-TEST_F(SettingsTest, AnEventIsPassedOnce) {
+TEST_F(SettingsTest, GameEventIsRecordedOnce) {
   for (const char* name : {"halloween", "", "halloween"}) App::gameData().SetGameEvent(name);
   App::gameData().OnRateUsPrompt();
   App::SaveGameData();

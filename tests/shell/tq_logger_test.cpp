@@ -13,7 +13,7 @@ using rpg::TQLogger;
 using Lines = std::vector<std::string>;
 using TQLoggerTest = kit::PeerTest;
 
-TEST_F(TQLoggerTest, TheLogBeginsWithTheGameAndTheDevice) {
+TEST_F(TQLoggerTest, LogStartsWithGameAndDeviceInfo) {
   vald::engine::Platform::Choose("android");
   TQLogger::Init();
   Lines lines = log.lines();
@@ -35,7 +35,7 @@ TEST_F(TQLoggerTest, TheLogBeginsWithTheGameAndTheDevice) {
   EXPECT_FALSE(log.Has("s_memorysize   :0\n"));
 }
 
-TEST_F(TQLoggerTest, WithAWindowTheGraphicsCardIsKnown) {
+TEST_F(TQLoggerTest, GraphicsCardIsLoggedWhenWindowIsOpen) {
   if (!rt::Graphics::Open({.width = 64, .height = 48, .offscreen = true})) GTEST_SKIP() << "nothing can draw here";
   TQLogger::Init();
   EXPECT_TRUE(log.Has("gd_type        :OpenGL\n"));
@@ -43,7 +43,7 @@ TEST_F(TQLoggerTest, WithAWindowTheGraphicsCardIsKnown) {
   EXPECT_TRUE(log.Has("screen 64x48 "));
 }
 
-TEST_F(TQLoggerTest, TheFileAlwaysSaysWhatTheGameWasLastDoing) {
+TEST_F(TQLoggerTest, CrashReportNamesLastActivity) {
   TQLogger::StartLoadScene("level_camp");
   TQLogger::OnCleanupScene(true);
   EXPECT_EQ(rt::ReadFile(folder.path() + "/crash_report.json"),
@@ -65,7 +65,7 @@ TEST_F(TQLoggerTest, TheFileAlwaysSaysWhatTheGameWasLastDoing) {
                                 "<12> level_camp loading complete", "<12> Steam initialization done"}));
 }
 
-TEST_F(TQLoggerTest, AFailingDiskStopsNobody) {
+TEST_F(TQLoggerTest, DiskFailureStopsNothing) {
   rt::WriteFile(folder.path() + "/file", "no folder");
   rt::SetDataFolder(folder.path() + "/file");
   TQLogger::StartLoadScene("level_camp");

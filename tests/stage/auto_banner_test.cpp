@@ -25,7 +25,7 @@ class BannerTest : public StageTest {
   rt::Ref<rt::SceneObject> sign = banner.Find("_UI");
 };
 
-TEST_F(BannerTest, ItShowsWhileAHeroIsInside) {
+TEST_F(BannerTest, ShowsWhileHeroIsInside) {
   Place("enemy_wolf", "wolf", {}, R"("layer": "Enemy", "SphereCollider": {})");
   EXPECT_FALSE(Shown());
   EXPECT_EQ(sign->transform().position(), (Vec3{0, 3, 0}));
@@ -49,7 +49,7 @@ TEST_F(BannerTest, ItShowsWhileAHeroIsInside) {
   EXPECT_FALSE(sign);
 }
 
-TEST_F(BannerTest, HeroesWhoArriveOrVanishInsideCount) {
+TEST_F(BannerTest, CountsHeroesWhoAppearOrVanishInside) {
   Probe &ann = Hero("ann"), &bob = Hero("bob");
   EXPECT_TRUE(Shown());
   rt::Destroy(&ann.object());

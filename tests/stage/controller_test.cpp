@@ -57,7 +57,7 @@ class ControllerTest : public kit::PeerTest {
   SimpleLightManager& lights = controller.lightManager();
 };
 
-TEST_F(ControllerTest, ActionsWaitForItAndSurviveEachOther) {
+TEST_F(ControllerTest, ActionsWaitForControllerAndSurviveErrors) {
   rt::Transform &owner = Spawn(R"("name": "Owner")").transform(), &gone = Spawn("").transform();
   std::string done;
   GameplayBase::PerformGameAction(&gone, [&](GameplayBase&) { done += "gone "; });
@@ -78,7 +78,7 @@ TEST_F(ControllerTest, ActionsWaitForItAndSurviveEachOther) {
   EXPECT_EQ(done, "first second ");
 }
 
-TEST_F(ControllerTest, AnObjectIsSteppedWhileItIsBoundAndEnabled) {
+TEST_F(ControllerTest, ObjectIsUpdatedOnlyWhileBoundAndEnabled) {
   auto &stepped = Spawn("").Add<Stepped>(), &off = Spawn("").Add<Stepped>();
   off.SetEnabled(false);
   controller.ProcessUpdatables(1);
@@ -94,7 +94,7 @@ TEST_F(ControllerTest, AnObjectIsSteppedWhileItIsBoundAndEnabled) {
   EXPECT_EQ(off.time, 0);
 }
 
-TEST_F(ControllerTest, TheSlotsGoToTheLightsThatReachNearest) {
+TEST_F(ControllerTest, LightSlotsGoToNearestReachingLights) {
   std::vector<SimpleLightRanged*> row;
   for (float x = 14; x >= 1; --x) row.push_back(&Lamp({x, 0, 0}, 1));
   Lamp({-20, 0, 0}, 17.5f);
@@ -118,7 +118,7 @@ TEST_F(ControllerTest, TheSlotsGoToTheLightsThatReachNearest) {
   EXPECT_EQ(Xs(), "- 2 -20 13 14");
 }
 
-TEST_F(ControllerTest, SlotZeroHasTheOneLightWithoutARange) {
+TEST_F(ControllerTest, SlotZeroHoldsOnlyLightWithoutRange) {
   auto& sun = Spawn(R"("rpg.SimpleLight": {"_Color": [1, 0.5, 0, 1], "_Intensity": 2})", {7, 8, 9});
   Spawn(R"("rpg.SimpleLight": {})");
   Lamp({1, 0, 0}, 4);
@@ -137,7 +137,7 @@ TEST_F(ControllerTest, SlotZeroHasTheOneLightWithoutARange) {
   EXPECT_EQ(Xs(), "- 1");
 }
 
-TEST_F(ControllerTest, AManagerOfAScenesOwnOutlivesItsLights) {
+TEST_F(ControllerTest, OwnLightManagerOutlivesItsLights) {
   SimpleLightManager own;
   SimpleLightRanged& lamp = Lamp({1, 0, 0}, 4);
   own.AddLight(&lamp);
@@ -152,7 +152,7 @@ struct PhoneTest : StageTest {
   PhoneTest() : StageTest("level_woods", [] { vald::engine::Platform::Choose("android"); }) {}
 };
 
-TEST_F(PhoneTest, FewerLightsForWhoPlaysAlone) {
+TEST_F(PhoneTest, SinglePlayerGetsFewerLights) {
   auto count = [] {
     SimpleLightManager().Reinit();
     return Graphics::globals().Get<int>("_LightCount");
@@ -164,7 +164,7 @@ TEST_F(PhoneTest, FewerLightsForWhoPlaysAlone) {
   EXPECT_EQ(count(), 12);
 }
 
-TEST_F(ControllerTest, AHighlightGivesWayToTheDefaultColour) {
+TEST_F(ControllerTest, ClearedHighlightRestoresDefaultColour) {
   constexpr Color kRed{1, 0, 0, 1}, kBlue{0, 0, 1, 1}, kBlack{0, 0, 0, 1};
   auto figure = [] { return Spawn(R"("MeshRenderer": {"_Materials": ["Materials/figure"]})").Get<rt::Renderer>(); };
   rt::Renderer *body = figure(), *hat = figure(), *gone = figure(), *twin = figure();
@@ -197,7 +197,7 @@ TEST_F(ControllerTest, AHighlightGivesWayToTheDefaultColour) {
   EXPECT_TRUE(highlighter.complete());
 }
 
-TEST_F(ControllerTest, LightsAndHighlightsAreSeen) {
+TEST_F(ControllerTest, LightsAndHighlightsAreVisibleOnScreen) {
   ASSERT_TRUE(Graphics::Open({.width = 64, .height = 64, .vsync = false, .samples = 0, .offscreen = true}));
   Graphics::globals().Set("_Ambient", Color{0, 0, 0, 1});
   auto* camera = Spawn(R"("Camera": {"_Orthographic": true, "_OrthographicSize": 4})", {0, 0, -10}).Get<rt::Camera>();

@@ -17,7 +17,7 @@ class CreatorTest : public kit::PeerTest {
   rt::Transform& hero = Spawn("", {1, 2, 3}).transform();
 };
 
-TEST_F(CreatorTest, PathsArePutTogether) {
+TEST_F(CreatorTest, BuildsTemplatePathsFromNames) {
   for (const char* path : {"Customise/Hair/hair_41", "Effects/HeroCoopIndicatorP1", "Effects/HeroSkill_SpeedCast"})
     AddEffect(path);
   AddFile("UI/Textures/Loadings/loading_swampcamp.asset.json", R"({"class": "rt.Texture", "width": 2, "height": 2})");
@@ -41,12 +41,12 @@ struct Announcing {
   }
 };
 
-TEST_F(CreatorTest, ASkillsEffectIsMadeByWhoTellsThePeers) {
+TEST_F(CreatorTest, SkillEffectsAreCreatedThroughNetObject) {
   AddEffect("Effects/HeroSkill_Aura");
   EXPECT_EQ(CreateEffect_HeroSkill<Announcing>(SkillType::Aura, hero)->transform().position(), (Vec3{1, 2, 3}));
 }
 
-TEST_F(CreatorTest, WhatIsMissingIsToldUnlessItIsOptional) {
+TEST_F(CreatorTest, MissingTemplateIsReportedUnlessOptional) {
   EXPECT_FALSE(CreateEffect("nothing", hero) || CreateEffect_HeroSkillCast(SkillType::None, hero) || Create(""));
   EXPECT_EQ(TakeErrors(log), Lines{});
 
@@ -55,7 +55,7 @@ TEST_F(CreatorTest, WhatIsMissingIsToldUnlessItIsOptional) {
   EXPECT_FALSE(rt::World::current().Find("Game"));
 }
 
-TEST_F(CreatorTest, ANameFromOutsideStaysInItsFolder) {
+TEST_F(CreatorTest, ExternalNamesCannotLeaveTheirFolder) {
   ASSERT_TRUE(CreateGamepadMap("WorldCanvas"));
   for (std::string_view name : {"../UI/WorldCanvas", "../../content/UI/WorldCanvas", "..\\UI\\WorldCanvas"})
     EXPECT_FALSE(CreateGamepadMap(name)) << name;
@@ -64,7 +64,7 @@ TEST_F(CreatorTest, ANameFromOutsideStaysInItsFolder) {
 
 using PitTest = StageTest;
 
-TEST_F(PitTest, ItFitsTheGround) {
+TEST_F(PitTest, MatchesGroundOfLocation) {
   rt::Resources::AddFile("Objects/pit.object.json", R"({"name": "earth", "position": [9, 9, 9]})");
   rt::Resources::AddFile("Objects/pit_dungeon.object.json", R"({"name": "stone"})");
   rt::SceneObject* pit = CreatePit({1, 0, 2});

@@ -58,7 +58,7 @@ class TargetsTest : public StageTest {
   HitList& m_hits = Spawn("").Add<HitList>();
 };
 
-TEST_F(TargetsTest, ATargetLivesInTheModelAndInTheScene) {
+TEST_F(TargetsTest, TargetExistsInModelAndScene) {
   AddToModel("enemy_wolf", "wolf", {1, 0, 2});
   SceneTarget bodiless = GetSceneTarget("wolf");
   Probe& wolf = Unbound(kBody);
@@ -82,7 +82,7 @@ TEST_F(TargetsTest, ATargetLivesInTheModelAndInTheScene) {
   EXPECT_EQ(target.GetPosition(), (Vec3{1, 0, 2}));
 }
 
-TEST_F(TargetsTest, KindsOfTargets) {
+TEST_F(TargetsTest, ClassifiesTargets) {
   using enum TargetType;
   for (auto [itemID, flags] : {std::pair{"enemy_wolf", Enemy},
                                {"hp_tree", HP},
@@ -103,7 +103,7 @@ TEST_F(TargetsTest, KindsOfTargets) {
   EXPECT_FALSE(IsTarget(GetSceneTarget("enemy_wolf"), Enemy));
 }
 
-TEST_F(TargetsTest, ASphereFindsTheLivingByTheirRoots) {
+TEST_F(TargetsTest, SphereFindsEachLivingTargetOnce) {
   const std::string limb = R"("children": [{)" + kBody + "}]";
   Place("enemy_wolf", "twice", {}, R"("layer": "Enemy", "SphereCollider": [{}, {}])");
   Probe& limbed = Place("enemy_wolf", "limbed", {}, limb);
@@ -118,7 +118,7 @@ TEST_F(TargetsTest, ASphereFindsTheLivingByTheirRoots) {
   EXPECT_EQ(GetSceneTarget(*limbed.object().GetInChildren<rt::Collider>()), limbed.sceneTarget());
 }
 
-TEST_F(TargetsTest, ABlowLandsWhereItHurtsMost) {
+TEST_F(TargetsTest, HitUsesDamagePointWithHighestMultiplier) {
   std::string points = Point("nose", -1, "") + "," +
                        Point("eye", -0.75f, R"({"_DamageMultiplier": 2}, {"_DamageMultiplier": 9})") + "," +
                        Point("tail", 1, R"({"_DamageMultiplier": 5})");
@@ -135,7 +135,7 @@ TEST_F(TargetsTest, ABlowLandsWhereItHurtsMost) {
   EXPECT_EQ(Hits(), Lines{});
 }
 
-TEST_F(TargetsTest, AnExplosionWeakensTowardsItsEdge) {
+TEST_F(TargetsTest, ExplosionWeakensTowardsItsEdge) {
   Place("enemy_wolf", "near", {0.25f, 0, 0}, R"("layer": "Enemy", "SphereCollider": [{}, {}])");
   Place("pet_dog", "dog", {0, 0, -2.5f}, R"("layer": "Pet", "SphereCollider": {})");
   Place("enemy_wolf", "edge", {-4.5f, 0, 0}, R"("layer": "Enemy", "SphereCollider": {"_Radius": 1})");
@@ -150,14 +150,14 @@ TEST_F(TargetsTest, AnExplosionWeakensTowardsItsEdge) {
   EXPECT_EQ(Hits(), Lines{});
 }
 
-TEST_F(TargetsTest, SpawnsGrowWithTheDifficultyAndTheParty) {
+TEST_F(TargetsTest, SpawnsScaleWithDifficultyAndPartySize) {
   auto& difficulty = const_cast<GlobalParams::Game::GameDifficulty&>(App::game()->difficultyParams());
   difficulty.enemySpawnMultiplier = 1.5f;
   difficulty.coopEnemySpawnMultiplier = {2, 5};
   EXPECT_EQ(GetSpawnMultiplier(*App::game()), 3);
 }
 
-TEST_F(TargetsTest, AttacksSetOffMissilesOnlyInGloamfen) {
+TEST_F(TargetsTest, AttacksDetonateMissilesOnlyInGloamfen) {
   rt::SceneObject& object = Spawn(kBody);
   auto& missile = object.Add<Missile>();
   DamageNonTargets(*object.Get<rt::Collider>());
@@ -168,7 +168,7 @@ TEST_F(TargetsTest, AttacksSetOffMissilesOnlyInGloamfen) {
   EXPECT_TRUE(missile.exploded);
 }
 
-TEST_F(TargetsTest, ADetectorListsTheTriggersInsideIt) {
+TEST_F(TargetsTest, DetectorListsTriggersInsideIt) {
   auto detector = [](std::string_view on) {
     return Spawn(fmt::format(R"("layer": "TriggerTargets", "SphereCollider": {{"_Radius": 2, "_IsTrigger": true}},
                                 "rpg.gameobject.TriggerGameObjectDetector": {{"_DetectTriggers": {}}})",

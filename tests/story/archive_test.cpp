@@ -39,7 +39,7 @@ const Visit kArchive{"level_random_dungeon",
 using Archive = Party;
 VISIT_TESTS(Archive, kArchive)
 
-TEST_F(Archive, IsTheSameAfterATripToTheCampToSell) {
+TEST_F(Archive, StaysUnchangedAfterTripToCamp) {
   Visit visit = kArchive;
   visit.outfit.open = {kWoods.place};
   Player& player = Arrive(visit);

@@ -120,7 +120,7 @@ class Bridge : public Party {
 VISIT_TESTS(Bridge, kBridge)
 
 // There is just room for him.
-TEST_F(Bridge, AClickLeadsPastTheBushToTheSecretChest) {
+TEST_F(Bridge, ClickLeadsPastBushToSecretChest) {
   Player& player = Arrive(kBridge);
   const rt::Vec3 chest = player.PlaceOf("seized");
   player.WalkTo(chest - rt::kForward * 6.5f);
@@ -130,7 +130,7 @@ TEST_F(Bridge, AClickLeadsPastTheBushToTheSecretChest) {
   EXPECT_LT(Distance(player.position(), chest), 2);
 }
 
-TEST_F(Bridge, HeLetsNobodyPastOrAwayAndWaitsOnlyOnce) {
+TEST_F(Bridge, BailiffLetsNobodyPastAndWaitsOnlyOnce) {
   Player& player = BeStopped();
   player.alert = true;
   player.Attack(player.Nearest("hp_bush"));
@@ -147,7 +147,7 @@ TEST_F(Bridge, HeLetsNobodyPastOrAwayAndWaitsOnlyOnce) {
   EXPECT_TRUE(player.TravelUntilStopped("level_c2_tavern_out"));
 }
 
-TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndMeetsHimAgain) {
+TEST_F(Bridge, PlayerWhoOnlyAttacksDiesAndMeetsBailiffAgain) {
   Player& player = BeStopped();
   HearTheSummons(player);
   player.drinks = false;
@@ -168,7 +168,7 @@ TEST_F(Bridge, WhoOnlyStrikesIsBeatenAndMeetsHimAgain) {
   HearTheSummons(player);
 }
 
-TEST_F(Bridge, WhatIsLeftLyingIsSentOnToTheChest) {
+TEST_F(Bridge, ItemsLeftOnBridgeAreSentToChest) {
   Player& player = BeStopped();
   using rpg::gameitem::Hero;
   const rpg::game::IBackpack& chest = *player.hero().GetBackpack(Hero::BackpackType::CampChest);

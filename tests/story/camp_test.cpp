@@ -67,7 +67,7 @@ VISIT_TESTS(Camp, kCamp)
 using CampWithTheHammer = Party;
 VISIT_TESTS(CampWithTheHammer, kCampWithTheHammer)
 
-TEST_F(Camp, GivesEachThingOnceAndWaitsForItsFirewood) {
+TEST_F(Camp, GivesEachItemOnceAndWaitsForFirewood) {
   Player& player = Arrive({kCamp.place, {2, {{"item_wood", 3}}}});
   EXPECT_FALSE(IsOpen(kWoods.place) || player.Alive("shop_smith") || player.Alive("halloween_prize"));
   for (const char* person : {"npc_smith", "npc_worker", "npc_boiler"}) player.Talk(person, {3});
@@ -90,7 +90,7 @@ TEST_F(Camp, GivesEachThingOnceAndWaitsForItsFirewood) {
   EXPECT_EQ(Secrets(player.locationID()), 1);
 }
 
-TEST_F(Camp, PointsToOdoThenToTheRoadAndWithTheHammerBack) {
+TEST_F(Camp, ArrowPointsToOdoThenRoadThenBack) {
   Player& player = Arrive(kCamp);
   auto goal = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
   EXPECT_EQ(goal(), player.PlaceOf("npc_smith"));

@@ -91,7 +91,7 @@ TEST_F(Cellar, LongByMouse) {
   Walk(*this);
 }
 
-TEST_F(Cellar, TheArrowLeadsToThePlateThatIsFree) {
+TEST_F(Cellar, ArrowLeadsToFreePlate) {
   Player& player = Arrive(kCellar);
   auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow(); };
   WeighDownTheFirstPlate(*this);
@@ -105,7 +105,7 @@ TEST_F(Cellar, TheArrowLeadsToThePlateThatIsFree) {
   EXPECT_EQ(arrow(), player.PlaceOf("plate_west"));
 }
 
-TEST_F(Cellar, ABoxThatFallsWithItsBearerIsThereAgain) {
+TEST_F(Cellar, BoxThatFallsWithHeroReturns) {
   Player& player = Arrive(kCellar);
   const rt::Vec3 home = player.PlaceOf("box_near");
   player.Use("box_near");
@@ -116,7 +116,7 @@ TEST_F(Cellar, ABoxThatFallsWithItsBearerIsThereAgain) {
   player.WalkTo("cage", 3);
 }
 
-TEST_F(Cellar, ABorrowedBoxOpensThePantryAndItsTrapCanBeBroken) {
+TEST_F(Cellar, BoxOpensPantryAndItsTrapCanBeBroken) {
   Player& player = Arrive(kCellar);
   OpenTheGate(*this);
   player.Fight();

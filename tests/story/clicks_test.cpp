@@ -57,7 +57,7 @@ INSTANTIATE_TEST_SUITE_P(In, Clicks,
                                          &kVillage, &kCellar, &kStoneRing, &kSpring),
                          [](const auto& row) { return std::string(row.param->place); });
 
-TEST_P(Clicks, NeitherKillNorLeaveAnybodyRunningOnTheSpot) {
+TEST_P(Clicks, NeverKillHeroOrLeaveHimRunningInPlace) {
   const char* setting = std::getenv("CLICKS");
   Player& player = Arrive(*GetParam());
   float walked = 0;
@@ -107,7 +107,7 @@ std::vector<rt::Bounds> SmallThings() {
   return small;
 }
 
-TEST_P(Clicks, FromBesideSmallThingsLeadWhereTheyPoint) {
+TEST_P(Clicks, LeadPastSmallObjects) {
   namespace NavMeshAreas = rpg::NavMeshAreas;
   const char* setting = std::getenv("CLICKS");
   const int count = setting ? std::atoi(setting) : 25;
@@ -153,7 +153,7 @@ TEST_P(Clicks, FromBesideSmallThingsLeadWhereTheyPoint) {
 }
 
 // Whoever steers into a gap behind a fence gets out of it by the mouse, too.
-TEST_P(Clicks, LeadBackFromWhereverOneCanStand) {
+TEST_P(Clicks, BringHeroBackFromEveryReachablePlace) {
   constexpr float kStep = 0.2f;
   constexpr std::size_t kCracks = 10;  // so few steps are none to stand on
   const Player& player = Arrive(*GetParam());
@@ -209,7 +209,7 @@ bool HasWayPast(Vec3 from, Vec3 direction) {
   return false;
 }
 
-TEST_P(Clicks, HeldKeysLeadRoundWhatIsSmall) {
+TEST_P(Clicks, HeldKeysLeadAroundSmallObjects) {
   const char* setting = std::getenv("WALKS");
   const int count = setting ? std::atoi(setting) : 25;
   Player& player = Arrive(*GetParam());

@@ -6,7 +6,7 @@ namespace {
 // Three and four players on a couch, in places where one of them has to go far away, or where there is little room.
 class Crowds : public Party, public testing::WithParamInterface<std::tuple<const Visit*, int>> {};
 
-TEST_P(Crowds, LongPlayAPlaceToItsEnd) {
+TEST_P(Crowds, LongCanFinishEachLocation) {
   const auto [visit, count] = GetParam();
   couchPlayers = count;
   Finish(*visit, Company::Couch);

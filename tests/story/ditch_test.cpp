@@ -34,7 +34,7 @@ const Visit kDitch{"level_tutorial_v2", {}, Walk};
 using Ditch = Party;
 VISIT_TESTS(Ditch, kDitch)
 
-TEST_F(Ditch, TeachesWithTheKeysAndLetsNobodyOnUnarmed) {
+TEST_F(Ditch, TeachesControlsAndStopsUnarmedHero) {
   Player& player = Arrive(kDitch);
   const rt::Vec3 bed = player.position();
   player.Run({1, 0}, 1);
@@ -58,7 +58,7 @@ TEST_F(Ditch, TeachesWithTheKeysAndLetsNobodyOnUnarmed) {
   EXPECT_EQ(player.hero().level(), 2);
 }
 
-TEST_F(Ditch, ShowsAGamepadItsButtons) {
+TEST_F(Ditch, ShowsGamepadButtonsToGamepadPlayer) {
   Player& player = Play(kDitch.place, Hands::Gamepad);
   Wait(4);
   machine().Picture("walk");
@@ -66,14 +66,14 @@ TEST_F(Ditch, ShowsAGamepadItsButtons) {
   EXPECT_EQ(player.Read("Card/Keys"), "");
 }
 
-TEST_F(Ditch, ShowsTheKeysThoughAFriendHasAGamepad) {
+TEST_F(Ditch, ShowsKeysEvenIfFriendHasGamepad) {
   Player& first = *PlayOnCouch(kDitch.place, 2).front();
   Wait(1);
   EXPECT_EQ(first.Read("Card/Keys"), "W A S D");
   EXPECT_FALSE(first.Alive("shovel") || first.Alive("shield"));
 }
 
-TEST_F(Ditch, TellsWhoeverWadesFromTheLeftHowLongHeCan) {
+TEST_F(Ditch, WarnsHeroWhoWadesIntoMud) {
   Player& player = Play(kDitch.place);
   Wait(4);
   for (rt::Vec3 shore : {rt::Vec3{7.8f, 0, 18.5f}, rt::Vec3{7.6f, 0, 10}}) {
@@ -83,7 +83,7 @@ TEST_F(Ditch, TellsWhoeverWadesFromTheLeftHowLongHeCan) {
   }
 }
 
-TEST_F(Ditch, TasksAndPickingUpAreHeard) {
+TEST_F(Ditch, TasksAndPickedItemsPlaySounds) {
   Player& player = Play(kDitch.place);
   auto hear = [&](std::string_view clip) { player.Until(clip, [&] { return Plays(clip); }); };
   hear("Sounds/UI/notice");

@@ -15,7 +15,7 @@ namespace {
 
 using rpg::location::ILocationObject;
 
-class Falls : public WholeStory {
+class Deaths : public WholeStory {
  protected:
   void Begin() {
     BeginOnACouch();
@@ -155,7 +155,7 @@ class Falls : public WholeStory {
   bool m_rested = true, m_swapped = false;
 };
 
-TEST_F(Falls, LongOneInEachFightToBothEndings) {
+TEST_F(Deaths, LongOneInEachFightUntilBothEndings) {
   Begin();
   PlayToTheEnding();
   PlayGloamfen();

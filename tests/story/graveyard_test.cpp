@@ -124,7 +124,7 @@ const Visit kGraveyard{"level_c2_north_graveyard",
 using Graveyard = Party;
 VISIT_TESTS(Graveyard, kGraveyard)
 
-TEST_F(Graveyard, TheWayRoundIsTooLongForTheCandlesAndTheLeverComesBack) {
+TEST_F(Graveyard, DetourTakesLongerThanCandlesBurn) {
   Player& player = Arrive(kGraveyard);
   player.Approach("stump");
   player.Tap(ControlType::Action);
@@ -158,7 +158,7 @@ TEST_F(Graveyard, TheWayRoundIsTooLongForTheCandlesAndTheLeverComesBack) {
   EXPECT_TRUE(IsGateOpen("gate"));
 }
 
-TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndTheNextTryBeginsAlike) {
+TEST_F(Graveyard, LongSextonBeatsPlayerWhoOnlyAttacks) {
   Player& player = Arrive(kGraveyard);
   player.Talk("npc_mourner");
   MendTheLever(*this);
@@ -184,7 +184,7 @@ TEST_F(Graveyard, LongTheSextonBeatsWhoeverOnlyStrikesAndTheNextTryBeginsAlike) 
   EXPECT_GE(player.hero().level(), 8);
 }
 
-TEST_F(Graveyard, HasTwoSecretsAndAWayBack) {
+TEST_F(Graveyard, HasTwoSecretsAndWayBack) {
   Player& player = Arrive(kGraveyard);
   Dig("own_plot");
   player.WalkTo("tomb_north", 3);

@@ -117,7 +117,7 @@ VISIT_TESTS(InnYard, kInnYard)
 VISIT_TESTS(InnRoom, kInnRoom)
 VISIT_TESTS(InnYardAgain, kInnYardAgain)
 
-TEST_F(InnYard, PaysForTheSecondSwordAndKnowsLisleAsOnePerson) {
+TEST_F(InnYard, EarnsEnoughForSecondSword) {
   Player& player = Arrive(kInnYard);
   Dig("nest_egg");
   EXPECT_EQ(Secrets(kInnYard.place), 1);
@@ -134,13 +134,13 @@ TEST_F(InnYard, PaysForTheSecondSwordAndKnowsLisleAsOnePerson) {
   Until("the chest's window", [&] { return player.Sees("_ChestWindow/Carried"); });
 }
 
-TEST_F(InnYard, AClickGoesThroughTheOpenDoor) {
+TEST_F(InnYard, ClickLeadsThroughOpenDoor) {
   players = {&Play(kInnYard.place, Hands::Mouse)};
   GoThroughTheDoor(*this, "way_in");
   EXPECT_EQ(leader().locationID(), kInnRoom.place);
 }
 
-TEST_F(InnRoom, AClickBringsTheWoodToTheStove) {
+TEST_F(InnRoom, ClickBringsFirewoodToStove) {
   players = {&Play(kInnRoom.place, Hands::Mouse)};
   Player& player = leader();
   player.Until("firewood", [&] { return !player.Nearest("inter_firewood").empty(); });
@@ -151,7 +151,7 @@ TEST_F(InnRoom, AClickBringsTheWoodToTheStove) {
       "a fire", [&] { return player.Alive("warmth"); }, 8);
 }
 
-TEST_F(InnRoom, AStoveThatWasFedUnaskedCountsWhenItHasBurntDown) {
+TEST_F(InnRoom, StoveFedTooEarlyStillCounts) {
   Player& player = Arrive(kInnRoom);
   FeedTheStove(*this);
   Wait(25);
@@ -162,7 +162,7 @@ TEST_F(InnRoom, AStoveThatWasFedUnaskedCountsWhenItHasBurntDown) {
   EXPECT_EQ(Variable("inn_served"), "true");
 }
 
-TEST_F(InnRoom, ServesEvenWhoHasNeitherHoodNorCoins) {
+TEST_F(InnRoom, ServesHeroWithoutHoodOrCoins) {
   Player& player = Arrive({kInnRoom.place, {.level = 5}});
   TalkToVellum(*this, {3});
   FeedTheStove(*this);

@@ -193,7 +193,7 @@ const Visit kLabyrinth{"level_c3_labyrinth",
 using Labyrinth = Party;
 VISIT_TESTS(Labyrinth, kLabyrinth)
 
-TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
+TEST_F(Labyrinth, GameContinuesWhenLecternBreaks) {
   Outfit fromTheMire = kLabyrinth.outfit;
   fromTheMire.variables = {{"goblin_boss_kill", "true"}};
   Player& player = Arrive({kLabyrinth.place, fromTheMire});
@@ -231,7 +231,7 @@ TEST_F(Labyrinth, ABrokenLecternSendsMaritToSeaAndTheGameGoesOn) {
   player.Travel("level_gloamfen_01");
 }
 
-TEST_F(Labyrinth, WhoGoesOnBesideTheRegistrarWakesOutOfHisReachAndReadsWhatToDo) {
+TEST_F(Labyrinth, HeroResumesOutOfRegistrarsReachWithHint) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   RubOutTheErasers(player);
@@ -247,7 +247,7 @@ TEST_F(Labyrinth, WhoGoesOnBesideTheRegistrarWakesOutOfHisReachAndReadsWhatToDo)
   player.Until("the word", [&] { return player.Sees("FightLine/_Banner"); });
 }
 
-TEST_F(Labyrinth, TheLecternIsSafeFromHeroesAndWhileTheyAreAway) {
+TEST_F(Labyrinth, LecternIsSafeFromHeroesAndInTheirAbsence) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   player.Face("lectern");
@@ -262,7 +262,7 @@ TEST_F(Labyrinth, TheLecternIsSafeFromHeroesAndWhileTheyAreAway) {
   player.Until("the erasers to go on", [] { return HealthShareOf("lectern") < 1; });
 }
 
-TEST_F(Labyrinth, TheLecternIsSafeWhileOnlyTheFallenAreInTheHall) {
+TEST_F(Labyrinth, LecternIsSafeWhileOnlyDeadHeroesAreNear) {
   Player& player = Arrive(kLabyrinth, Company::Couch);
   ReachMarit(*this);
   players[1]->Rest();
@@ -277,7 +277,7 @@ TEST_F(Labyrinth, TheLecternIsSafeWhileOnlyTheFallenAreInTheHall) {
   EXPECT_EQ(HealthShareOf("lectern"), left);
 }
 
-TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
+TEST_F(Labyrinth, RegistrarBeatsPlayerWhoOnlyAttacks) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   RubOutTheErasers(player);
@@ -296,7 +296,7 @@ TEST_F(Labyrinth, TheRegistrarBeatsWhoeverOnlyStrikes) {
 }
 
 // By a hero who can't fall.
-TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced) {
+TEST_F(Labyrinth, RegistrarIsImmuneWhileMaritIsSilenced) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   RubOutTheErasers(player);
@@ -352,7 +352,7 @@ TEST_F(Labyrinth, AShelfBuriesTheRegistrarAndNothingHurtsHimWhileMaritIsSilenced
   EXPECT_TRUE(strike());
 }
 
-TEST_F(Labyrinth, TheCrateCannotBeLostThroughTheShutGate) {
+TEST_F(Labyrinth, CrateCannotBeLostThroughShutGate) {
   Player& player = Arrive(kLabyrinth);
   const rt::Vec3 gate = player.PlaceOf("first_gate");
   for (float aside : {0.0f, -0.5f, 0.5f}) {
@@ -433,7 +433,7 @@ stacks:
   bool m_isLongAgo = true;
 };
 
-TEST_F(LabyrinthVolumes, AreAskedForAgain) {
+TEST_F(LabyrinthVolumes, AreRequestedAgainWhenTakenBack) {
   Arrive(kLabyrinth);
   TipTheScales(*this);
   FileTheBlueOneAndLiftItAgain();
@@ -441,7 +441,7 @@ TEST_F(LabyrinthVolumes, AreAskedForAgain) {
   FileTheBlueOneAsTold();
 }
 
-TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSaveThatHasATask) {
+TEST_F(LabyrinthVolumes, AreRequestedAgainInOldSaveWithTask) {
   ArriveLongAgo();
   FileTheBlueOneAndLiftItAgain();
   ContinueToday();
@@ -450,7 +450,7 @@ TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSaveThatHasATask) {
   FileTheBlueOneAsTold();
 }
 
-TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSaveWithoutATask) {
+TEST_F(LabyrinthVolumes, AreRequestedAgainInOldSaveWithoutTask) {
   ArriveLongAgo();
   FileTheBlueOneAndLiftItAgain();
   FileTheRedOne();
@@ -459,7 +459,7 @@ TEST_F(LabyrinthVolumes, AreAskedForAgainInAnOldSaveWithoutATask) {
   FileTheBlueOneAsTold();
 }
 
-TEST_F(Labyrinth, AVolumeOpensTheReadingRoomAndCannotBeTakenHome) {
+TEST_F(Labyrinth, VolumeOpensReadingRoomAndCannotBeTakenAway) {
   Player& player = Arrive(kLabyrinth);
   TipTheScales(*this);
   LeaveAndReturn();  // with the blue one in the hands

@@ -65,7 +65,7 @@ class Loudness : public Party {
   std::function<void(std::span<const float>)> hear;  // every frame
 };
 
-TEST_F(Loudness, OfAnEveningIsThatOfOtherGamesAndNothingOverloadsTheSpeakers) {
+TEST_F(Loudness, MatchesOtherGamesWithoutOverload) {
   Player& player = Arrive(kTollYard);
   Meter evening, part;
   std::string parts;
@@ -99,7 +99,7 @@ TEST_F(Loudness, OfAnEveningIsThatOfOtherGamesAndNothingOverloadsTheSpeakers) {
 }
 
 // Music and sounds are heard in turns, a second each.
-TEST_F(Loudness, BlowsStandClearAboveTheMusicAndInATalkNothingDoes) {
+TEST_F(Loudness, SoundsExceedMusicInFightButNotInDialogue) {
   Player& player = Arrive(kTollYard);
   const float soundVolume = rpg::Sound::soundVolume(), musicVolume = rpg::Sound::musicVolume();
   std::optional<Meter> music, sounds;

@@ -436,9 +436,9 @@ INSTANTIATE_TEST_SUITE_P(, Fidgeters, Values(Alone, Couch, Online),
                          [](const auto& row) { return std::string(kCompanies[int(row.param)]); });
 
 // Who has tried, broken and carried about whatever there is can still do what the story asks for.
-class Curious : public Careless, public testing::WithParamInterface<Home> {};
+class CuriousPlayers : public Careless, public testing::WithParamInterface<Home> {};
 
-TEST_P(Curious, LongStillFinishThePlace) {
+TEST_P(CuriousPlayers, LongStillFinishLocation) {
   const Visit& visit = *GetParam().visit;
   Player& player = Arrive(visit);
   player.alert = true;  // it isn't about the fights
@@ -457,7 +457,7 @@ TEST_P(Curious, LongStillFinishThePlace) {
   PlayThrough(visit);
 }
 
-INSTANTIATE_TEST_SUITE_P(In, Curious, ValuesIn(kStoryPlaces),
+INSTANTIATE_TEST_SUITE_P(In, CuriousPlayers, ValuesIn(kStoryPlaces),
                          [](const auto& row) { return std::string(row.param.name); });
 
 }  // namespace

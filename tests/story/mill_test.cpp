@@ -199,7 +199,7 @@ const Visit kMill{"level_c2_bandits_camp",
 using Mill = Party;
 VISIT_TESTS(Mill, kMill)
 
-TEST_F(Mill, SpareRailsOpenTheSidingAndTheCraneNeverRunsOut) {
+TEST_F(Mill, SpareRailsOpenSidingAndCraneNeverRunsOut) {
   Player& player = Arrive(kMill);
   Dig("treasure");
   for (const char* gap : {"gap_siding", "gap_bridge", "gap_halt"}) LayRails(player, gap);
@@ -213,7 +213,7 @@ TEST_F(Mill, SpareRailsOpenTheSidingAndTheCraneNeverRunsOut) {
   CrossTheRiver(*this);
 }
 
-TEST_F(Mill, AGuestSeesTheCraneDoWhatItDoesForTheHost) {
+TEST_F(Mill, GuestSeesCraneMoveAsHostDoes) {
   Player& host = Arrive(kMill, Company::Online);
   Player& guest = *players.back();
   auto isLit = [](Player& player, const char* part) {
@@ -240,7 +240,7 @@ TEST_F(Mill, AGuestSeesTheCraneDoWhatItDoesForTheHost) {
   EXPECT_EQ(lifts, 1);
 }
 
-TEST_F(Mill, LongAGuestStokesAndIsServedByTheCrane) {
+TEST_F(Mill, LongGuestCanStokeAndUseCrane) {
   Player& host = Arrive(kMill, Company::Online);
   host.Talk("npc_driver", {1, 1, 1});
   Player& guest = *players.back();
@@ -254,7 +254,7 @@ TEST_F(Mill, LongAGuestStokesAndIsServedByTheCrane) {
   host.Until("the mended engine", [] { return Engine().state() != Train::State::Broken; });
 }
 
-TEST_F(Mill, WreckersGoForTheEngineAndCrossbowsForThem) {
+TEST_F(Mill, WreckersAttackEngineAndCrossbowsAttackThem) {
   Player& player = Arrive(kMill);
   CrossTheRiver(*this);
   player.Use("winch");
@@ -266,7 +266,7 @@ TEST_F(Mill, WreckersGoForTheEngineAndCrossbowsForThem) {
   player.Until("a wrecker's end", [&] { return !player.Alive("wrecker3"); });
 }
 
-TEST_F(Mill, ThePressBeatsWhoeverOnlyStrikesAndWaitsForAnotherTry) {
+TEST_F(Mill, PressBeatsPlayerWhoOnlyAttacksAndAwaitsRetry) {
   Player& player = Arrive(kMill);
   CrossTheRiver(*this);
   SeeOffTheWreckers(*this);

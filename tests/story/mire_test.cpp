@@ -149,7 +149,7 @@ const Visit kMire{
 using Mire = Party;
 VISIT_TESTS(Mire, kMire)
 
-TEST_F(Mire, TheInkHurtsOnTheWayToTheLarderAndDrownsWhoStandsInIt) {
+TEST_F(Mire, InkHurtsAndDrownsHeroWhoStaysInIt) {
   Player& player = Arrive(kMire);
   for (Vec3 isle : {kSoupIsle, kEggIsle, Vec3{8, 0, 38}}) Wade(*this, isle);
   player.Fight(12);
@@ -167,14 +167,14 @@ TEST_F(Mire, TheInkHurtsOnTheWayToTheLarderAndDrownsWhoStandsInIt) {
       "to go under", [&] { return !player.hero().alive(); }, 10);
 }
 
-TEST_F(Mire, LongTheSpoonsAreBuriedOnDryGround) {
+TEST_F(Mire, LongSpoonsAreBuriedOnDryGround) {
   Arrive(kMire);
   for (Vec3 isle : {kSoupIsle, kEggIsle, kTussock, kPuddingIsle, Vec3{45, 0, 21}}) Wade(*this, isle);
   Dig("spoons");
   EXPECT_EQ(Secrets(kMire.place), 1);
 }
 
-TEST_F(Mire, WhoDrownsOnACouchGetsUpAtTheBrazier) {
+TEST_F(Mire, CouchHeroWhoDrownsRespawnsAtBrazier) {
   Player& player = Arrive(kMire, Company::Couch);
   Player& other = *players[1];
   other.Rest();
@@ -191,7 +191,7 @@ TEST_F(Mire, WhoDrownsOnACouchGetsUpAtTheBrazier) {
   }
 }
 
-TEST_F(Mire, LongWhoLeavesAtHerFallSeesNoGloamfenWithoutARoad) {
+TEST_F(Mire, LongLeavingAsBossDiesDoesNotOpenGloamfen) {
   Player& player = Arrive({kMire.place, {.level = 14, .items = {{"weapon_axe", 1, 3}, {"item_potion_heal", 9}}}});
   RingForAllCourses(*this);
   player.Attack("bilge");
@@ -201,7 +201,7 @@ TEST_F(Mire, LongWhoLeavesAtHerFallSeesNoGloamfenWithoutARoad) {
   EXPECT_FALSE(IsOpen("level_gloamfen_01"));
 }
 
-TEST_F(Mire, AuntBilgeBeatsWhoeverOnlyStrikes) {
+TEST_F(Mire, AuntBilgeBeatsPlayerWhoOnlyAttacks) {
   Player& player = Arrive(kMire);
   RingForAllCourses(*this);
   Wait(3);

@@ -82,9 +82,9 @@ struct Gains {
   }
 };
 
-class Moments : public WholeStory {
+class QuitAndContinue : public WholeStory {
  protected:
-  Moments() {
+  QuitAndContinue() {
     m_count = std::getenv("MOMENTS") ? std::atoi(std::getenv("MOMENTS")) : 10;
     afterFrame = [this] { Frame(); };
   }
@@ -217,7 +217,7 @@ class Moments : public WholeStory {
   std::mt19937 m_chance{seed};
 };
 
-TEST_F(Moments, LongEndedAtAnyMoment) {
+TEST_F(QuitAndContinue, LongAtAnyMomentOfStory) {
   BeginAlone();
   PlayToTheEnding();
   PlayGloamfen();
@@ -226,9 +226,9 @@ TEST_F(Moments, LongEndedAtAnyMoment) {
 
 // The other half: whatever has been saved, the story goes on from there. After every save the game is killed, also
 // behind a loading screen or an ending, and the walk goes on in the game that is continued.
-class FromEverySave : public WholeStory {
+class ContinueFromEverySave : public WholeStory {
  protected:
-  FromEverySave() {
+  ContinueFromEverySave() {
     afterFrame = [this] { Frame(); };
   }
   int ended = 0;
@@ -273,7 +273,7 @@ class FromEverySave : public WholeStory {
   bool m_within = false, m_atAnEnding = false, m_hasRung = false;
 };
 
-TEST_F(FromEverySave, LongToBothEndings) {
+TEST_F(ContinueFromEverySave, LongToBothEndings) {
   BeginAlone();
   PlayToTheEnding();
   PlayGloamfen();

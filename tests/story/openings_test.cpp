@@ -13,7 +13,7 @@ using rt::Vec3;
 
 // What leaves a boss reeling, and what doesn't. He stands in a bare yard, before a hero who can't fall and doesn't
 // fight.
-class Openings : public Party {
+class BossWeaknesses : public Party {
  protected:
   Player& Meet(std::string_view boss, std::string_view more = {}, Company company = Company::Alone) {
     const std::string yard =
@@ -53,7 +53,7 @@ class Openings : public Party {
   }
 };
 
-TEST_F(Openings, AuntBilgeHasToEatThePuddingThatIsKnockedBack) {
+TEST_F(BossWeaknesses, AuntBilgeIsStunnedByPuddingKnockedBack) {
   Player& player = Meet("enemy_aunt_bilge");
   auto pudding = [&] { return player.Nearest("enemy_pudding"); };
   enum { Stays, StepsAside, KnocksItBack };
@@ -74,7 +74,7 @@ TEST_F(Openings, AuntBilgeHasToEatThePuddingThatIsKnockedBack) {
   }
 }
 
-TEST_F(Openings, ThePressJamsWhenItsFireFindsNobodyWhoDrewIt) {
+TEST_F(BossWeaknesses, PressIsStunnedWhenItsFireMisses) {
   Player& player = Meet("enemy_press");
   auto inFront = [&] {
     const auto& press = rpg::gameobject::GameItemObject::GetByLOID("boss")->transform();
@@ -98,7 +98,7 @@ TEST_F(Openings, ThePressJamsWhenItsFireFindsNobodyWhoDrewIt) {
   }
 }
 
-TEST_F(Openings, OnlyAStoneThatHangsLeavesTheColossusReeling) {
+TEST_F(BossWeaknesses, ColossusIsStunnedOnlyByHangingStone) {
   Player& player = Meet("enemy_gf_stone_boss");
   auto stone = [&](bool flying) -> std::optional<Vec3> {
     for (auto* one : rt::World::current().All<rpg::gameobject::StoneBossFireball>())
@@ -116,7 +116,7 @@ TEST_F(Openings, OnlyAStoneThatHangsLeavesTheColossusReeling) {
   }
 }
 
-TEST_F(Openings, TheColossusLiftsAStoneAtWhoKeepsAwayWhileAFriendFightsHim) {
+TEST_F(BossWeaknesses, ColossusThrowsStoneAtDistantHeroDespiteNearFriend) {
   Player& player = Meet("enemy_gf_stone_boss", {}, Company::Couch);
   auto away = [&](const Player& one) { return Distance(one.position(), one.PlaceOf("boss")); };
   Keep("his first blow", 2.3f,
@@ -132,7 +132,7 @@ TEST_F(Openings, TheColossusLiftsAStoneAtWhoKeepsAwayWhileAFriendFightsHim) {
 }
 
 // He ends his blow first, and says so. By then a stone would have flown.
-TEST_F(Openings, TheStoneThatTurnsTheColossusInTheMiddleOfABlowLeavesHimReelingToo) {
+TEST_F(BossWeaknesses, ColossusIsStunnedEvenMidAttack) {
   Player& player = Meet("enemy_gf_stone_boss");
   const auto* boss = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::CreatureHost>("boss");
   auto hurt = [](std::string_view by, float damage) {

@@ -252,11 +252,11 @@ void RandomPeer::Play(bool isHost) {
   else if (!onMap) GoOnFromTheSave(visit);
 }
 
-TEST_F(RandomPeer, AsAGuestSpoilsNothing) {
+TEST_F(RandomPeer, AsGuestHarmsNobody) {
   Play(false);
 }
 
-TEST_F(RandomPeer, AsAHostKeepsNobody) {
+TEST_F(RandomPeer, AsHostCannotTrapGuest) {
   Play(true);
 }
 

@@ -18,7 +18,7 @@ struct ReturnCase {
   std::string_view wayOut = "exit";
 };
 
-class Returning : public Party, public testing::WithParamInterface<ReturnCase> {
+class ReturningHero : public Party, public testing::WithParamInterface<ReturnCase> {
  protected:
   std::optional<rt::Vec3> ArrowAfterAReturn() {
     App::LoadLevel(std::string(GetParam().visits.back()->place));
@@ -30,7 +30,7 @@ class Returning : public Party, public testing::WithParamInterface<ReturnCase> {
 };
 
 INSTANTIATE_TEST_SUITE_P(
-    To, Returning,
+    , ReturningHero,
     testing::Values(ReturnCase{"TheCamp", {&kCampWithTheHammer}, {{{"toll_keeper_beaten", "true"}}}},
                     ReturnCase{"TheWoods", {&kWoods}, {{{"smithhammer_found", "true"}}}, "stairs"},
                     ReturnCase{
@@ -41,7 +41,7 @@ INSTANTIATE_TEST_SUITE_P(
                     ReturnCase{"TheVillage", {&kVillageBesieged}, {{{"gf_animal_head", "false"}}}}),
     [](const auto& row) { return row.param.name; });
 
-TEST_P(Returning, TellsWhereTheWayGoesOn) {
+TEST_P(ReturningHero, SeesArrowToNextGoal) {
   const ReturnCase& c = GetParam();
   Arrive(*c.visits.front());
   for (const Visit* visit : c.visits) PlayThrough(*visit);
@@ -62,12 +62,12 @@ struct TalkCase {
   const Visit* visit;
   std::string_view npc;
 };
-class BrokenTalks : public Party, public testing::WithParamInterface<TalkCase> {};
-INSTANTIATE_TEST_SUITE_P(, BrokenTalks,
+class InterruptedDialogues : public Party, public testing::WithParamInterface<TalkCase> {};
+INSTANTIATE_TEST_SUITE_P(, InterruptedDialogues,
                          testing::Values(TalkCase{&kMill, "npc_driver"}, TalkCase{&kBridge, "npc_bailiff"}),
                          [](const auto& row) { return std::string(row.param.npc); });
 
-TEST_P(BrokenTalks, AreStillAskedFor) {
+TEST_P(InterruptedDialogues, StayOpenAsTasks) {
   const auto& [visit, npc] = GetParam();
   Arrive(*visit, Company::Online);
   players[1]->Use(npc);

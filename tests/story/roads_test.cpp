@@ -52,7 +52,7 @@ VISIT_TESTS(TollMenRoad, kTollMenRoad)
 using CartRoad = Party;
 VISIT_TESTS(CartRoad, kCartRoad)
 
-TEST_F(WolvesRoad, ThePackHuntsTogetherAndHasAnotherPlanEachTime) {
+TEST_F(WolvesRoad, PackHuntsTogetherWithChangingPlans) {
   Player& player = Arrive(kWolvesRoad);
   for (std::string_view comes : {"wolf_south", "weed_north", "skeleton", "wolf_south"}) {
     SCOPED_TRACE(comes);
@@ -69,7 +69,7 @@ TEST_F(WolvesRoad, ThePackHuntsTogetherAndHasAnotherPlanEachTime) {
   }
 }
 
-TEST_F(WolvesRoad, TheNextAmbushKnowsNothingOfOneThatWasRunPast) {
+TEST_F(WolvesRoad, NextAmbushStartsAfresh) {
   Player& player = Arrive({kWolvesRoad.place, {.level = 8}});
   player.fightsOnTheWay = false;
   GoThrough("exit");

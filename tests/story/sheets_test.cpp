@@ -2,10 +2,10 @@
 // ways of drawing and at the three usual shapes of a screen, and of each place what lies along the way. Run by hand,
 // from a copy of the project if you go on working meanwhile:
 //
-//   SHEETS=FOLDER build/release/test_story --gtest_filter='Sheets*'
+//   SHEETS=FOLDER build/release/test_story --gtest_filter='PictureSheets*'
 //   SHEETS=FOLDER SHEETS_LANGUAGE=de ...                              only what holds words
 //   SHEETS=FOLDER SHEETS_SHAPES=3 ...                                 only the light way; 1: only at 1280x720
-//   SHEETS=FOLDER SHEETS_PLACE=level_woods ... --gtest_filter='Sheets.OfOnePlace'
+//   SHEETS=FOLDER SHEETS_PLACE=level_woods ... --gtest_filter='PictureSheets.OfOnePlace'
 //
 // Each moment is drawn by a copy of the process, which may open what it likes: the story goes on as if nothing had
 // been.
@@ -53,9 +53,9 @@ constexpr Shape kShapes[] = {{"a", 1280, 720, true},           {"b-4x3", 1024, 7
                              {"e-full-4x3", 1024, 768, false}, {"f-full-21x9", 2560, 1080, false}};
 constexpr std::size_t kAll = std::size(kShapes), kTwo = 2, kOne = 1;
 
-class Sheets : public WholeStory {
+class PictureSheets : public WholeStory {
  protected:
-  Sheets() {
+  PictureSheets() {
     if (const char* folder = std::getenv("SHEETS")) m_folder = folder;
     if (const char* language = std::getenv("SHEETS_LANGUAGE")) setenv("LC_ALL", language, true), m_onlyWords = true;
     if (const char* shapes = std::getenv("SHEETS_SHAPES")) m_mostShapes = std::size_t(std::atoi(shapes));
@@ -64,7 +64,7 @@ class Sheets : public WholeStory {
     };
   }
 
-  ~Sheets() override {
+  ~PictureSheets() override {
     setenv("LC_ALL", "C", true);
     WaitForCopies();
   }
@@ -373,7 +373,7 @@ class Sheets : public WholeStory {
   bool m_watches = true, m_copy = false, m_onlyWords = false;
 };
 
-TEST_F(Sheets, OfTheStory) {
+TEST_F(PictureSheets, OfStory) {
   players = {&Launch()};
   TourTheMenu();
   PressEach({"_Single/New", "Next", "Done"});
@@ -408,7 +408,7 @@ constexpr const Visit* kVisits[] = {&kDitch,
                                     &kStoneRing,
                                     &kSpring};
 
-TEST_F(Sheets, OfOnePlace) {
+TEST_F(PictureSheets, OfOnePlace) {
   const char* place = std::getenv("SHEETS_PLACE");
   if (!place) GTEST_SKIP() << "SHEETS_PLACE names no place";
   for (const Visit* visit : kVisits)
@@ -416,7 +416,7 @@ TEST_F(Sheets, OfOnePlace) {
 }
 
 // Trophies, what they open, and games to delete.
-TEST_F(Sheets, OfTheMenuAfterTheStory) {
+TEST_F(PictureSheets, OfMenuAfterStory) {
   WatchNothing();
   Arrive(kSpring);
   for (int slot : {1, 2, 3}) {
@@ -451,7 +451,7 @@ TEST_F(Sheets, OfTheMenuAfterTheStory) {
   shootTheEnding("_TrophyStory");
 }
 
-TEST_F(Sheets, OfACouch) {
+TEST_F(PictureSheets, OfCouch) {
   WatchNothing();
   players = {&Launch()};
   for (std::size_t count : {2, 4}) {
@@ -481,7 +481,7 @@ TEST_F(Sheets, OfACouch) {
   });
 }
 
-TEST_F(Sheets, OfTheLobby) {
+TEST_F(PictureSheets, OfLobby) {
   WatchNothing();
   Player &guest = Launch(Hands::Mouse), &host = Launch(Hands::Mouse);
   players = {&guest};
@@ -531,7 +531,7 @@ TEST_F(Sheets, OfTheLobby) {
   });
 }
 
-TEST_F(Sheets, OfAnOnlineGame) {
+TEST_F(PictureSheets, OfOnlineGame) {
   WatchNothing();
   players = PlayOnline(kCamp.place, 4);
   Wait(3);
@@ -554,7 +554,7 @@ TEST_F(Sheets, OfAnOnlineGame) {
 }
 
 // What one alone meets seldom.
-TEST_F(Sheets, OfSeldomWindows) {
+TEST_F(PictureSheets, OfRareWindows) {
   WatchNothing();
   Player& player = Arrive(kInnYard);
   Wait(3);
@@ -600,7 +600,7 @@ TEST_F(Sheets, OfSeldomWindows) {
   ShootAfter("siege_lost", [] { rpg::ClientEvents::SendEvent("show_gfcitadel_death_window"); });
 }
 
-TEST_F(Sheets, OfTheArenasWindows) {
+TEST_F(PictureSheets, OfArenaWindows) {
   WatchNothing();
   players = {&Launch()};
   for (const char* arena : {"level_survival_graveyard", "level_survival_halloween", "level_citadel_keep"}) {
@@ -626,7 +626,7 @@ TEST_F(Sheets, OfTheArenasWindows) {
   }
 }
 
-TEST_F(Sheets, OfTheArenas) {
+TEST_F(PictureSheets, OfArenas) {
   players = {&Launch()};
   for (const char* arena : {"level_survival_graveyard", "level_survival_halloween", "level_citadel_keep"}) {
     App::StartSurvival(arena);

@@ -135,7 +135,7 @@ const Visit kStoneRing{
 using StoneRing = Party;
 VISIT_TESTS(StoneRing, kStoneRing)
 
-TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsTouched) {
+TEST_F(StoneRing, ColossusStaysCagedUntilHisStoneIsTouched) {
   Player& player = Arrive(kStoneRing);
   ReachTheRing(*this);
   const Vec3 middle = player.PlaceOf("cage");
@@ -152,7 +152,7 @@ TEST_F(StoneRing, TheColossusStaysCagedUntilHisStoneIsTouched) {
   player.Guard("him to come out", [&] { return Distance(player.PlaceOf("Boss"), middle) > 2; });
 }
 
-TEST_F(StoneRing, ABlowAtTheCageSaysThatItDoesNothing) {
+TEST_F(StoneRing, HittingCageTellsThatItHasNoEffect) {
   Player& player = Arrive(kStoneRing);
   rpg::game::TQEvents::SendA2A_Hit(player.heroID(),
                                    {.target = "cage", .damageType = rpg::game::DamageType::Hit, .damage = 30});
@@ -163,7 +163,7 @@ TEST_F(StoneRing, ABlowAtTheCageSaysThatItDoesNothing) {
   });
 }
 
-TEST_F(StoneRing, AColossusWhoDiesInHisCageStillGivesUpTheOrb) {
+TEST_F(StoneRing, ColossusKilledInCageStillDropsOrb) {
   Player& player = Arrive(kStoneRing);
   ReachTheRing(*this);
   for (; player.Alive("Boss"); Frames(2))
@@ -182,7 +182,7 @@ TEST_F(StoneRing, AColossusWhoDiesInHisCageStillGivesUpTheOrb) {
   LayTheOrb(*this);
 }
 
-TEST_F(StoneRing, LongBothSecretsCanBeGotAt) {
+TEST_F(StoneRing, LongBothSecretsCanBeReached) {
   Player& player = Arrive(kStoneRing);
   player.Use("offerings");
   player.Attack(player.Nearest("hp_bush"));
@@ -190,7 +190,7 @@ TEST_F(StoneRing, LongBothSecretsCanBeGotAt) {
   EXPECT_EQ(Secrets(kStoneRing.place), 2);
 }
 
-TEST_F(StoneRing, AnOrbThatIsCarriedOffComesBackToTheRing) {
+TEST_F(StoneRing, OrbCarriedAwayReturnsToRing) {
   Player& player = Arrive(kStoneRing);
   player.alert = true;
   ReachTheRing(*this);

@@ -28,7 +28,7 @@ struct Healer : rt::Component {
   }
 };
 
-class Strongholds : public kit::PlayTest, public testing::WithParamInterface<int> {
+class Arenas : public kit::PlayTest, public testing::WithParamInterface<int> {
  protected:
   std::vector<Player*> players;
 
@@ -87,17 +87,17 @@ class Strongholds : public kit::PlayTest, public testing::WithParamInterface<int
     }
   }
 };
-INSTANTIATE_TEST_SUITE_P(, Strongholds, testing::Values(2, 4));
+INSTANTIATE_TEST_SUITE_P(, Arenas, testing::Values(2, 4));
 
-TEST_P(Strongholds, LongTheGraveyard) {
+TEST_P(Arenas, LongGraveyardIsPlayable) {
   PlayArena("level_survival_graveyard");
 }
 
-TEST_P(Strongholds, LongTheFeast) {
+TEST_P(Arenas, LongHalloweenIsPlayable) {
   PlayArena("level_survival_halloween");
 }
 
-TEST_P(Strongholds, LongTheKeep) {
+TEST_P(Arenas, LongCreaturesAttackKeepEveryNight) {
   auto& level = Begin<Level_Citadel>("level_citadel_keep");
   level._Day._DayDuration = 8;
   for (int night = 0; night < 10; ++night) {

@@ -97,7 +97,7 @@ const Visit kTollYard{"level_c2_big_gate",
 using TollYard = Party;
 VISIT_TESTS(TollYard, kTollYard)
 
-TEST_F(TollYard, EachHasItsMusicAndTheKeeperHisOwn) {
+TEST_F(TollYard, EachLocationAndBossHasItsMusic) {
   Player& player = Arrive(kTollYard);
   EXPECT_FALSE(Plays("Music/boss"));
   player.WalkTo("keeper", 7);
@@ -118,7 +118,7 @@ TEST_F(TollYard, EachHasItsMusicAndTheKeeperHisOwn) {
   EXPECT_TRUE(Plays("Music/map"));
 }
 
-TEST_F(TollYard, TheKeeperBeatsWhoeverOnlyStrikes) {
+TEST_F(TollYard, KeeperBeatsPlayerWhoOnlyAttacks) {
   Player& player = Arrive(kTollYard);
   player.WalkTo("keeper", 3);
   OnlyStrike(player, "keeper", 1.7f);
@@ -130,7 +130,7 @@ TEST_F(TollYard, TheKeeperBeatsWhoeverOnlyStrikes) {
   EXPECT_GT(Distance(player.position(), player.PlaceOf("keeper")), 12);
 }
 
-TEST_F(TollYard, WhoIsRunIntoACornerGetsPastTheKeeper) {
+TEST_F(TollYard, CorneredHeroCanGetPastKeeper) {
   Player& player = Arrive(kTollYard);
   player.WalkTo("keeper", 6);
   rpg::game::TQEvents::SendA2A_Hit(
@@ -150,7 +150,7 @@ TEST_F(TollYard, WhoIsRunIntoACornerGetsPastTheKeeper) {
   EXPECT_GT(farthest, 3);
 }
 
-TEST_F(TollYard, TheKeeperFallsToHisOwnKegsAndTheGateOpens) {
+TEST_F(TollYard, KeeperDiesToHisOwnKegsAndGateOpens) {
   Player& player = Arrive(kTollYard);
   player.alert = true;
   player.Attack(player.Nearest("hp_bush"));

@@ -152,7 +152,7 @@ VISIT_TESTS(Village, kVillage)
 using VillageBesieged = Party;
 VISIT_TESTS(VillageBesieged, kVillageBesieged)
 
-TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain) {
+TEST_F(VillageBesieged, LongIdlePlayerLosesAndRestartsAtBell) {
   Player& player = Arrive(kVillageBesieged);
   BuildTheWalls(*this);
   Equip(player, {.items = {{"item_sc", 500}}});
@@ -170,7 +170,7 @@ TEST_F(VillageBesieged, LongWhoeverOnlyWatchesLosesItAndStandsBeforeTheBellAgain
 }
 
 struct VillageLost : VillageBesieged, testing::WithParamInterface<Party::Company> {};
-TEST_P(VillageLost, LongEachHasWhatHeHadAtTheBell) {
+TEST_P(VillageLost, LongEveryPlayerGetsBackHisItems) {
   Player& player = Arrive(kVillageBesieged, GetParam());
   BuildTheWalls(*this);
   for (Player* each : players) Equip(*each, {.items = {{"item_sc", 500}}});
@@ -187,7 +187,7 @@ TEST_P(VillageLost, LongEachHasWhatHeHadAtTheBell) {
 }
 INSTANTIATE_TEST_SUITE_P(With, VillageLost, testing::Values(Party::Company::Couch, Party::Company::Online));
 
-TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
+TEST_F(VillageBesieged, LongCanBeHeldWithoutWallsAndWithLateGuest) {
   Player& player = Arrive(kVillageBesieged, Company::Online);
   player.Talk("npc_worker");
   player.Talk("npc_worker", {2});
@@ -200,7 +200,7 @@ TEST_F(VillageBesieged, LongWithoutWallsAndWithAGuestWhoComesLate) {
       "its end", [&] { return !seesSiege(); }, 3);
 }
 
-TEST_F(VillageBesieged, WhoeverLosesItWithSlowFriendsStandsBeforeTheBellWithAllOfThem) {
+TEST_F(VillageBesieged, LossReturnsAllPlayersToBellDespiteLag) {
   Player& player = Arrive(kVillageBesieged, Company::Online);
   while (players.size() < 4) players.push_back(&Join());
   UntilShown();
@@ -222,7 +222,7 @@ TEST_F(VillageBesieged, WhoeverLosesItWithSlowFriendsStandsBeforeTheBellWithAllO
   }
 }
 
-TEST_F(VillageBesieged, TaceSellsACannonThatCanBeSetUp) {
+TEST_F(VillageBesieged, TaceSellsCannonThatCanBePlaced) {
   Visit rich = kVillageBesieged;
   rich.outfit.items = {{"item_sc", 260}, {"item_stone", 8}};
   Player& player = Arrive(rich);
@@ -232,7 +232,7 @@ TEST_F(VillageBesieged, TaceSellsACannonThatCanBeSetUp) {
   EXPECT_LT(Distance(player.PlaceOf(player.Nearest("hp_defense_cannon")), place), 1);
 }
 
-TEST_F(VillageBesieged, LongWhoeverQuitsWithAWallInTheHandsKeepsIt) {
+TEST_F(VillageBesieged, LongQuittingWithWallInHandsKeepsIt) {
   Visit builder = kVillageBesieged;
   builder.outfit.items = {{"item_defense_wall", 2}};
   Arrive(builder, Company::Online);
@@ -248,7 +248,7 @@ TEST_F(VillageBesieged, LongWhoeverQuitsWithAWallInTheHandsKeepsIt) {
   }
 }
 
-TEST_F(VillageBesieged, WhoeverStandsBesideTheLettersKeepsNobodyFromBitingThem) {
+TEST_F(VillageBesieged, HeroBesideLettersDoesNotProtectThem) {
   Player& player = Arrive(kVillageBesieged);
   App::settings().game.SetAutoAttack(false);
   player.Talk("npc_worker");
@@ -266,7 +266,7 @@ TEST_F(VillageBesieged, WhoeverStandsBesideTheLettersKeepsNobodyFromBitingThem) 
   }
 }
 
-TEST_F(Village, GourdonsHoardLiesPastTheMud) {
+TEST_F(Village, GourdonsHoardLiesPastMud) {
   Arrive(kVillage);
   Dig("hoard");
   EXPECT_EQ(Secrets(kVillage.place), 1);

@@ -3,12 +3,12 @@
 namespace story {
 namespace {
 
-TEST_F(WholeStory, TheFirstChapterAlone) {
+TEST_F(WholeStory, FirstChapterInSinglePlayer) {
   BeginAlone();
   PlayTheFirstChapter();
 }
 
-TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
+TEST_F(WholeStory, LongToBothEndingsAndThroughArena) {
   BeginAlone();
   PlayToTheEnding();
   PlayGloamfen();
@@ -18,21 +18,21 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughAnArena) {
     EXPECT_TRUE(App::social()->IsAchievementComplete(deed)) << deed;
 }
 
-TEST_F(WholeStory, LongWithTheMouseAlone) {
+TEST_F(WholeStory, LongWithMouseOnly) {
   unevenFrames = true;
   BeginAlone(Hands::MouseAlone);
   PlayToTheEnding();
   PlayGloamfen();
 }
 
-TEST_F(WholeStory, LongTappingTwiceNowAndThen) {
+TEST_F(WholeStory, LongWithOccasionalDoubleTaps) {
   BeginAlone();
   leader().tapsTwice = true;
   PlayToTheEnding();
   PlayGloamfen();
 }
 
-TEST_F(WholeStory, LongWithTwoOnACouch) {
+TEST_F(WholeStory, LongWithTwoOnCouch) {
   BeginOnACouch();
   for (kit::Player* player : players) player->alert = true;  // nobody is asked to try again while a friend stands
   PlayToTheEnding();

@@ -54,7 +54,7 @@ const Visit kWoods{"level_woods",
 using Woods = Party;
 VISIT_TESTS(Woods, kWoods)
 
-TEST_F(Woods, OpenTheArchiveWithTheLastBrazierAndKeepItOpen) {
+TEST_F(Woods, LastBrazierOpensArchiveForGood) {
   Player& player = Arrive({kWoods.place, {2, {{"item_torch", 2}}}});
   EXPECT_EQ(rt::World::current().All<rpg::Level_ResourceGenerator>().at(0)->torches().size(), 3u);
   EXPECT_NE(player.Nearest("enemy_wolf"), "");
@@ -78,7 +78,7 @@ TEST_F(Woods, OpenTheArchiveWithTheLastBrazierAndKeepItOpen) {
   EXPECT_EQ(player.locationID(), kArchive.place);
 }
 
-TEST_F(Woods, WarnsOfItsInkWhereverItCanBeWaded) {
+TEST_F(Woods, WarnOfInkAtEveryShore) {
   Player& player = Arrive(kWoods);
   player.alert = true;
   for (rt::Vec3 shore : {rt::Vec3{18, 0, 10.6f}, rt::Vec3{49.5f, 0, 18}}) {

@@ -26,7 +26,7 @@ class Carrying : public ThingsTest {
   }
 };
 
-TEST_F(Carrying, EachKindSettlesInSilenceAndLandsWithDust) {
+TEST_F(Carrying, OnlyThingsPutDownRaiseDust) {
   Play(Yard("..abcde", R"("a": {"id": "box", "item": "inter_box"}, "b": {"id": "orb", "item": "inter_sphere"},
     "c": {"id": "wood", "item": "inter_firewood"}, "d": {"id": "rails", "item": "inter_rails"},
     "e": {"id": "keg", "item": "inter_powder_keg"})"));
@@ -44,7 +44,7 @@ TEST_F(Carrying, EachKindSettlesInSilenceAndLandsWithDust) {
         << loid;
 }
 
-TEST_F(Carrying, ABoxLandsOnAnotherAndGetsOnlyOneShove) {
+TEST_F(Carrying, BoxCanRestOnAnotherBox) {
   Play(Yard("..ab", R"("a": {"id": "lower", "item": "inter_box"}, "b": {"id": "upper", "item": "inter_box"})"));
   Carry("upper", At("lower") + rt::kUp);
   The<HIO_CarriedItem>("upper").OnDrop(rt::kRight * 9);
@@ -54,7 +54,7 @@ TEST_F(Carrying, ABoxLandsOnAnotherAndGetsOnlyOneShove) {
 }
 
 // In a narrow place somebody who taps twice wedges it between himself and the wall: so it was in one of these rounds.
-TEST_F(Carrying, AKegNeverHangsInTheAir) {
+TEST_F(Carrying, KegNeverHangsInAir) {
   kit::Player& player = Play(Yard("k", R"("k": {"id": "keg", "item": "inter_powder_keg"})"));
   for (int round = 300; round < 340; ++round) {
     player.WalkTo("keg", 1);
@@ -74,7 +74,7 @@ TEST_F(Carrying, AKegNeverHangsInTheAir) {
 constexpr std::string_view kByThePit = R"("b": {"id": "box", "item": "inter_box"},
   "w": {"id": "wood", "item": "inter_firewood"}, "k": {"id": "block", "item": "inter_block"})";
 
-TEST_F(Carrying, InTheFensCellarsAFallenBoxComesBackAndFirewoodIsGone) {
+TEST_F(Carrying, InFenCellarsFallenBoxReturnsAndFirewoodIsLost) {
   Play(Yard(".bw. .", kByThePit, {}, "level_gloamfen_04_dungeon1"));
   Vec3 home = At("box"), pit = home + rt::kRight * 6;
   Carry("box", pit);
@@ -85,7 +85,7 @@ TEST_F(Carrying, InTheFensCellarsAFallenBoxComesBackAndFirewoodIsGone) {
   EXPECT_FALSE(Exists("wood"));
 }
 
-TEST_F(Carrying, ElsewhereAFallenBoxIsBackAtTheNextVisitAndABlockAtOnce) {
+TEST_F(Carrying, ElsewhereFallenBoxReturnsOnNextVisit) {
   Play(Yard(".bk. .", kByThePit));
   Vec3 box = At("box"), block = At("block"), pit = box + rt::kRight * 6;
   Carry("box", pit);
@@ -110,7 +110,7 @@ TEST_F(Carrying, ElsewhereAFallenBoxIsBackAtTheNextVisitAndABlockAtOnce) {
   EXPECT_LT(rt::Distance(At("box"), box), 0.1f);
 }
 
-TEST_F(Carrying, APlatePullsInOneItemOfItsKindAndLetsItBeTaken) {
+TEST_F(Carrying, PlateHoldsOneMatchingItemUntilTaken) {
   Play(Yard("..abo.p", R"("a": {"id": "box", "item": "inter_box"}, "b": {"id": "second", "item": "inter_box"},
     "o": {"id": "orb", "item": "inter_sphere"}, "p": {"id": "plate", "item": "inter_plate"})"));
   Carry("orb", At("plate") + rt::kForward * 0.9f);
@@ -133,7 +133,7 @@ TEST_F(Carrying, APlatePullsInOneItemOfItsKindAndLetsItBeTaken) {
   EXPECT_FALSE(PartOf("box", "_PlatformEffect").activeSelf());
 }
 
-TEST_F(Carrying, TheHeavierPanGoesDown) {
+TEST_F(Carrying, HeavierPanGoesDown) {
   Play(Yard("..bolsr", R"("b": {"id": "box", "item": "inter_box"}, "o": {"id": "orb", "item": "inter_sphere"},
     "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
     "s": {"name": "scales", "rpg.gameobject.Scales": {
@@ -153,7 +153,7 @@ TEST_F(Carrying, TheHeavierPanGoesDown) {
   EXPECT_EQ(pans(), "up down");
 }
 
-TEST_F(Carrying, AStoveBurnsForAsLongAsItsFirewoodLastsAndNothingElse) {
+TEST_F(Carrying, StoveBurnsOnlyAsLongAsItsFirewood) {
   Play(Yard("..abcx.s", R"("a": {"id": "a", "item": "inter_firewood"}, "b": {"id": "b", "item": "inter_firewood"},
     "c": {"id": "c", "item": "inter_firewood"}, "x": {"id": "box", "item": "inter_box"},
     "s": {"id": "stove", "item": "inter_stove", "rpg.gameobject.Stove": {"_FuelConsumptionPerSecond": 0.5}})"));
@@ -176,7 +176,7 @@ TEST_F(Carrying, AStoveBurnsForAsLongAsItsFirewoodLastsAndNothingElse) {
   EXPECT_EQ(std::tuple(Exists("a"), Exists("b"), Exists("c"), Exists("box")), std::tuple(false, false, true, true));
 }
 
-TEST_F(Carrying, AKegGoesOffOnceAndSetsOffItsNeighbour) {
+TEST_F(Carrying, KegExplodesOnceAndIgnitesItsNeighbour) {
   Play(Yard("....ab..c", R"("a": {"id": "a", "item": "inter_powder_keg"}, "b": {"id": "b", "item": "inter_powder_keg"},
                            "c": {"id": "far", "item": "inter_powder_keg"})"));
   TQEvents::SendM2M_Explode("a", {});
@@ -186,7 +186,7 @@ TEST_F(Carrying, AKegGoesOffOnceAndSetsOffItsNeighbour) {
   EXPECT_EQ(std::tuple(Exists("a"), Exists("b"), Exists("far")), std::tuple(false, false, true));
 }
 
-TEST_F(Carrying, ACageShutsOnAHeroInItsMiddleAndCanBeBroken) {
+TEST_F(Carrying, CageShutsOnHeroAndCanBeBroken) {
   Play(Yard("...c", R"("c": {"id": "cage", "item": "inter_cage", "state": "open"})"));
   Puppet("enemy_wolf", "wolf", At("cage"));
   rt::Transform& guest = Puppet("hero_incognito", "guest", At("cage") + rt::kRight * 0.6f);
@@ -201,7 +201,7 @@ TEST_F(Carrying, ACageShutsOnAHeroInItsMiddleAndCanBeBroken) {
   EXPECT_FALSE(PartOf("cage", "Walls").activeSelf());
 }
 
-TEST_F(Carrying, ASpawnerCountsFromWhenItsObjectLeft) {
+TEST_F(Carrying, SpawnerTimerStartsWhenItsObjectLeaves) {
   Play(Yard("...s..", R"("s": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood",
                                "special": true})"));
   auto last = [] { return Model<location::Spawn>("pile").spawnedLOID; };
@@ -219,7 +219,7 @@ TEST_F(Carrying, ASpawnerCountsFromWhenItsObjectLeft) {
   EXPECT_NE(last(), first);
 }
 
-TEST_F(Carrying, ASpawnerMakesNothingOnTopOfAHero) {
+TEST_F(Carrying, SpawnerWaitsWhileHeroStandsOnIt) {
   kit::Player& player =
       Play(Yard("...s..", R"("s": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood",
                                                "special": true})"));

@@ -22,7 +22,7 @@ namespace {
 
 using Interaction = ThingsTest;
 
-TEST_F(Interaction, ThePromptFollowsWhoIsAtWork) {
+TEST_F(Interaction, PromptShowsProgressOfWorkingHero) {
   Play(Yard("..l", R"("l": {"id": "lever", "item": "inter_lever"})"));
   auto& lever = The("lever");
   EXPECT_EQ(Count("ActionSign"), 0);
@@ -51,7 +51,7 @@ TEST_F(Interaction, ThePromptFollowsWhoIsAtWork) {
   EXPECT_EQ(Count("ActionSign"), 0);
 }
 
-TEST_F(Interaction, ThePromptHidesNobodyWhoStandsBehindTheThing) {
+TEST_F(Interaction, PromptCoversNoHeroBehindObject) {
   kit::Player& player = Play(Yard("..l..", R"("l": {"id": "lever", "item": "inter_lever"})"));
   auto prompt = [&](Vec3 side) {
     player.WalkTo(At("lever") + side, 0.2f);
@@ -68,7 +68,7 @@ TEST_F(Interaction, ThePromptHidesNobodyWhoStandsBehindTheThing) {
   EXPECT_GT(behind.y, player.position().y + kHero + 0.5f) << "over the head of who is seen above the thing";
 }
 
-TEST_F(Interaction, WhatWasUsedLooksSoOnTheNextVisit) {
+TEST_F(Interaction, UsedObjectsLookUsedOnNextVisit) {
   Play(Yard("..clgd", R"("c": {"id": "chest", "item": "inter_chest"}, "l": {"id": "lever", "item": "inter_lever"},
                          "g": {"id": "gate", "item": "inter_gate"}, "d": {"id": "door", "item": "inter_door"})",
             "way:\n  wait used lever\n  state gate = open\n"));
@@ -87,7 +87,7 @@ TEST_F(Interaction, WhatWasUsedLooksSoOnTheNextVisit) {
   EXPECT_EQ(look(), used);
 }
 
-TEST_F(Interaction, SomebodyWithNewsWearsAMarkTurnsAndSpeaks) {
+TEST_F(Interaction, NpcWithNewsHasMarkAndTurnsToHero) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})", "news:\n  sleep 1\n  talk odo !\n    npc: Hello.\n"));
   auto& odo = The<HIO_NPC>("odo");
   Until("news", [&] { return odo.needInteraction(); });
@@ -110,7 +110,7 @@ TEST_F(Interaction, SomebodyWithNewsWearsAMarkTurnsAndSpeaks) {
   EXPECT_EQ(Count("NewQuestSign"), 0);
 }
 
-TEST_F(Interaction, TheMarkGoesWithNewsThatWasNeverHeard) {
+TEST_F(Interaction, MarkDisappearsWithUnheardNews) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})",
             "news:\n  talk odo !\n    npc: Hello.\n"
             "more:\n  wait event more\n  talk odo !\n    npc: Listen.\n"
@@ -122,7 +122,7 @@ TEST_F(Interaction, TheMarkGoesWithNewsThatWasNeverHeard) {
   }
 }
 
-TEST_F(Interaction, WhoFindsHisTongueAgainCanBeSpokenToFromWhereTheHeroStands) {
+TEST_F(Interaction, TalkPromptReturnsWhenNpcHasNews) {
   kit::Player& player = Play(Yard("....o", R"("o": {"id": "odo", "item": "inter_odo"})",
                                   "news:\n  talk odo\n    npc: Hello.\n  wait event more\n  mutter odo: And so on.\n"));
   const Vec3 start = player.position();
@@ -136,7 +136,7 @@ TEST_F(Interaction, WhoFindsHisTongueAgainCanBeSpokenToFromWhereTheHeroStands) {
   EXPECT_EQ(Count("TalkSign"), 0);
 }
 
-TEST_F(Interaction, ShopAndStorageOpenOnlyForAHeroOfThisDevice) {
+TEST_F(Interaction, ShopAndStorageOpenOnlyForLocalHero) {
   kit::Player& player = Play(Yard("..s.c", R"("s": {"id": "shop", "item": "inter_stall_smith"},
                         "c": {"id": "storage", "item": "inter_camp_chest"})"));
   ClientEvents::Subscribe("test", {"open_shop", "open_storage"});
@@ -162,7 +162,7 @@ TEST_F(Interaction, ShopAndStorageOpenOnlyForAHeroOfThisDevice) {
   EXPECT_EQ(opened("shop", heroID()), "smith shop true " + heroID());
 }
 
-TEST_F(Interaction, TheStorageGrowsOnceForTwoUpgrades) {
+TEST_F(Interaction, TwoStorageUpgradesShowOneEffect) {
   Play(Yard("..c", R"("c": {"id": "storage", "item": "inter_camp_chest"})"));
   App::game()->firstHero()->SetUpgradeIndex("CampChest", 2);
   for (int i = 0; i < 2; ++i) TQEvents::SendA2A_ItemUpgraded(heroID(), {heroID(), "CampChest"});
@@ -172,7 +172,7 @@ TEST_F(Interaction, TheStorageGrowsOnceForTwoUpgrades) {
   EXPECT_EQ(Count("thing_gleams"), 1);
 }
 
-TEST_F(Interaction, AHouseDoorClosesWhenNobodyStandsBeforeIt) {
+TEST_F(Interaction, HouseDoorClosesWhenNobodyIsNear) {
   Play(Yard("...d", R"("d": {"id": "door", "item": "inter_house_door"})"));
   rt::Transform& guest = Puppet("hero_incognito", "guest", At("door") - rt::kForward);
   Frames(2);
@@ -184,7 +184,7 @@ TEST_F(Interaction, AHouseDoorClosesWhenNobodyStandsBeforeIt) {
   EXPECT_TRUE(PartOf("door", "Bar").activeSelf());
 }
 
-TEST_F(Interaction, AWispRunsItsTree) {
+TEST_F(Interaction, WispRunsItsBehaviourTree) {
   AddFile("wisp.tree", "var seen bool\nSet $seen true\n");
   Play(Yard("..w",
             R"("w": {"id": "wisp", "item": "inter_wisp", "rpg.gameobject.HIO_BehaviorTree": {"_Behavior": "wisp"}})"));
@@ -193,7 +193,7 @@ TEST_F(Interaction, AWispRunsItsTree) {
   EXPECT_TRUE(tree->completed());
 }
 
-TEST_F(Interaction, ADepositYieldsNoMoreThanItHas) {
+TEST_F(Interaction, DepositYieldsNoMoreThanItHas) {
   Play(Yard("..d", R"("d": {"id": "ore", "item": "inter_deposit"})"));
   rt::Ref ore = &The<HIO_GameResource>("ore");
   for (auto [power, units] : {std::pair{-1.0f, 0}, {0.75f, 0}, {0.75f, 1}, {0.5f, 1}, {1e30f, 1}, {5.0f, 0}})
@@ -203,7 +203,7 @@ TEST_F(Interaction, ADepositYieldsNoMoreThanItHas) {
   EXPECT_EQ(Count("pebbles"), 1);
 }
 
-TEST_F(Interaction, ADropShowsItsItemAndAmountAndGoesWhenItIsPicked) {
+TEST_F(Interaction, DropShowsItemAndAmountUntilPicked) {
   Play(
       Yard("..a.b", R"("a": {"id": "one", "lies": "item_wood"}, "b": {"id": "five", "lies": "item_sc", "amount": 5})"));
   rt::Ref one = &The<DropObject>("one"), five = &The<DropObject>("five");
@@ -223,7 +223,7 @@ TEST_F(Interaction, ADropShowsItsItemAndAmountAndGoesWhenItIsPicked) {
   EXPECT_EQ(Count("item_picked"), 1);
 }
 
-TEST_F(Interaction, MistakesOfContentAreNamedOnceAndHarmNothing) {
+TEST_F(Interaction, ContentMistakesAreReportedOnceAndHarmless) {
   Play(Yard("..sdpbt", R"("s": {"id": "s", "item": "inter_camp_chest", "rpg.gameobject.HIO_Storage": {"_Upgrades": []}},
     "d": {"id": "d", "item": "inter_deposit", "rpg.gameobject.HIO_GameResource": {"_MinePower": 0}},
     "p": {"id": "p", "item": "inter_plate", "rpg.gameobject.PlatformObject": {"_FlySpeed": 0}},

@@ -42,7 +42,7 @@ class Railway : public ThingsTest {
   }
 };
 
-TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
+TEST_F(Railway, TrainRunsWhileFueledAndClearAndResumesInPlace) {
   EXPECT_EQ(train().state(), Train::State::NoFuel);
   rt::Transform& guest = Puppet("hero_incognito", "guest", At("train") + rt::kRight * 4);
   Fuel();
@@ -68,7 +68,7 @@ TEST_F(Railway, ItRunsWhileItHasFuelAndTheLineIsClearAndResumesWhereItStood) {
   EXPECT_LT(rt::Distance(At("train"), place), 0.1f);
 }
 
-TEST_F(Railway, WhicheverRailsAreLeftInTheGapCount) {
+TEST_F(Railway, AnyRailsInGapCount) {
   const std::string second = App::game()
                                  ->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_rails"),
                                                  game::Position(At("rails") + rt::kForward * 2), {})
@@ -87,7 +87,7 @@ TEST_F(Railway, WhicheverRailsAreLeftInTheGapCount) {
   EXPECT_EQ(gap.item()->loid(), other);
 }
 
-TEST_F(Railway, BrokenItLosesItsFuelAndWaitsForRepair) {
+TEST_F(Railway, BrokenTrainLosesFuelAndWaitsForRepair) {
   Fuel();
   Wreck();
   EXPECT_EQ(Count("NewQuestSign"), 1);
@@ -105,14 +105,14 @@ TEST_F(Railway, BrokenItLosesItsFuelAndWaitsForRepair) {
   EXPECT_FALSE(train()._RepairingSound->playing());
 }
 
-TEST_F(Railway, WhoStandsBesideItWhenItBreaksCanMendIt) {
+TEST_F(Railway, HeroBesideTrainCanRepairItAtOnce) {
   player->WalkTo(At("train") - rt::kForward * 1.2f, 0.2f);
   Wreck();
   Frames(3);
   EXPECT_TRUE(train().selected());
 }
 
-TEST_F(Railway, SentAwayItIsMendedOnceAndRunsToTheEndOfTheLine) {
+TEST_F(Railway, DepartingTrainIsRepairedAndRunsToEndOfLine) {
   Wreck();
   TQEvents::SendM2A_DecorationEvent("go_away");
   Await(Train::State::GoAway, 1);
@@ -123,7 +123,7 @@ TEST_F(Railway, SentAwayItIsMendedOnceAndRunsToTheEndOfTheLine) {
   EXPECT_NEAR(At("train").x, 23, 0.01f);
 }
 
-TEST_F(Railway, AStateThatDoesNotExistIsRefused) {
+TEST_F(Railway, InvalidStateIsRejected) {
   for (int state : {-1, 8, 1 << 30})
     game::GameEvents::SendEvent("train", game::TQEventType::M2O_CustomEvent,
                                 game::PackedRecord::Pack(TQEvents::CustomEventIntParams{{"state"}, state}));

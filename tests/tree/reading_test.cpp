@@ -4,7 +4,7 @@ namespace {
 
 using ReadingTest = test::DoublesTest;
 
-TEST_F(ReadingTest, ASlotIsBoundConstantOrUnbound) {
+TEST_F(ReadingTest, ParameterIsBoundConstantOrUnbound) {
   const std::pair<const char*, const char*> cases[] = {
       {"Show", "? $Trot ?"},
       {"Show 1.5 Walk [0 0 3]  # a remark", "1.5 Walk 3"},
@@ -18,7 +18,7 @@ TEST_F(ReadingTest, ASlotIsBoundConstantOrUnbound) {
   }
 }
 
-TEST_F(ReadingTest, ATreeSaysOnlyWhatDiffersFromThoseThatItIsLike) {
+TEST_F(ReadingTest, TreeOverridesOnlyWhatDiffersFromItsBase) {
   AddTree("Trees/creature", R"(
     var speed float = 1 fills _Speed
     On call Ask base s
@@ -50,7 +50,7 @@ TEST_F(ReadingTest, ATreeSaysOnlyWhatDiffersFromThoseThatItIsLike) {
   EXPECT_EQ(Play(1), "$1 ? ? bite");
 }
 
-TEST_F(ReadingTest, AMistakeIsToldWithItsFileAndLine) {
+TEST_F(ReadingTest, MistakeIsReportedWithFileAndLine) {
   AddTree("base", "var n int fills _Count\nSequence\n  part:\n    Do a");
   AddTree("broken", "Sequence\n\n  Dance");
   AddTree("round", "like round");

@@ -8,7 +8,7 @@ namespace {
 using namespace rt::tree;
 using RunningTest = test::DoublesTest;
 
-TEST_F(RunningTest, EachShapeTicksAndEndsItsChildrenInItsOrder) {
+TEST_F(RunningTest, EachCompositeRunsItsChildrenInOrder) {
   const std::pair<const char*, const char*> cases[] = {
       {"Sequence Do a rs\n  Do b s\n  Do c f\n  Do d s", "+a a|a -a +b b -b +c c -c no"},
       {"Selector Do a rf\n  Do b rs\n  Do c s", "+a a|a -a +b b|b -b yes"},
@@ -47,7 +47,7 @@ TEST_F(RunningTest, EachShapeTicksAndEndsItsChildrenInItsOrder) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(RunningTest, ATreeIsLoadedPausedAndCompletedOnce) {
+TEST_F(RunningTest, TreeLoadsPausesAndCompletesOnce) {
   Run(R"(
     var name text
     Selector
@@ -76,14 +76,14 @@ TEST_F(RunningTest, ATreeIsLoadedPausedAndCompletedOnce) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(RunningTest, ATaskThatThrowsFailsAndIsNamed) {
+TEST_F(RunningTest, ThrowingTaskFailsAndIsNamed) {
   Run("Selector\n  Do a t\n  Do b r");
   EXPECT_EQ(Play(2), "+a a -a +b b|b");
   ASSERT_EQ(log.errors().size(), 1u);
   EXPECT_TRUE(log.Has("Do (tree1.tree:2)") && log.Has("stumbled"));
 }
 
-TEST_F(RunningTest, NothingRunsOnceTheObjectHasEndedInsideATickOrAnEvent) {
+TEST_F(RunningTest, NothingRunsAfterObjectIsDestroyedMidTick) {
   Run("Parallel\n  Do a r\n  Sequence Do b rd\n    Do c s\n  Do d r");
   EXPECT_EQ(Play(3), "+a a +b b +d d|a b|");
 
@@ -94,7 +94,7 @@ TEST_F(RunningTest, NothingRunsOnceTheObjectHasEndedInsideATickOrAnEvent) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(RunningTest, ListenersTakeNoteInsideTheSendersCall) {
+TEST_F(RunningTest, ListenersRunInsideSendersCall) {
   Run(R"(
     var word text
     var bait text = meat
@@ -119,7 +119,7 @@ TEST_F(RunningTest, ListenersTakeNoteInsideTheSendersCall) {
   EXPECT_EQ(Get<std::string>("word"), "");
 }
 
-TEST_F(RunningTest, AListenerCanNeitherWaitNorCallItself) {
+TEST_F(RunningTest, ListenerCannotWaitOrTriggerItself) {
   Run("On slow Do a r\nOn echo Send echo\nForever");
   tree->SendEvent("slow");
   tree->SendEvent("echo");
@@ -127,7 +127,7 @@ TEST_F(RunningTest, AListenerCanNeitherWaitNorCallItself) {
   EXPECT_TRUE(log.Has("a listener can't wait") && log.Has("echo is sent again"));
 }
 
-TEST_F(RunningTest, HandlersOfBothFormsComeAndGoDuringAnEvent) {
+TEST_F(RunningTest, HandlersMayBeAddedAndRemovedDuringEvent) {
   tree = &body->Add<rt::BehaviorTree>();  // its owner listens before it runs
   rt::SceneObject &first = world.Create("first"), &second = world.Create("second");
   std::string heard;
@@ -151,7 +151,7 @@ TEST_F(RunningTest, HandlersOfBothFormsComeAndGoDuringAnEvent) {
   EXPECT_EQ(log.errors().size(), 1u);
 }
 
-TEST_F(RunningTest, VariablesAreFoundByKindAndConvertWhatFits) {
+TEST_F(RunningTest, VariablesAreFoundByTypeAndConverted) {
   (*rt::treeGlobals)["isMaster"] = true;
   Run("var isMaster bool\nvar speed float = 2\nvar state int\nvar place transform\nvar all objects\nForever");
   rt::BehaviorTree& twin = world.Create("twin").Add<rt::BehaviorTree>();
@@ -182,7 +182,7 @@ TEST_F(RunningTest, VariablesAreFoundByKindAndConvertWhatFits) {
   EXPECT_EQ(*kept, 5);
 }
 
-TEST_F(RunningTest, AVariableIsAQuestion) {
+TEST_F(RunningTest, VariablesCanBeUsedAsConditions) {
   const std::pair<const char*, bool> cases[] = {
       {"$n < 2", false}, {"$n <= 2", true},       {"$n == 2", true}, {"$n != 2", false},    {"$n >= $m", false},
       {"$m > $n", true}, {"$x > 0.25", true},     {"$n", true},      {"$none", false},      {"$list", false},
@@ -217,7 +217,7 @@ constexpr const char* kCreature = R"(
             Do chase
         Do idle)";
 
-TEST_F(RunningTest, ACreatureChasesBitesFreezesAndDies) {
+TEST_F(RunningTest, SampleCreatureChasesBitesFreezesAndDies) {
   auto& animator = body->Add<rt::Animator>();
   Run(kCreature);
   EXPECT_EQ(Play(1), "+idle idle");
@@ -234,7 +234,7 @@ TEST_F(RunningTest, ACreatureChasesBitesFreezesAndDies) {
   EXPECT_TRUE(tree->completed());
 }
 
-TEST_F(RunningTest, TheTraceTellsOnlyWhatIsNewAndOnlyOfWhoIsAskedFor) {
+TEST_F(RunningTest, TraceShowsOnlyChangesOfSelectedObject) {
   AddTree("base", "var go bool\nPriority\n  first:\n  Do idle");
   Run("like base\nfirst:\n  If $go\n    Do run");
   rt::BehaviorTree::SetTracing("wolf");

@@ -54,7 +54,7 @@ class ControlsTest : public ScreenTest {
 };
 using enum Side;
 
-TEST_F(ControlsTest, AButtonGoesThroughItsStatesAndClicksOnlyWhereItWasPressed) {
+TEST_F(ControlsTest, ButtonClicksOnlyWhereItWasPressed) {
   using State = Control::State;
   auto& yes = The<Button>("Yes");
   ASSERT_TRUE(ui.Hover("Yes"));
@@ -79,7 +79,7 @@ TEST_F(ControlsTest, AButtonGoesThroughItsStatesAndClicksOnlyWhereItWasPressed) 
   EXPECT_EQ(Heard(), Strings{"Yes"});
 }
 
-TEST_F(ControlsTest, WhatComesUnderAStillMouseIsHovered) {
+TEST_F(ControlsTest, ControlAppearingUnderMouseIsHovered) {
   ASSERT_TRUE(ui.Hover("Yes"));
   The("No").transform().SetSiblingIndex(0);
   Step();
@@ -87,7 +87,7 @@ TEST_F(ControlsTest, WhatComesUnderAStillMouseIsHovered) {
   EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered);
 }
 
-TEST_F(ControlsTest, AutomaticLinksStayInTheModalGroupAndExplicitOnesSkipNothing) {
+TEST_F(ControlsTest, AutomaticLinksStayInModalGroup) {
   Show(R"({"name": "Outside", "template": "UI/Kit/button", "Rect": {"_Place": "Bottom"}})");
   The<Control>("One").Select();
   The<Control>("Name").SetInteractable(false);
@@ -96,7 +96,7 @@ TEST_F(ControlsTest, AutomaticLinksStayInTheModalGroupAndExplicitOnesSkipNothing
   EXPECT_EQ(Walk({Right, Left}), "Yes Name ");
 }
 
-TEST_F(ControlsTest, AnAutomaticControlFollowsASingleLinkWhileThatIsUsable) {
+TEST_F(ControlsTest, ExplicitLinkOverridesAutomaticOneIfUsable) {
   The<Control>("One").Select();
   The<Control>("One")._Links.up = &The<Control>("No");
   The<Control>("No")._Links.left = &The<Control>("Volume");
@@ -104,7 +104,7 @@ TEST_F(ControlsTest, AnAutomaticControlFollowsASingleLinkWhileThatIsUsable) {
   EXPECT_EQ(Walk({Up, Left}), "No Yes ");
 }
 
-TEST_F(ScreenTest, ABarIsASliderThatOnlyCodeMoves) {
+TEST_F(ScreenTest, BarIsSliderMovedOnlyByCode) {
   Show(R"({"name": "Row", "template": "UI/Kit/list_row", "children": [{"name": "Health", "template": "UI/Kit/bar"}]})");
   auto& bar = The<Slider>("Health");
   bar.SetRange(0, 200);
@@ -114,14 +114,14 @@ TEST_F(ScreenTest, ABarIsASliderThatOnlyCodeMoves) {
   EXPECT_FLOAT_EQ(The<Image>("Filling")._Amount, 0.25f);
 }
 
-TEST_F(ScreenTest, AControlMayKeepItsColoursWhileItIsDisabled) {
+TEST_F(ScreenTest, DisabledControlMayKeepItsColours) {
   Show(R"({"Group": {"_Interactable": false}, "children": [
     {"name": "Pause", "Button": {"_Greys": false}}, {"name": "Exit", "Button": {}}]})");
   EXPECT_EQ(The<Control>("Pause").look().grey, 0);
   EXPECT_EQ(The<Control>("Exit").look().grey, 1);
 }
 
-TEST_F(ScreenTest, AJoystickFollowsItsFirstFingerAndEndsAtZero) {
+TEST_F(ScreenTest, JoystickFollowsFirstFingerAndReturnsToZero) {
   auto& stick = *Show(R"({"name": "Stick", "template": "UI/Kit/joystick"})").Get<Joystick>();
   stick.onChange.Add(&screen, [this](Vec2 way) {
     heard.push_back(fmt::format("{} {}", std::lround(way.x * 100), std::lround(way.y * 100)));
@@ -143,7 +143,7 @@ TEST_F(ScreenTest, AJoystickFollowsItsFirstFingerAndEndsAtZero) {
   EXPECT_FALSE(stick.dragged());
 }
 
-TEST_F(ControlsTest, MovesGoThroughAListBeforeTheyLeaveIt) {
+TEST_F(ControlsTest, NavigationPassesThroughListBeforeLeavingIt) {
   SceneObject& window = Show(R"({"name": "Shop", "template": "UI/Kit/dialog", "children": [
     {"name": "List", "template": "UI/Kit/list", "height": 70, "children": [
       {"name": "A", "template": "UI/Kit/list_row"}, {"name": "B", "template": "UI/Kit/list_row"},
@@ -156,7 +156,7 @@ TEST_F(ControlsTest, MovesGoThroughAListBeforeTheyLeaveIt) {
   EXPECT_EQ(Selected(), "D");
 }
 
-TEST_F(ControlsTest, TogglesOfAGroupReportOffBeforeOnAndTheLastRefuses) {
+TEST_F(ControlsTest, ToggleGroupReportsOffBeforeOnAndKeepsOneOn) {
   auto &one = The<Toggle>("One"), &two = The<Toggle>("Two");
   Listen(one.onChange, "one");
   Listen(two.onChange, "two");
@@ -173,7 +173,7 @@ TEST_F(ControlsTest, TogglesOfAGroupReportOffBeforeOnAndTheLastRefuses) {
   EXPECT_EQ(Heard(), (Strings{"two false", "one true"}));
 }
 
-TEST_F(ControlsTest, ASliderReportsEveryRealChange) {
+TEST_F(ControlsTest, SliderReportsEveryRealChange) {
   auto& slider = The<Slider>("Volume");
   Listen(slider.onChange, "to");
   slider.SetWhole(true);
@@ -189,7 +189,7 @@ TEST_F(ControlsTest, ASliderReportsEveryRealChange) {
   EXPECT_EQ(The<Rect>("Handle").screenArea().max.x, slider.rect().screenArea().max.x);
 }
 
-TEST_F(ControlsTest, ADropdownIsWorkedByPointerAndByMoves) {
+TEST_F(ControlsTest, DropdownWorksByPointerAndKeys) {
   auto& region = The<Dropdown>("Region");
   Listen(region.onChange, "to");
   region.SetOptions({"North", "East", "South", "West", "Up", "Down", "In", "Out"});
@@ -220,7 +220,7 @@ TEST_F(ControlsTest, ADropdownIsWorkedByPointerAndByMoves) {
   EXPECT_EQ(Heard(), (Strings{"to 7", "to 6", "to 7"}));
 }
 
-TEST_F(ControlsTest, ATextFieldEditsByLettersNotByBytes) {
+TEST_F(ControlsTest, TextFieldEditsCharactersNotBytes) {
   auto& field = The<TextField>("Name");
   Listen(field.onEndEdit, "done");
   field.Select();
@@ -242,7 +242,7 @@ TEST_F(ControlsTest, ATextFieldEditsByLettersNotByBytes) {
   EXPECT_EQ(Heard(), (Strings{"done aСтранник旅人b", "done Ada\uFFFD", "done Ada\uFFFD"}));
 }
 
-TEST_F(ControlsTest, AHandlerMayDestroyItsOwnWindow) {
+TEST_F(ControlsTest, HandlerMayDestroyItsOwnWindow) {
   const std::pair<const char*, std::function<void()>> cases[] = {
       {"Yes", [&] { EXPECT_TRUE(ui.Press("Yes")); }},
       {"Two", [&] { EXPECT_TRUE(ui.Press("Two")); }},
@@ -266,7 +266,7 @@ TEST_F(ControlsTest, AHandlerMayDestroyItsOwnWindow) {
   }
 }
 
-TEST_F(ControlsTest, TheDriverSaysWhyItCannotPress) {
+TEST_F(ControlsTest, UiDriverExplainsWhyItCannotPress) {
   auto why = [&](const char* path) { return std::string(ui.Press(path).message()); };
   The<Button>("No").SetInteractable(false);
   EXPECT_TRUE(why("Answers/Form").starts_with("Answers/Form is missing"));
@@ -288,7 +288,7 @@ class DragTest : public ScreenTest {
   }
 };
 
-TEST_F(DragTest, AReleaseRunsDropThenEndThenUp) {
+TEST_F(DragTest, ReleaseFiresDropThenEndThenUp) {
   ASSERT_TRUE(ui.Drag("Item", "Slot"));
   EXPECT_EQ(Heard(), (Strings{"down Item", "begin Item", "drop Item on Slot", "end Item", "up Item"}));
   Focus::PointerDown(MiddleOf("Slot"), 3);
@@ -296,7 +296,7 @@ TEST_F(DragTest, AReleaseRunsDropThenEndThenUp) {
   EXPECT_EQ(Heard(), (Strings{"down Slot", "up Slot", "click Slot"})) << "a trembling finger still taps";
 }
 
-TEST_F(DragTest, ADragThatIsBrokenOffOrLosesItsObjectDropsNothing) {
+TEST_F(DragTest, InterruptedDragDropsNothing) {
   for (bool destroyed : {false, true}) {
     Focus::PointerDown(MiddleOf("Item"));
     Focus::PointerMove(MiddleOf("Slot"));

@@ -47,19 +47,19 @@ class DevicesTest : public ScreenTest {
   kit::UiDriver player{&Frame};
 };
 
-TEST_F(DevicesTest, TheMouse) {
+TEST_F(DevicesTest, FormCanBeFilledByMouse) {
   for (const char* path : {"Music", "Volume", "Region", "South"}) ASSERT_TRUE(player.Press(path));
   ASSERT_TRUE(player.Type("Hero", kName));
   ASSERT_TRUE(player.Press("Done"));
   EXPECT_EQ(Heard(), filled);
 }
 
-TEST_F(DevicesTest, TheKeyboard) {
+TEST_F(DevicesTest, FormCanBeFilledByKeyboard) {
   FillIn([&](Side side) { player.Move(side); }, [&] { player.Submit(); });
   EXPECT_EQ(Heard(), filled);
 }
 
-TEST_F(DevicesTest, AGamepad) {
+TEST_F(DevicesTest, FormCanBeFilledByGamepad) {
   kit::Gamepad pad;
   Frame();
   auto tap = [&](SDL_GameControllerButton button) { pad.Tap(button), Frame(), Frame(); };
@@ -69,7 +69,7 @@ TEST_F(DevicesTest, AGamepad) {
   EXPECT_EQ(Heard(), filled);
 }
 
-TEST_F(DevicesTest, PastedTextGoesInAtTheCaretInAnyScript) {
+TEST_F(DevicesTest, PastedTextIsInsertedAtCaretInAnyScript) {
   ASSERT_TRUE(Graphics::Open({.width = 1920, .height = 1080, .offscreen = true}));  // the clipboard comes with a window
   kit::Keyboard keyboard;
   ASSERT_TRUE(player.Press("Hero"));

@@ -28,7 +28,7 @@ class DrawingTest : public ScreenTest {
   }
 };
 
-TEST_F(DrawingTest, LaterElementsAndGreaterOrdersLieOnTopAndGroupsFade) {
+TEST_F(DrawingTest, LaterElementsAndHigherOrdersAreOnTop) {
   Square(R"("Image": {"_Color": "#ff0000"}, "Canvas": {"_Order": 1}, "position": [-150, 0, 0])");
   Square(R"("Image": {"_Color": "#00ff00"})");
   Square(R"("Image": {"_Color": "#0000ff"}, "Group": {"_Alpha": 0.6}, "position": [150, 0, 0])");
@@ -39,7 +39,7 @@ TEST_F(DrawingTest, LaterElementsAndGreaterOrdersLieOnTopAndGroupsFade) {
   EXPECT_EQ(At(-75, 0), "000000");
 }
 
-TEST_F(DrawingTest, FillsClipsAndMaterialsLeaveOutWhatTheyShould) {
+TEST_F(DrawingTest, FillsClipsAndMasksHideCorrectParts) {
   Image& image = Square(R"("Image": {"_Fill": "Round", "_Amount": 0.625})");
   EXPECT_EQ(At(50, 50) + At(50, -50) + At(-20, -80) + At(-80, -20), "ffffffffffffffffff000000");
   image._Fill = Image::Fill::Up;
@@ -54,7 +54,7 @@ TEST_F(DrawingTest, FillsClipsAndMaterialsLeaveOutWhatTheyShould) {
   EXPECT_EQ(At(400, -90) + At(400, -110), "ffffff000000");
 }
 
-TEST_F(DrawingTest, TheRingFollowsTheSelectionButNotThePointer) {
+TEST_F(DrawingTest, FocusRingFollowsSelectionNotPointer) {
   Show(R"({"name": "Button", "template": "UI/Kit/button"})");
   ASSERT_TRUE(ui.Press("Button"));
   EXPECT_EQ(At(-128, 0), "000000");
@@ -62,7 +62,7 @@ TEST_F(DrawingTest, TheRingFollowsTheSelectionButNotThePointer) {
   EXPECT_EQ(At(-128, 0), "ffd456");
 }
 
-TEST_F(DrawingTest, WhatWasForgottenIsPaintedAgain) {
+TEST_F(DrawingTest, InterfaceIsRedrawnAfterCacheIsCleared) {
   Show(R"({"name": "Button", "template": "UI/Kit/button", "position": [-200, 0, 0]})");
   Square(R"("Image": {"_Material": {"shader": "Thornquill/Masked Image", "color": "#ff0000",
     "textures": {"_MaskTex": {"width": 8, "height": 8, "marks": [{}]}}}}, "position": [200, 0, 0])");
@@ -72,7 +72,7 @@ TEST_F(DrawingTest, WhatWasForgottenIsPaintedAgain) {
   EXPECT_EQ(At(-200, 0) + At(200, 0), before);
 }
 
-TEST_F(DrawingTest, TheSheetTakesFewCallsAndStillAllocatesNothing) {
+TEST_F(DrawingTest, SheetWindowNeedsFewDrawCallsAndNoAllocations) {
   rpg::Localization::Init("en", {}, nullptr);
   rpg::Localization::LocalizeUI(&Show(R"({"template": "UI/sheet"})"));
   Step(10);
@@ -87,7 +87,7 @@ TEST_F(DrawingTest, TheSheetTakesFewCallsAndStillAllocatesNothing) {
 #endif
 }
 
-TEST_F(ScreenTest, AFullAtlasIsFilledAnew) {
+TEST_F(ScreenTest, FullGlyphAtlasIsRebuilt) {
   auto& label = *Show(R"({"name": "Big", "Text": {"_Style": {"size": 400}}})").Get<Text>();
   Painter painter;
   for (char letter = '!'; letter <= '~'; ++letter) {
@@ -97,7 +97,7 @@ TEST_F(ScreenTest, AFullAtlasIsFilledAnew) {
   }
 }
 
-TEST_F(ScreenTest, AClipFadesAGroupWhileTheGameIsPaused) {
+TEST_F(ScreenTest, ClipFadesGroupWhilePaused) {
   Show(R"({"name": "Notice", "Group": {}, "ClipPlayer": {"_RealTime": true, "_Clip":
     {"length": 1, "tracks": {"": {"alpha": [[0, 0], [0.4, 1], [1, 0]]}}}}})");
   Clock::current().timeScale = 0;
@@ -105,7 +105,7 @@ TEST_F(ScreenTest, AClipFadesAGroupWhileTheGameIsPaused) {
   EXPECT_NEAR(The<Group>("Notice").shownAlpha(), 0.5f, 0.06f);
 }
 
-TEST_F(ScreenTest, LocalisingLeavesWhatItOrCodeHasWritten) {
+TEST_F(ScreenTest, LocalisationKeepsTextSetByCode) {
   rpg::Localization::Init("de-DE", {}, nullptr);
   SceneObject& row = Show(R"({"name": "Row", "template": "UI/Kit/stat", "text": "yes"})");
   The<Text>("Value").SetText("no");  // a hero may be called so
@@ -116,7 +116,7 @@ TEST_F(ScreenTest, LocalisingLeavesWhatItOrCodeHasWritten) {
   EXPECT_EQ(ui.Read("Copy"), "Ja no");
 }
 
-TEST_F(ScreenTest, TheCheckOfWindowsFindsEachKindOfFault) {
+TEST_F(ScreenTest, WindowCheckFindsEachKindOfFault) {
   rpg::Localization::Init("en", {}, nullptr);
   const std::pair<const char*, const char*> cases[] = {
       {R"({"name": "A", "Rect": {"_Width": 1200, "_Height": 10}})", "A overflows"},

@@ -39,7 +39,7 @@ constexpr const char* kRow = R"({"name": "Row", "Rect": {"_Width": 500, "_Place"
     {"name": "C", "Rect": {"_Width": "Fill", "_Height": "Fill"}},
     {"name": "Badge", "Rect": {"_Width": 30, "_Height": 30, "_Place": "TopRight", "_Margin": -10}}]})";
 
-TEST_F(LayoutTest, AStackSharesWhatIsLeftAndPassesOverChildrenWithASpot) {
+TEST_F(LayoutTest, StackSharesRemainingSpaceAndSkipsPlacedChildren) {
   Show(kRow);
   EXPECT_EQ(Place("Row"), "100,200 500x100");
   EXPECT_EQ(Place("A"), "120,220 100x60");
@@ -50,7 +50,7 @@ TEST_F(LayoutTest, AStackSharesWhatIsLeftAndPassesOverChildrenWithASpot) {
   EXPECT_TRUE(corners[0] == (Vec3{-840, -320}) && corners[1] == (Vec3{-840, -260}) && corners[2] == (Vec3{-740, -260}));
 }
 
-TEST_F(LayoutTest, EveryChangeOfTheTreeShowsInTheNextReadAlsoWhileHidden) {
+TEST_F(LayoutTest, EveryChangeShowsInNextReadEvenWhileHidden) {
   for (bool hidden : {false, true}) {
     SceneObject& row = Show(kRow);
     row.SetActive(!hidden);
@@ -72,7 +72,7 @@ TEST_F(LayoutTest, EveryChangeOfTheTreeShowsInTheNextReadAlsoWhileHidden) {
   }
 }
 
-TEST_F(LayoutTest, AGridFillsRowsFromTheTopAndOtherScreensGainRoom) {
+TEST_F(LayoutTest, GridFillsRowsFromTop) {
   Show(R"({"name": "Grid", "Rect": {"_Place": "TopRight"}, "Grid": {"_Columns": 2, "_Cell": [90, 60], "_Gap": 30},
     "children": [{"name": "A", "Image": {}}, {"name": "B", "Image": {}}, {"name": "C", "Image": {}}]})");
   EXPECT_EQ(Place("B"), "1830,1020 90x60");
@@ -83,7 +83,7 @@ TEST_F(LayoutTest, AGridFillsRowsFromTheTopAndOtherScreensGainRoom) {
   EXPECT_EQ(screen.Get<Rect>()->size(), (Vec2{1600, 1200}));
 }
 
-TEST_F(LayoutTest, ADialogInsideAWindowCoversTheScreenAndTakesNoRoom) {
+TEST_F(LayoutTest, DialogInsideWindowCoversScreenAndTakesNoRoom) {
   Show(R"({"template": "UI/Kit/window", "children": [{"name": "Question", "template": "UI/Kit/dialog"}]})");
   EXPECT_EQ(The<Rect>("Panel").size(), (Vec2{640, 116}));
   EXPECT_EQ(Place("Question"), "0,0 1920x1080");
@@ -91,7 +91,7 @@ TEST_F(LayoutTest, ADialogInsideAWindowCoversTheScreenAndTakesNoRoom) {
   EXPECT_EQ(Place("Question"), "0,0 2560x1080");
 }
 
-TEST_F(LayoutTest, TextsWrapWhereTheirLanguageAllowsAndTheirParentsGrow) {
+TEST_F(LayoutTest, TextWrapsByLanguageAndItsParentGrows) {
   Show(R"({"name": "Box", "Stack": {}, "children": [{"name": "Text", "template": "UI/Kit/text"}]})");
   EXPECT_EQ(LinesOf("one two three", 130), (Strings{"one two ", "three"}));
   EXPECT_EQ(The<Rect>("Box").size().y, 76);
@@ -102,7 +102,7 @@ TEST_F(LayoutTest, TextsWrapWhereTheirLanguageAllowsAndTheirParentsGrow) {
   EXPECT_EQ(LinesOf("\xff<b>\xe6", 500).size(), 1u);
 }
 
-TEST_F(LayoutTest, OneLineShrinksAndIsThenCut) {
+TEST_F(LayoutTest, SingleLineShrinksThenIsCut) {
   auto& label = *Show(R"({"name": "Text", "template": "UI/Kit/label", "text": "Thornblade of the deep"})").Get<Text>();
   float whole = label.rect().size().x;
   EXPECT_FALSE(label.isTruncated());
@@ -115,7 +115,7 @@ TEST_F(LayoutTest, OneLineShrinksAndIsThenCut) {
   EXPECT_LE(label.lines().all[0].width * label.lines().size, whole * 0.5f + 1);
 }
 
-TEST_F(LayoutTest, AnotherFontStepsInForAMissingFamilyOrLetter) {
+TEST_F(LayoutTest, FallbackFontCoversMissingFamilyOrLetter) {
   Font font;
   font.families = {"No Such Family"};
   auto shaped = Shape(&font, "aЖ旅");
@@ -126,7 +126,7 @@ TEST_F(LayoutTest, AnotherFontStepsInForAMissingFamilyOrLetter) {
   }
 }
 
-TEST_F(LayoutTest, AScrollViewKeepsItsPlaceWhileItsContentChanges) {
+TEST_F(LayoutTest, ScrollViewKeepsPositionWhenContentChanges) {
   Show(R"({"name": "List", "template": "UI/Kit/list", "width": 300, "height": 200, "children": [
     {"name": "Tall", "Rect": {"_Width": "Fill", "_Height": 580}}]})");
   auto& list = The<ScrollView>("List");
@@ -151,7 +151,7 @@ TEST_F(LayoutTest, AScrollViewKeepsItsPlaceWhileItsContentChanges) {
   EXPECT_EQ(list.content().corners()[1].y, list.viewport().corners()[1].y);
 }
 
-TEST_F(LayoutTest, SignsLieUnderAllWindowsAlsoWithARaisedOrder) {
+TEST_F(LayoutTest, SignsLieBelowAllWindows) {
   world.Create("Camera").Add<Camera>().transform().SetPosition({0, 0, -10});
   SceneObject& button = Show(R"({"name": "Button", "template": "UI/Kit/button"})");
   SceneObject& signs = *world.Copy(*Resources::Load<SceneObject>("UI/WorldCanvas"));
@@ -162,14 +162,14 @@ TEST_F(LayoutTest, SignsLieUnderAllWindowsAlsoWithARaisedOrder) {
   EXPECT_EQ(Focus::HitAt({960, 540}), sign);
 }
 
-TEST_F(LayoutTest, WhatIsPlacedFreelyShowsThoughItsHolderIsScrolledOutOfSight) {
+TEST_F(LayoutTest, FreelyPlacedChildShowsWhenParentIsScrolledAway) {
   Show(R"({"ScrollView": {"_Content": "./Page"}, "Rect": {"_Width": 400, "_Height": 400}, "children": [
     {"name": "Page", "Rect": {"_Width": 400, "_Height": 2000}, "children": [{"name": "Marks", "children": [
       {"name": "Mark", "template": "UI/Kit/icon_button", "position": [0, 800, 0]}]}]}]})");
   EXPECT_EQ(Focus::HitAt(MiddleOf("Mark")), &The("Mark"));
 }
 
-TEST_F(LayoutTest, AMapLiesFlatInTheWorldAndFillsEveryScreen) {
+TEST_F(LayoutTest, MapLiesFlatInWorldAndFillsEveryScreen) {
   AddFile("map.object.json", R"({"template": "UI/Kit/map", "width": 6000, "height": 4000, "children": [
     {"name": "Places", "children": [{"name": "Mill", "template": "UI/Kit/icon_button", "position": [1500, -1200, 0]}]},
     {"name": "Hero", "Image": {}, "Rect": {"_Width": 20, "_Height": 20}}]})");
@@ -190,7 +190,7 @@ TEST_F(LayoutTest, AMapLiesFlatInTheWorldAndFillsEveryScreen) {
   }
 }
 
-TEST_F(LayoutTest, SignsAndPlanesAreWhereTheCameraSeesThem) {
+TEST_F(LayoutTest, WorldSpaceElementsAppearWhereCameraSeesThem) {
   auto& camera = world.Create("Camera").Add<Camera>();
   camera.transform().SetPlace({3, 20, -10}, Quat::Euler(60, 10, 0));
   Show(R"({"name": "Mark", "Image": {}, "Rect": {"_Width": 4, "_Height": 2}, "position": [1, 2, 0]})");

@@ -6,7 +6,7 @@
 using kit::Hands;
 using kit::Player;
 
-TEST_F(MapTest, AGuestWatchesTheMasterTravelAndComesAlong) {
+TEST_F(MapTest, GuestWatchesHostTravelAndFollows) {
   Yard(kWoods), Yard(kWolves);
   auto players = PlayOnline(kWoods, 2, Hands::Gamepad);
   Player &master = *players[0], &guest = *players[1];
@@ -43,7 +43,7 @@ TEST_F(MapTest, AGuestWatchesTheMasterTravelAndComesAlong) {
   EXPECT_EQ(guest.Read("Find/_Button"), "Lost Cart") << "the treasure still waits";
 }
 
-TEST_F(MapTest, AGuestJoinsOnTheMapAndIsToldWhenTheMasterHasGone) {
+TEST_F(MapTest, GuestCanJoinOnMapAndIsToldWhenHostLeaves) {
   Player& master = *PlayOnline(kPlace, 1)[0];
   OpenMap({kCamp, kWoods});
   master.TravelUntilStopped(kWoods);
@@ -58,7 +58,7 @@ TEST_F(MapTest, AGuestJoinsOnTheMapAndIsToldWhenTheMasterHasGone) {
   guest.Until("the main menu", [] { return App::state() == App::State::MainMenu; });
 }
 
-TEST_F(MapTest, AHostWhoClosesTheGameIsAskedForHisFriends) {
+TEST_F(MapTest, HostIsAskedBeforeClosingForHisFriends) {
   auto players = PlayOnline(kPlace, 2);
   Player &host = *players[0], &guest = *players[1];
   OpenMap({kCamp, kWoods});
@@ -72,7 +72,7 @@ TEST_F(MapTest, AHostWhoClosesTheGameIsAskedForHisFriends) {
   EXPECT_TRUE(host.onMap() && guest.onMap());
 }
 
-TEST_F(MapTest, WhatIsNoMapEventOfTheMastersChangesNothing) {
+TEST_F(MapTest, InvalidMapEventsChangeNothing) {
   auto players = PlayOnline(kPlace, 2);
   Player& guest = *players[1];
   OpenMap({kCamp, kWoods});

@@ -5,10 +5,10 @@ using kit::Hands;
 using kit::Player;
 using Names = std::vector<std::string>;
 
-struct RoadEventWith : MapTest, testing::WithParamInterface<Hands> {};
-INSTANTIATE_TEST_SUITE_P(Map, RoadEventWith, testing::Values(Hands::Mouse, Hands::Gamepad));
+struct RoadEventByDevice : MapTest, testing::WithParamInterface<Hands> {};
+INSTANTIATE_TEST_SUITE_P(Map, RoadEventByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
 
-TEST_P(RoadEventWith, WolvesStopTheWalkWhichGoesOnFromThere) {
+TEST_P(RoadEventByDevice, WolvesInterruptTravelThatContinuesFromThere) {
   Player& player = Play(kPlace, GetParam());
   rpg::GameHelpers::GiveStartItemsToHero(player.hero(), false);
   player.hero().AddExperience(150);
@@ -33,7 +33,7 @@ TEST_P(RoadEventWith, WolvesStopTheWalkWhichGoesOnFromThere) {
   EXPECT_TRUE(StandsAt(At(kWoods)));
 }
 
-TEST_P(RoadEventWith, ATreasureWaitsBesideTheRoadUntilItIsEntered) {
+TEST_P(RoadEventByDevice, TreasureWaitsBesideRoadUntilItIsEntered) {
   Yard(kWoods), Yard(kGate);
   Player& player = Play(kWoods, GetParam());
   Chances(0, 1);
@@ -65,7 +65,7 @@ TEST_P(RoadEventWith, ATreasureWaitsBesideTheRoadUntilItIsEntered) {
   EXPECT_TRUE(player.TravelUntilStopped(kCamp));
 }
 
-TEST_F(MapTest, TheScriptedPlayerTravelsThroughWhateverItMeets) {
+TEST_F(MapTest, ScriptedPlayerTravelsThroughAnyEvent) {
   Yard(kGate);
   Player& player = Play(kPlace);
   rpg::GameHelpers::GiveStartItemsToHero(player.hero(), false);
@@ -77,7 +77,7 @@ TEST_F(MapTest, TheScriptedPlayerTravelsThroughWhateverItMeets) {
   EXPECT_TRUE(variables().IsLevelCompleted(kWolves));
 }
 
-TEST_F(MapTest, ANewGoalOnTheWayToATreasureLeadsOnFromItWithoutAJump) {
+TEST_F(MapTest, NewDestinationOnWayToTreasureContinuesSmoothly) {
   Yard(kWoods);
   Player& player = Play(kWoods, Hands::Gamepad);
   rpg::ui::MapParams saved;
@@ -96,7 +96,7 @@ TEST_F(MapTest, ANewGoalOnTheWayToATreasureLeadsOnFromItWithoutAJump) {
   EXPECT_TRUE(StandsAt(At(kArchive)));
 }
 
-TEST_F(MapTest, WhatARoadPointPlays) {
+TEST_F(MapTest, RoadPointSelectsItsEncounter) {
   const std::string a = "level_road_encounter_a", b = "level_road_encounter_b", c2 = "level_c2_road_encounter_c";
   using Point = rpg::MapRoadPoint;
   using Record = rpg::ui::MapParams;
@@ -155,7 +155,7 @@ TEST_F(MapTest, WhatARoadPointPlays) {
   }
 }
 
-TEST_F(MapTest, AHandlerThatThrowsIsLoggedAndTheWalkGoesOn) {
+TEST_F(MapTest, ThrowingHandlerIsLoggedAndTravelContinues) {
   Player& player = Play(kPlace, Hands::Mouse);
   OpenMap({kCamp, kWoods});
   rpg::MapRoad& road = *RoadPoint("Thicket").object().GetInParents<rpg::MapRoad>();

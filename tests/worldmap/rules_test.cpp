@@ -11,7 +11,7 @@ using rpg::ui::MapDarkness;
 using rpg::ui::MapParams;
 using Bytes = std::vector<std::uint8_t>;
 
-TEST(MapRecord, KeepsItsStoredFormAndCompletesWhatIsMissing) {
+TEST(MapRecord, KeepsItsStoredFormAndFillsInMissingMembers) {
   MapParams record = vald::FromJSON<MapParams>(R"({"roadEvents": null, "playedRobbery": null})").value();
   record.GetLevelState("met");
   record.OnLevelStarted("level_camp");
@@ -27,7 +27,7 @@ TEST(MapRecord, KeepsItsStoredFormAndCompletesWhatIsMissing) {
       R"("roadEvents":{},"levelStates":{},"roadLevels":[],"playedRobbery":[],"playedTreasure":[],"playedOnlyOnce":[]})");
 }
 
-TEST(MapDarkness, HolesAreClippedAndMultiply) {
+TEST(MapDarkness, HolesAreClippedAndMultiplied) {
   const Bytes hole{0, 0, 0, 0, 0, 0, 0, 64, 0, 0, 0, 128, 0, 0, 0, 255};  // 2 by 2
   Bytes mask(3 * 3 * 4, 255);
   for (auto [x, y] : {std::pair{-1, 0}, {2, -1}, {2, -1}, {2, 2}, {3, 0}, {0, -2}, {-7, 1}})
@@ -37,14 +37,14 @@ TEST(MapDarkness, HolesAreClippedAndMultiply) {
   EXPECT_EQ(mask, expected);
 }
 
-TEST(MapDarkness, GreenGoesToRedAsFarAsItIsDark) {
+TEST(MapDarkness, GreenTurnsToRedInProportionToDarkness) {
   const Bytes splat{10, 200, 7, 9, 10, 200, 7, 9, 10, 200, 7, 9, 100, 200, 7, 9};
   Bytes result = splat;
   MapDarkness::ShareSplatChannel32(result, Bytes{0, 0, 0, 0, 0, 0, 0, 128, 0, 0, 0, 255, 0, 0, 0, 255}, splat);
   EXPECT_EQ(result, (Bytes{10, 200, 7, 9, 111, 99, 7, 9, 210, 0, 7, 9, 44, 0, 7, 9}));
 }
 
-TEST_F(MapTest, InkLiesOverAllButTheOpenPlacesAndUnsoundHolesAreSkipped) {
+TEST_F(MapTest, InkCoversAllButOpenLocations) {
   Play(kPlace);
   OpenMap({kCamp, kGate});
   auto pixelAt = [](const rt::Texture& texture, const char* marker) {
@@ -66,7 +66,7 @@ TEST_F(MapTest, InkLiesOverAllButTheOpenPlacesAndUnsoundHolesAreSkipped) {
   EXPECT_EQ(TakeErrors().size(), 2);
 }
 
-TEST_F(MapTest, TheShortestWayIsNotTheOneOfFewestRoads) {
+TEST_F(MapTest, ShortestPathMayHaveMoreRoads) {
   Play(kPlace);
   OpenMap();
   rpg::ui::RoadGraph graph;
@@ -83,7 +83,7 @@ TEST_F(MapTest, TheShortestWayIsNotTheOneOfFewestRoads) {
   EXPECT_TRUE(graph.Dijkstra(a, island).empty());
 }
 
-TEST_F(MapTest, MarkersAndRoadsFitTogetherAndLeadOnlyToWhatExists) {
+TEST_F(MapTest, MarkersAndRoadsAreConsistent) {
   Play(kPlace);
   OpenMap();
   std::set<std::string> ids, uids;

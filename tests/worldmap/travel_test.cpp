@@ -12,10 +12,10 @@ using kit::Hands;
 using kit::Player;
 using rpg::ControlType;
 
-struct TravelWith : MapTest, testing::WithParamInterface<Hands> {};
-INSTANTIATE_TEST_SUITE_P(Map, TravelWith, testing::Values(Hands::Mouse, Hands::Gamepad));
+struct TravelByDevice : MapTest, testing::WithParamInterface<Hands> {};
+INSTANTIATE_TEST_SUITE_P(Map, TravelByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
 
-TEST_P(TravelWith, PlacesOpenOneByOneAndAreEnteredByASecondPress) {
+TEST_P(TravelByDevice, LocationsOpenOneByOneAndSecondPressEnters) {
   Yard(kCamp, "on:\n  open level_woods\n");
   Yard(kWoods, "on:\n  open level_c2_big_gate\n");
   Player& player = Play(kPlace, GetParam());
@@ -39,7 +39,7 @@ TEST_P(TravelWith, PlacesOpenOneByOneAndAreEnteredByASecondPress) {
   EXPECT_EQ(player.locationID(), kWoods);
 }
 
-TEST_P(TravelWith, WhoChoosesAPlaceTwiceGoesInWhenHeIsThere) {
+TEST_P(TravelByDevice, DoublePressEntersLocationOnArrival) {
   Yard(kCamp);
   Player& player = Play(kPlace, GetParam());
   OpenMap({kCamp, kWoods, kArchive});
@@ -54,7 +54,7 @@ TEST_P(TravelWith, WhoChoosesAPlaceTwiceGoesInWhenHeIsThere) {
       "the camp", [&] { return player.playing() && player.locationID() == kCamp; }, 20);
 }
 
-TEST_F(MapTest, APlaceIsChosenByItsPictureItsDotOrItsName) {
+TEST_F(MapTest, LocationCanBeClickedByPictureDotOrName) {
   Play(kPlace, Hands::Mouse);
   OpenMap({kDitch, kCamp});
   Wait(6);
@@ -65,7 +65,7 @@ TEST_F(MapTest, APlaceIsChosenByItsPictureItsDotOrItsName) {
   }
 }
 
-TEST_P(TravelWith, TheFigureFinishesItsRoadBeforeItTurnsRound) {
+TEST_P(TravelByDevice, FigureFinishesItsRoadBeforeTurningBack) {
   Player& player = Play(kPlace, GetParam());
   OpenMap({kCamp, kWoods, kArchive, kGate});
   player.ChooseOnMap(kGate);
@@ -85,7 +85,7 @@ TEST_P(TravelWith, TheFigureFinishesItsRoadBeforeItTurnsRound) {
   EXPECT_LT(map().figure().transform().right().x, 0) << "it faces west";
 }
 
-TEST_F(MapTest, TheFigureWaitsWhileThePlayerIsElsewhere) {
+TEST_F(MapTest, TravelPausesWhileWindowIsInactive) {
   Player& player = Play(kPlace);
   OpenMap({kCamp, kWoods});
   player.ChooseOnMap(kWoods);
@@ -101,7 +101,7 @@ TEST_F(MapTest, TheFigureWaitsWhileThePlayerIsElsewhere) {
       "the woods", [] { return StandsAt(At(kWoods)); }, 20);
 }
 
-TEST_P(TravelWith, TheShipSailsStraightAfterTheStory) {
+TEST_P(TravelByDevice, ShipSailsStraightAfterStory) {
   Player& player = Play(kPlace, GetParam());
   for (auto name : {"has_ship", "kill_final_boss", "goblin_boss_kill"})
     variables().SetGlobalQuestVariable(name, "true");
@@ -127,7 +127,7 @@ TEST_P(TravelWith, TheShipSailsStraightAfterTheStory) {
   EXPECT_EQ(App::state(), App::State::NonGameScene);
 }
 
-TEST_P(TravelWith, WhoQuitsOnTheMapIsThereAgain) {
+TEST_P(TravelByDevice, PlayerWhoQuitsOnMapResumesThere) {
   Yard(kWoods);
   Player& player = Play(kPlace, GetParam());
   OpenMap({kCamp, kWoods});
@@ -162,7 +162,7 @@ TEST_P(TravelWith, WhoQuitsOnTheMapIsThereAgain) {
   EXPECT_TRUE(StandsAt(At(kWoods)));
 }
 
-TEST_F(MapTest, WhoEndsTheGameBehindALoadingScreenArrivesAllTheSame) {
+TEST_F(MapTest, QuitDuringLoadingStillArrives) {
   Place(R"("rows": ["#########", "#@.....w#", "#########"], "legend": {"w": {"spawn": "spawn_wolf"}})",
         "there:\n  wait arrived\n  set seen = true\n", kWoods);
   Player& player = Play(kPlace);
@@ -185,7 +185,7 @@ TEST_F(MapTest, WhoEndsTheGameBehindALoadingScreenArrivesAllTheSame) {
   EXPECT_EQ(continues(), wolves) << "once";
 }
 
-TEST_F(MapTest, AnEndingThatIsDueComesAlsoWithATaskLeftOpen) {
+TEST_F(MapTest, DueEndingPlaysDespiteOpenTask) {
   Yard(kWoods, "errand:\n  quest\n    task \"Count the trees\": var counted = true\n");
   Player& player = Play(kWoods);
   Wait(1);
@@ -204,7 +204,7 @@ TEST_F(MapTest, AnEndingThatIsDueComesAlsoWithATaskLeftOpen) {
   }
 }
 
-TEST_F(MapTest, TheKeysLeaveTheMapAloneWhileThePauseIsOpen) {
+TEST_F(MapTest, KeysDoNotMoveMapWhilePauseIsOpen) {
   Yard(kWoods);
   Player& player = Play(kPlace, Hands::Keyboard);
   OpenMap({kCamp, kWoods});
@@ -217,7 +217,7 @@ TEST_F(MapTest, TheKeysLeaveTheMapAloneWhileThePauseIsOpen) {
   EXPECT_EQ(player.locationID(), kWoods);
 }
 
-TEST_F(MapTest, TheViewShowsEachNewPlaceAndReturnsToTheFigure) {
+TEST_F(MapTest, ViewShowsEachNewLocationThenReturnsToFigure) {
   const char *mill = "level_c2_bandits_camp", *mire = "level_c3_swamp_lord";
   Yard(kInn);
   Player& player = Play(kPlace, Hands::Gamepad);
@@ -242,7 +242,7 @@ TEST_F(MapTest, TheViewShowsEachNewPlaceAndReturnsToTheFigure) {
   EXPECT_EQ(level()._MapScrollRect->position().x, 1);
 }
 
-TEST_F(MapTest, ACompletedGateIsLeftOnItsFarSide) {
+TEST_F(MapTest, HeroLeavesCompletedGateOnItsFarSide) {
   Yard(kGate);
   Player& player = Play(kGate, Hands::Gamepad);
   for (auto id : {kCamp, kWoods, kGate, kInn}) variables().OpenLevel(id);
@@ -253,7 +253,7 @@ TEST_F(MapTest, ACompletedGateIsLeftOnItsFarSide) {
   EXPECT_TRUE(StandsAt(At(kInn)));
 }
 
-TEST_F(MapTest, ASecondMarkerOfALevelIsReportedAndLeftOut) {
+TEST_F(MapTest, SecondMarkerOfLocationIsReportedAndSkipped) {
   Prepare([] {
     std::string scene;
     rt::Resources::Read("Scenes/level_map.scene.json", scene);
