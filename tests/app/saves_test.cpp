@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 #include <random>
 
 #include "app/app.h"
@@ -86,12 +87,32 @@ TEST_F(SavesTest, DamagedSaveIsRepairedReportedAndBackedUp) {
   }
 }
 
-TEST_F(SavesTest, SavesThatReplaceTheFileWhileTheGameRunsAreKept) {
+// A player copies saves into the data folder, or another machine does it by a synchronised folder.
+TEST_F(SavesTest, SavesFromElsewhereAreKeptAndReported) {
+  auto save = [&] {
+    EXPECT_TRUE(App::SaveToFile());
+    return std::pair(copies(), notices());
+  };
   Launch();
   const std::string other = rt::ReadFile(rt::PreviousFile(file));
-  rt::WriteFile(file, other);
-  for (int i = 0; i < 2; ++i) EXPECT_TRUE(App::SaveToFile());
-  EXPECT_EQ(std::pair(copies(), notices()), std::pair(Lines{other}, Lines{"save_from_elsewhere"}));
+  rt::WriteFile(file, rt::ReadFile(file));
+  EXPECT_EQ(save(), std::pair(Lines(), Lines())) << "the same bytes";
+  fs::remove(file);
+  EXPECT_EQ(save(), std::pair(Lines(), Lines())) << "nothing has come";
+
+  std::ofstream slow(file);
+  slow << other.substr(0, 99) << std::flush;
+  EXPECT_EQ(save(), std::pair(Lines{other.substr(0, 99)}, Lines{"save_from_elsewhere"}));
+  slow << other.substr(99) << std::flush;
+  EXPECT_EQ(save(), std::pair(Lines{other}, Lines{"save_from_elsewhere"}));
+  EXPECT_EQ(App::SlotsIn(*App::CreateZipProvider(App::GetSaveData())), (std::vector{0, 1}));
+
+  for (int i = 0; i < 20; ++i) {
+    rt::WriteFile(file, std::to_string(i));
+    save();
+  }
+  EXPECT_EQ(copies().size(), 10u);
+  EXPECT_TRUE(IsKept("10") && IsKept("19"));
 }
 
 // DAMAGE=/path/of/thornquill_save takes that one (beside its previous file) and damages it in 2000 places.
@@ -339,38 +360,44 @@ TEST_F(SlotBackupsTest, NoBackupIsMadeBeyondSizeLimit) {
   EXPECT_EQ(Copies().size(), 1u);
 }
 
-// After an evening with friends comes a stranger who joins and leaves again and again, and so decides when copies are
-// made. Whenever he does harm, a copy from not long before it stays.
-TEST(SlotBackups, StrangerCannotPushOutBackupsFromBeforeHisVisit) {
+// Friends play every evening. Somebody did harm last night, and the players notice it only later tonight, while a
+// stranger joins every few seconds and so causes most of the backups.
+TEST(SlotBackups, BackupFromJustBeforeHarmSurvivesNightsAndStrangers) {
   using namespace std::chrono;
   using Ticks = App::GameSaveInfo::Ticks;
   std::mt19937 chance;
-  for (int evening = 0; evening < 20; ++evening) {
-    std::vector<Ticks> copies;
-    Ticks now = hours(chance() % 100'000) + seconds(chance() % 3600);
-    auto play = [&](Ticks length, auto pause) {
-      const Ticks begin = now;
-      for (Ticks last = pause(); now < begin + length; now += last, last = pause()) {
-        copies.insert(std::ranges::upper_bound(copies, now), now);
-        for (Ticks unneeded : App::SurplusBackups(copies, now)) std::erase(copies, unneeded);
-        for (Ticks harm = minutes(10); now - harm > begin; harm *= 2) {
-          const auto after = std::ranges::upper_bound(copies, now - harm);
-          ASSERT_NE(after, copies.begin());
-          ASSERT_LE(now - *std::prev(after), 3 * (harm + minutes(11)));
-        }
-      }
-      EXPECT_LE(copies.size(), 30u);
-    };
-    play(hours(4), [] { return minutes(10); });
-    now += hours(20);
-    const Ticks yesterday = now;
-    play(hours(4), [&] { return seconds(10 + chance() % (chance() % 2 ? 20 : 590)); });
-    EXPECT_TRUE(std::ranges::any_of(copies, [&](Ticks copy) { return copy < yesterday; }));
-
-    now -= hours(24 * 400);  // the clock is set wrong, and right again
-    play(hours(1), [] { return minutes(10); });
-    now += hours(24 * 400);
-    play(hours(1), [] { return minutes(10); });
+  std::vector<Ticks> copies;
+  Ticks now = hours(100'000);
+  auto play = [&](Ticks length, auto pause) {
+    for (const Ticks end = now + length; now < end; now += pause()) {
+      while (copies.size() >= 32) std::erase(copies, App::LeastNeededBackup(copies, now));
+      copies.push_back(now);
+    }
+  };
+  auto friends = [] { return minutes(10); };
+  auto stranger = [&] { return seconds(10 + chance() % 60); };
+  auto lost = [&](Ticks begin) {  // on average, and at worst
+    Ticks sum(0), most(0), harm = begin;
+    for (; harm < begin + hours(4); harm += minutes(1)) {
+      Ticks before = Ticks::min();
+      for (Ticks copy : copies)
+        if (copy <= harm) before = std::max(before, copy);
+      sum += harm - before;
+      most = std::max(most, harm - before);
+    }
+    return std::pair(duration_cast<minutes>(sum).count() / 240, duration_cast<minutes>(most).count());
+  };
+  for (int evening = 0; evening < 40; ++evening) {
+    SCOPED_TRACE(evening);
+    const Ticks begin = now;
+    play(hours(4), friends);
+    now += hours(evening % 7 ? 20 : 200);
+    std::vector<Ticks> before = copies;
+    play(minutes(1), friends);
+    EXPECT_LE(lost(begin), std::pair(20l, 60l)) << "as soon as a friend joins";
+    play(hours(4), stranger);
+    EXPECT_LE(lost(begin), std::pair(40l, 120l)) << "after four hours of strangers";
+    copies = std::move(before);
   }
 }
 

@@ -54,16 +54,6 @@ void WriteAndFlush(const std::string& path, std::string_view bytes) {
   if (fsync(file) != 0) Fail(path);
 }
 
-// Keeps the old content as PreviousFile(path), while the file itself remains in place. That is a second name for the
-// file (a hard link), or a copy on disks without hard links.
-void KeepPrevious(const std::string& path) {
-  std::string previous = PreviousFile(path), beside = previous + ".new";
-  unlink(beside.c_str());
-  if (link(path.c_str(), beside.c_str()) != 0) WriteAndFlush(beside, ReadFile(path));
-  fs::rename(beside, previous);
-  unlink(beside.c_str());  // rename leaves it when both names already belong to the same file
-}
-
 struct Folders {
   std::string application = "game";
   std::string data;
@@ -101,7 +91,7 @@ void WriteFile(const std::string& name, std::string_view bytes, Previous previou
   std::string beside = path + ".new";
   try {
     WriteAndFlush(beside, bytes);
-    if (previous == Previous::Keep && IsFile(path)) KeepPrevious(path);
+    if (previous == Previous::Keep && IsFile(path)) KeepFile(path, PreviousFile(path));
     fs::rename(beside, path);
   } catch (...) {
     unlink(beside.c_str());
@@ -112,6 +102,14 @@ void WriteFile(const std::string& name, std::string_view bytes, Previous previou
 
 std::string PreviousFile(const std::string& path) {
   return Target(path) + ".previous";
+}
+
+void KeepFile(const std::string& name, const std::string& secondName) {
+  const std::string path = Target(name), beside = secondName + ".new";
+  unlink(beside.c_str());
+  if (link(path.c_str(), beside.c_str()) != 0) WriteAndFlush(beside, ReadFile(path));
+  fs::rename(beside, secondName);
+  unlink(beside.c_str());  // rename leaves it when both names already belong to the same file
 }
 
 FileLock::FileLock(const std::string& path)

@@ -19,6 +19,9 @@ enum class Previous {
 };
 void WriteFile(const std::string& path, std::string_view bytes, Previous previous = Previous::Drop);
 std::string PreviousFile(const std::string& path);
+// Gives the file a second name, which it keeps when WriteFile replaces it under the first one. Makes a copy on disks
+// without hard links. Replaces any other file of that name.
+void KeepFile(const std::string& path, const std::string& secondName);
 
 // A lock file that one owner at a time can hold, among all programs. The lock is released with its owner, also when the
 // program is killed.

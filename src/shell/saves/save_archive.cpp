@@ -1,6 +1,7 @@
 #include "shell/saves/save_archive.h"
 
 #include <filesystem>
+#include <set>
 
 #include "foundation/file_utils.h"
 #include "foundation/log.h"
@@ -36,7 +37,9 @@ struct Archive {
   std::vector<std::pair<std::string, Bytes>> backups;
   bool entriesBackedUp = false;  // the first backup already contains every damaged entry
   bool entriesRestored = false;  // damaged entries were restored from an older file
-  std::string checksum;      // of the file as this run has last read or written it
+  // the file as this run has last read or written it
+  std::size_t fileHash = 0;
+  std::filesystem::file_time_type fileTime;
 };
 rt::PerPeer<Archive> s_archive;
 
@@ -70,37 +73,54 @@ void RefuseWithoutPassword() {
   data().noticeValues[s_archive->refusalTextID] = std::to_string(line);
 }
 
-std::string ChecksumOf(ByteView bytes) {
-  return utils::String::ByteArrayToHexString(crypto::MD5::Compute(bytes)).substr(0, 8);
-}
-
 // Names each backup after its bytes, so that none ever replaces another.
 bool WriteBackups() {
   std::erase_if(s_archive->backups, [](const auto& copy) {
     const auto& [kind, bytes] = copy;
-    return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, ChecksumOf(bytes)), bytes);
+    std::string mark = utils::String::ByteArrayToHexString(crypto::MD5::Compute(bytes)).substr(0, 8);
+    return FileUtils::WriteFile(fmt::format("{}.{}-{}", saveFile(), kind, mark), bytes);
   });
   return s_archive->backups.empty();
 }
 
-void AddBackup(std::string kind, std::string notice, Bytes bytes = GetSaveData()) {
+void AddBackup(std::string kind, std::string notice) {
   Notify(std::move(notice));
-  s_archive->backups.emplace_back(std::move(kind), std::move(bytes));
+  s_archive->backups.emplace_back(std::move(kind), GetSaveData());
   if (!s_archive->refusalTextID) WriteBackups();
 }
 
-Bytes ReadSaveFile() {  // empty if there is none
+std::size_t HashOf(ByteView bytes) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+Bytes ReadSaveFile() {
   Bytes bytes;
-  if (!IsMissing(saveFile())) FileUtils::ReadFile(saveFile(), bytes);
+  FileUtils::ReadFile(saveFile(), bytes);
   return bytes;
 }
 
-// Makes a backup of saves that have come from another machine while the game was running: the player may have copied
-// them, or keep them in a synchronised folder.
-void KeepSavesFromElsewhere() {
-  Bytes found = ReadSaveFile();
-  if (!found.empty() && ChecksumOf(found) != s_archive->checksum)
-    AddBackup("from-elsewhere", "save_from_elsewhere", std::move(found));
+std::filesystem::file_time_type TimeOfFile() {
+  std::error_code none;
+  return std::filesystem::last_write_time(saveFile(), none);
+}
+
+// Keeps a file that another program has put in the place of ours: the player may have copied saves from another machine
+// while the game was running, or have them in a synchronised folder. The file isn't copied, but gets a second name. So
+// it becomes whole even if the other program is still writing it.
+void KeepFileFromElsewhere() {
+  namespace fs = std::filesystem;
+  constexpr std::size_t kMost = 10;  // a limit, since another machine may save into a synchronised folder all evening
+  // Reads the file only if its time has changed, since that takes long.
+  if (!rt::IsFile(saveFile()) || TimeOfFile() == s_archive->fileTime || HashOf(ReadSaveFile()) == s_archive->fileHash)
+    return;
+  const std::string prefix = saveFile() + ".from-elsewhere-";
+  rt::KeepFile(saveFile(), prefix + std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
+  Notify("save_from_elsewhere");
+  std::set<std::string> kept;  // the oldest first
+  std::error_code none;
+  for (const fs::directory_entry& entry : fs::directory_iterator(fs::path(prefix).parent_path(), none))
+    if (entry.path().string().starts_with(prefix)) kept.insert(entry.path());
+  for (; kept.size() > kMost; kept.erase(kept.begin())) fs::remove(*kept.begin(), none);
 }
 
 using Names = std::vector<std::string>;
@@ -234,7 +254,8 @@ void OpenArchive(ByteView data) {
   if (s_archive->refusalTextID) return Notify(s_archive->refusalTextID);
   // Saves the restored entries at once: the next save would replace the older file, the only one that has them.
   if (WriteBackups() && s_archive->entriesRestored) FileUtils::WriteFile(saveFile(), GetSaveData());
-  s_archive->checksum = ChecksumOf(ReadSaveFile());
+  s_archive->fileHash = HashOf(ReadSaveFile());
+  s_archive->fileTime = TimeOfFile();
 }
 
 DataProvider_Zip& zipProvider() {
@@ -264,10 +285,15 @@ bool SaveToFile() {
     if ((*failed = !saved)) Notify(s_archive->refusalTextID ? s_archive->refusalTextID : "save_failed");
   };
   try {
-    if (!s_archive->refusalTextID) KeepSavesFromElsewhere();
-    if (s_archive->refusalTextID || !WriteBackups()) done(false);
-    else GameSave::Save(std::string(GAME_SAVE_NAME), GetSaveData(), done);
-    s_archive->checksum = ChecksumOf(ReadSaveFile());
+    if (s_archive->refusalTextID || !WriteBackups()) {
+      done(false);
+    } else {
+      KeepFileFromElsewhere();
+      const Bytes bytes = GetSaveData();
+      GameSave::Save(std::string(GAME_SAVE_NAME), bytes, done);
+      s_archive->fileHash = HashOf(bytes);
+      s_archive->fileTime = TimeOfFile();
+    }
   } catch (...) {
     LOG::Exception("SAVE");
     done(false);

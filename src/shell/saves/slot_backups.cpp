@@ -1,6 +1,5 @@
 #include "shell/saves/slot_backups.h"
 
-#include <bit>
 #include <charconv>
 #include <map>
 #include <ranges>
@@ -42,8 +41,9 @@ namespace {
 using Parts = rt::OrderedMap<std::string, std::string>;  // ids of texts, by the slot's entry
 using Texts = rt::OrderedMap<std::string, std::string>;
 constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
-// Bytes of text, in a backup and in all of them: guests can fill a slot with rubbish.
-constexpr std::size_t kLargestSlot = rt::Archive::kMaxSize / 64, kLargestOfAll = rt::Archive::kMaxSize / 2;
+constexpr std::size_t kMostOfSlot = 32;
+// Bytes of text, in all backups and in one of them: guests can fill a slot with rubbish.
+constexpr std::size_t kLargestOfAll = rt::Archive::kMaxSize / 2, kLargestSlot = kLargestOfAll / kMostOfSlot;
 
 // The entry of a slot that counts the achievement steps made in its game.
 constexpr std::string_view kSteps = "achievements";
@@ -189,9 +189,14 @@ void Replace(const std::string& slot, const Texts& texts) {
 }  // namespace
 
 void BackUpSlot(int saveIndex, const std::function<void()>& update) {
-  const std::vector<Ticks> unneeded = SurplusBackups(TimesOf(saveIndex), Now());
-  for (Ticks time : unneeded) zipProvider().Delete(NameOf(saveIndex, time));
-  if (!unneeded.empty()) DropUnusedTexts();
+  std::vector<Ticks> times = TimesOf(saveIndex);
+  const bool full = times.size() >= kMostOfSlot;
+  while (times.size() >= kMostOfSlot) {
+    const Ticks surplus = LeastNeededBackup(times, Now());
+    zipProvider().Delete(NameOf(saveIndex, surplus));
+    std::erase(times, surplus);
+  }
+  if (full) DropUnusedTexts();
   if (SizeOfTexts() > kLargestOfAll) return vald::LOG::Error("CopySlot: the backups are too large");
   Copy(saveIndex, SlotOf(saveIndex), update);
 }
@@ -202,20 +207,17 @@ Ticks AgeOfNewestBackup(int saveIndex) {
   return least;
 }
 
-std::vector<Ticks> SurplusBackups(std::span<const Ticks> times, Ticks now) {
-  using std::chrono::abs, std::chrono::floor, std::chrono::minutes;
-  constexpr std::size_t kMost = 30;
-  std::vector<Ticks> unneeded;
-  std::int64_t before = -1;  // the minute of the last backup that is kept
-  for (Ticks time : times) {
-    if (times.size() - unneeded.size() < kMost) break;
-    const std::int64_t minute = floor<minutes>(time).count();
-    const auto age = std::uint64_t(floor<minutes>(abs(now - time)).count());  // the clock may have been set back
-    const auto period = std::int64_t(std::bit_floor(age));
-    if (period && before / period == minute / period) unneeded.push_back(time);
-    else before = minute;
+Ticks LeastNeededBackup(std::vector<Ticks> times, Ticks now) {
+  constexpr Ticks kLongestGap = std::chrono::hours(4);
+  const auto age = [now](Ticks time) { return std::chrono::abs(now - time); };  // the clock may have been set back
+  std::ranges::sort(times, {}, age);
+  Ticks least = times.front(), newer = now;
+  double smallestGap = INFINITY, weight = 1;
+  for (std::size_t i = 0; i + 1 < times.size(); newer = times[i++], weight *= 0.9) {
+    const double gap = weight * double(std::min(kLongestGap, age(times[i + 1]) - age(newer)).count());
+    if (gap < smallestGap) smallestGap = gap, least = times[i];
   }
-  return unneeded;
+  return least;
 }
 
 std::vector<GameSaveInfo> GetSlotBackups(int saveIndex) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <span>
 #include <vector>
 
 #include "shell/saves/saves.h"
@@ -13,13 +12,12 @@ namespace App {
 // Makes a backup of a slot as it would be after `update`, whose changes to the archive are then undone. Does nothing
 // for a free slot.
 void BackUpSlot(int saveIndex, const std::function<void()>& update = {});
-// Given the times of a slot's backups, the oldest first, returns those of the backups to delete before another is made:
-// none while there are fewer than 30, which are enough for five hours. Then the oldest go, but never the first of a
-// period. Otherwise a troublemaker could follow the host from room to room, until all backups contain his damage.
-// A period's length is the greatest power of two, in minutes, that isn't above the backup's age. The latest backup from
-// before some damage is in the same period as the damage, or in the one before, which may be twice as long. So taking a
-// slot back loses at most three times the time since the damage was done, however many backups were made later.
-std::vector<GameSaveInfo::Ticks> SurplusBackups(std::span<const GameSaveInfo::Ticks> times, GameSaveInfo::Ticks now);
+// Given the times of a slot's backups, returns that of the backup to delete when there are too many: the one whose loss
+// leaves the smallest gap. Every newer backup makes a gap count 10 % less, so that old backups get sparse. Since gaps
+// count, and not ages, last night's backups are still there today; and a troublemaker who joins again and again pushes
+// out the backups that he has caused himself. A gap counts as at most four hours: otherwise, one backup of each evening
+// would be kept for good, and none would be left for last night.
+GameSaveInfo::Ticks LeastNeededBackup(std::vector<GameSaveInfo::Ticks> times, GameSaveInfo::Ticks now);
 GameSaveInfo::Ticks AgeOfNewestBackup(int saveIndex);  // the largest number if there is no backup
 // Describes the saves that there are backups of, the newest first, without the one that is in the slot.
 std::vector<GameSaveInfo> GetSlotBackups(int saveIndex);
