@@ -70,7 +70,7 @@ const rt::Member* NewColumn(const std::string& name, const rt::Type& row, const 
 }  // namespace
 
 void ReadCsv(std::string_view text, const rt::Type& row, const std::function<void*()>& addRow,
-             const std::function<void()>& check) {
+             const std::function<void(int)>& check) {
   Columns columns;
   text = rt::WithoutByteOrderMark(text);
   for (int number = 1; !text.empty(); ++number) {
@@ -88,7 +88,7 @@ void ReadCsv(std::string_view text, const rt::Type& row, const std::function<voi
       }
     }
     try {
-      if (place) check();
+      if (place) check(number);
     } catch (const std::runtime_error& fault) {
       throw std::runtime_error(fmt::format("line {}, {}", number, fault.what()));
     }

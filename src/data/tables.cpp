@@ -15,27 +15,29 @@ const rt::Type& Table<Row>::StaticType() {
 
 // Checks that a row's key is a valid id. It isn't if a comma is missing, for instance: then the id contains the next
 // cell.
-static void Check(const XLSDataParam& row) {
+static void Check(const XLSDataParam& row, int) {
   if (std::ranges::any_of(row.id, [](unsigned char letter) { return !std::isalnum(letter) && letter != '_'; }))
     throw std::runtime_error(fmt::format("column id: \"{}\" is no id", row.id));
 }
-static void Check(const DropItemRow&) {}
-static void Check(const TextRow&) {}
-static void Check(const DialogRow&) {}
+static void Check(const DropItemRow&, int) {}
+static void Check(const TextRow&, int) {}
+static void Check(const DialogRow&, int) {}
 
-static void Check(const ItemRow& row) {
-  Check(static_cast<const XLSDataParam&>(row));
+// An item of an unknown type only has no effect. So this mistake is logged, but the table is good.
+static void Check(const ItemRow& row, int line) {
+  Check(static_cast<const XLSDataParam&>(row), line);
   using rpg::gameitem::Item;
   const auto isIt = [&](const auto& entry) { return Item::KindOf(Item::ItemType(entry.second)).name == row.type; };
   if (std::ranges::none_of(rt::TypeOf<Item::ItemType>().enumerators, isIt))
-    vald::LOG::ErrorF("{0} has the unknown type \"{1}\"", row.id, row.type);
+    vald::LOG::ErrorF("items.csv: line {0}, column type: there is no type \"{1}\"", line, row.type);
 }
 
 template <class Row>
 static std::unique_ptr<rt::Asset> ReadTable(std::string_view text) {
   auto table = std::make_unique<Table<Row>>();
   ReadCsv(
-      text, Row::StaticType(), [&] { return &table->data.emplace_back(); }, [&] { Check(table->data.back()); });
+      text, Row::StaticType(), [&] { return &table->data.emplace_back(); },
+      [&](int line) { Check(table->data.back(), line); });
   return table;
 }
 

@@ -58,7 +58,7 @@ TEST_F(TableTest, FaultNamesFileLineAndColumn) {
   }
   AddFile("odd.items.csv", "id, type\nitem_a, heal\nitem_b, Heal");
   EXPECT_TRUE(rt::Resources::Load<xlsdata::Items>("odd"));
-  EXPECT_TRUE(log.Has("item_b has the unknown type \"Heal\""));
+  EXPECT_TRUE(log.Has("items.csv: line 3, column type: there is no type \"Heal\""));
 }
 
 TEST_F(ParamsTest, BackpackUpgradesAreConsecutiveRowsWithItsId) {
