@@ -3,6 +3,8 @@
 #include "menu_test.h"
 #include "runtime/render/graphics.h"
 #include "runtime/ui/controls/slider.h"
+#include "runtime/ui/controls/toggle.h"
+#include "ui/menus/options_window.h"
 
 namespace {
 
@@ -42,9 +44,18 @@ class MenuTour : public MenuTest, public testing::WithParamInterface<Hands> {
                               float(all.graphics.width),          float(all.graphics.antiAliasingMode)};
     for (float& value : values) value = std::round(value * 100);
     for (bool on : {all.graphics.effects, all.graphics.colorGrading, display.lightWay, all.graphics.fullscreen,
-                    all.graphics.vsynk, all.game.autoAttack(), all.game.showCoopIndicator(), all.game.friendlyKick()})
+                    all.graphics.vsynk})
       values.push_back(on);
     return values;
+  }
+
+  // The toggles on the options' page for the game, which is open.
+  static std::map<std::string, bool> GameToggles() {
+    std::map<std::string, bool> toggles;
+    const auto& options = *rt::World::current().All<rpg::ui::OptionsWindow>().at(0);
+    for (const rt::Toggle* toggle : options._ToggleGame->_Page->GetAllInChildren<rt::Toggle>())
+      if (toggle->object().activeInHierarchy()) toggles[toggle->object().name()] = toggle->on();
+    return toggles;
   }
 };
 
@@ -83,9 +94,15 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   player.Press("_ToggleGraphics");
   for (const char* selector : {"_Antialiasing", "_Resolution"}) StepRight(player, selector);
   for (const char* button : {"_ApplyGraphicsChangesObject", "Yes"}) player.Press(button);
-  for (const char* toggle : {"_Bloom", "_ColorGrading", "_LightWay", "_Fullscreen", "_VSync", "_60FPS", "_ToggleGame",
-                             "_AutoAttack", "_CoopIndicator", "_FriendlyKick", "_ToggleControls"})
+  for (const char* toggle : {"_Bloom", "_ColorGrading", "_LightWay", "_Fullscreen", "_VSync", "_60FPS", "_ToggleGame"})
     player.Press(toggle);
+  auto gameToggles = GameToggles();
+  for (auto& [toggle, on] : gameToggles) {
+    player.Press(toggle);
+    on = !on;
+  }
+  EXPECT_EQ(GameToggles(), gameToggles);
+  player.Press("_ToggleControls");
   Lower(player, "_ControllerDeadZone");
   const auto changed = Options();
   for (std::size_t i = 0; i < changed.size(); ++i) EXPECT_NE(changed[i], before[i]) << i;
@@ -117,7 +134,9 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   EXPECT_FALSE(App::HasSave(0) || menu().topWindow());
   EXPECT_EQ(NamesBelow(*menu()._Single._GameSlots), Names{"New"});
 
-  for (const char* button : {"OpenOptions", "_ToggleLanguage", "Deutsch"}) player.Press(button);
+  for (const char* button : {"OpenOptions", "_ToggleGame"}) player.Press(button);
+  EXPECT_EQ(GameToggles(), gameToggles) << "as they were left";
+  for (const char* button : {"_ToggleLanguage", "Deutsch"}) player.Press(button);
   Restart(player.machine());
   EXPECT_EQ(player.Read("_Single/New"), "Neues Spiel");
 }

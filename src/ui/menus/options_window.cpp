@@ -318,15 +318,19 @@ void OptionsWindow::RevertResolution() {
 
 // --- Game
 
-void OptionsWindow::InitGame() {
+auto OptionsWindow::gameToggles() const {
   using G = App::IGame;
+  return std::array{std::tuple{_AutoAttack, &G::autoAttack, &G::SetAutoAttack},
+                    std::tuple{_CoopIndicator, &G::showCoopIndicator, &G::SetShowCoopIndicator},
+                    std::tuple{_FriendlyKick, &G::friendlyKick, &G::SetFriendlyKick},
+                    std::tuple{_ShowMoveStick, &G::showMoveStick, &G::SetShowMoveStick},
+                    std::tuple{_DisableTouches, &G::disableGameTouches, &G::SetDisableGameTouches},
+                    std::tuple{_AllowCrossplay, &G::allowCrossplay, &G::SetAllowCrossplay}};
+}
+
+void OptionsWindow::InitGame() {
   UpdateGame();
-  for (auto [toggle, set] : {std::pair{_AutoAttack, &G::SetAutoAttack},
-                             {_CoopIndicator, &G::SetShowCoopIndicator},
-                             {_FriendlyKick, &G::SetFriendlyKick},
-                             {_ShowMoveStick, &G::SetShowMoveStick},
-                             {_DisableTouches, &G::SetDisableGameTouches},
-                             {_AllowCrossplay, &G::SetAllowCrossplay}})
+  for (auto [toggle, isOn, set] : gameToggles())
     toggle->onChange.Add(this, [this, set = set](bool on) {
       (App::settings().game.*set)(on);
       UpdateGame();  // one setting may have changed another
@@ -342,14 +346,8 @@ void OptionsWindow::InitGame() {
 }
 
 void OptionsWindow::UpdateGame() {
-  const App::IGame& game = App::settings().game;
   _PlayerName->SetText(App::server().playerName());
-  _AutoAttack->SetOn(game.autoAttack());
-  _CoopIndicator->SetOn(game.showCoopIndicator());
-  _FriendlyKick->SetOn(game.friendlyKick());
-  _ShowMoveStick->SetOn(game.showMoveStick());
-  _DisableTouches->SetOn(game.disableGameTouches());
-  _AllowCrossplay->SetOn(game.allowCrossplay());
+  for (auto [toggle, isOn, set] : gameToggles()) toggle->SetOn((App::settings().game.*isOn)());
 }
 
 // --- Languages

@@ -98,6 +98,7 @@ class OptionsWindow : public Window {
   void InitGame();
   void InitLanguages();
   auto graphicsToggles() const;
+  auto gameToggles() const;
   void UpdateControlSlots();
   void OnListening(bool listening, rt::Rect* prompt);
   void TurnTab(int by);
