@@ -105,6 +105,29 @@ TEST_F(Dialogue, HastyPressesAdvanceOnlyOnce) {
   EXPECT_EQ(journal().size(), 5u);
 }
 
+TEST_F(Dialogue, TappingThroughAsksEveryQuestion) {
+  Player& player = Play(Yard(R"(
+chat:
+  talk npc_smith !
+    ask: Well?
+      answer: Who?
+        again
+      answer: Where?
+        again
+      answer: When?
+        again
+      leave: I see.
+)"));
+  player.Use("npc_smith");
+  for (int taps = 0; taps < 4; ++taps) {
+    Wait(0.6f);
+    player.Tap(Submit);
+  }
+  Wait(0.6f);
+  EXPECT_EQ(journal(),
+            (Lines{"Well?", "hero Who?", "Well?", "hero Where?", "Well?", "hero When?", "Well?", "hero I see."}));
+}
+
 TEST_F(Dialogue, SecondTapNeitherSkipsPageNorRestartsDialogue) {
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
   player.Approach("npc_smith");

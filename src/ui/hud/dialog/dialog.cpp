@@ -149,7 +149,8 @@ int Dialog::NumberFor(const std::string& answerID) {
 
 void Dialog::UpdateNavigation() {
   NavigationBuilder::Create(&object()).BuildNavigation(true).SelectFirst();
-  // Not the answer at the top: the one that ends the talk may have taken the place there of a question just asked.
+  // The first answer offered isn't always at the top: once a question there has been asked, its place may have gone to
+  // the answer that ends the dialogue.
   if (m_speeches[m_firstOffered].offered) UI::Select(answers()[m_firstOffered]);
 }
 
