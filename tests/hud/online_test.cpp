@@ -10,6 +10,7 @@
 #include "shell/saves/saves.h"
 #include "stage/margin_note.h"
 #include "ui/framework/ui.h"
+#include "ui/hud/items/ui_inventory.h"
 #include "ui/hud/players/player.h"
 #include "ui/hud/shop/shop_window.h"
 
@@ -63,6 +64,23 @@ TEST_F(Online, PartnersPanelFadesOverCharacterWithNews) {
   players[1]->Talk("npc_smith");
   Wait(0.5f);
   EXPECT_EQ(faintest(), 1);
+}
+
+TEST_F(Online, OnlyHostDecidesAfterLostSiege) {
+  auto players = PlayOnline(Yard({}, game::Game::villageLocationID), 2);
+  for (Player* player : players) {
+    player->Tap(Inventory);
+    player->Do([] { ClientEvents::SendEvent("show_gfcitadel_death_window"); });
+    Frames(3);
+    const bool isHost = player == players[0];
+    const std::string window = player->Read("_DeathWindowGFCitadel");
+    EXPECT_EQ(window.find("up to your host") == window.npos, isHost) << window;
+    player->Do([&] {
+      auto* restart = UiDriver::Find("_DeathWindowGFCitadel/_RestartButton")->Get<rt::Control>();
+      EXPECT_TRUE(restart->usable() == isHost && (ui::UI::selected() == restart) == isHost);
+      EXPECT_FALSE(hud()._Inventory->open());
+    });
+  }
 }
 
 TEST_F(Online, LateGuestGetsCurrentTasksAndPointer) {

@@ -131,11 +131,26 @@ TEST_F(Traders, OfferOnlyGoodsStoryHasReached) {
   EXPECT_EQ(ui::ShopGoods("boiler", progress), (Lines{"item_potion_heal", "item_potion_poison"}));
 }
 
-TEST_F(Windows, CutsceneKeepsGamePaused) {
-  Player& player = Play(Yard());
-  TQEvents::SendM2A_PlayCutscene("node", "nothing");
+TEST_F(Windows, CutsceneClosesOpenWindows) {
+  Player& player = Play(Place(R"("rows": ["#####", "#.n.#", "#.@.#", "#...#", "#####"],
+      "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
+                        Hands::Mouse);
+  Give(player, "item_wood", 3);
+  player.Tap(Inventory);
+  Wait(0.6f);
+  EXPECT_TRUE(player.Sees("Card/Words"));
+  auto middleOf = [](const char* slot) { return UiDriver::Find(slot)->Get<rt::Rect>()->screenArea().middle(); };
+  machine().mouse().Move(middleOf("_Inventory/Slot0"));
+  machine().mouse().Press();
+  Frames(2);
+  machine().mouse().Move(middleOf("_Inventory/Slot7"));
+  Frames(2);
+  TQEvents::SendM2A_PlayCutscene("node", "nothing");  // online, another player may start it at any time
   Wait(0.5f);
-  EXPECT_TRUE(paused() && !player.Sees("OpenMap"));
+  machine().mouse().Release();
+  Frames(2);
+  EXPECT_TRUE(top().empty() && paused() && !player.Sees("OpenMap") && !player.Sees("Card/Words"));
+  EXPECT_EQ(player.Has("item_wood"), 3);
   player.Tap(Map);
   player.Tap(Map);
   EXPECT_TRUE(top().empty() && paused());

@@ -19,6 +19,7 @@
 #include "services/social/social.h"
 #include "shell/app.h"
 #include "shell/client_events.h"
+#include "stage/margin_note.h"
 #include "stage/object_creator.h"
 #include "stage/shop_params.h"
 #include "ui/framework/text_format.h"
@@ -88,7 +89,10 @@ void HUD::PopRequests() {
   if (game.currentLocationSurvival()) {
     PopSurvivalRequests();
   } else if (game.currentLocationGFCitadel()) {
-    Pop("show_gfcitadel_death_window", [this](const rt::Value&) { OpenForFirstHero(_DeathWindowGFCitadel); });
+    Pop("show_gfcitadel_death_window", [this](const rt::Value&) {
+      m_openWindows.CloseAll();
+      OpenForFirstHero(_DeathWindowGFCitadel);
+    });
   } else if (game.currentLocationID() == game::Game::tutorialLocationID) {
     Pop("appearGameHUD", [this](const rt::Value&) {
       if (!std::exchange(m_hudVisible, true) && _GameHUDAnimator) _GameHUDAnimator->Play("Appear");
@@ -134,10 +138,12 @@ void HUD::OnBackpackFull(const ev::S2S_BackpackFull& e) {
 }
 
 void HUD::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
-  m_openWindows.CloseAll();  // another player may have started it
   PauseGame(true);
   if (_GameHUDAnimator) _GameHUDAnimator->SetTrigger("Off");
   m_onCutscene = true;
+  // Online, another player may have started the cutscene.
+  m_openWindows.CloseAll();
+  if (MarginNote* note = MarginNote::shown()) Show(note->_Card, false);
 }
 
 void HUD::OnPutToBackpack(const ev::S2S_OnPutToBackpack& e) {

@@ -61,6 +61,12 @@ void DeathWindow::OnOpenWindow() {
   Show(_GoTavernButton, tavern);
   Show(_GoSwampButton, swamp);
   Show(_GoVillageButton, village);
+  if (!App::isMaster()) {
+    for (auto& button : {_RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton})
+      button->SetInteractable(false);
+    if (_Question) _Question->SetText(_Question->text() + " " + Localization::GetUIText("pause_guest"));
+    return;
+  }
   auto goTo = camp ? _GoCampButton : tavern ? _GoTavernButton : swamp ? _GoSwampButton : _GoVillageButton;
 
   if (game::Game::IsRoadLevel(game.currentLocationID())) {  // a road encounter can't be restarted
@@ -72,11 +78,6 @@ void DeathWindow::OnOpenWindow() {
     UI::Select(_RestartButton);
     NavigationBuilder::SetRight(_RestartButton, goTo);
   }
-
-  if (App::isMaster()) return;
-  for (auto& button : {_RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton})
-    button->SetInteractable(false);
-  if (_Question) _Question->SetText(Localization::GetUIText("pause_guest"));
 }
 
 void SurvivalDeathWindow::SetScore(int score, std::string_view leaderboardID) {
