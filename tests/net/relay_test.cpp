@@ -711,8 +711,8 @@ TEST_F(SocketTest, EventsSentDuringOutageArriveLater) {
   for (int evening = 0; evening < 5; ++evening) {
     Pair pair(0.2, 150);
     int moves = 0;
-    auto play = [&](int seconds) {
-      for (int last = moves + 80 * seconds; moves < last; ++moves) {
+    auto play = [&](enet_uint32 seconds) {  // by ENet's clock: each step adds the time that this machine needs for it
+      for (const enet_uint32 start = enet_time_get(); enet_time_get() - start < seconds * 1000; ++moves) {
         pair.master.client.RaiseEvent(1, Numbered(moves, 30), Group::Others);
         enet_time_set(enet_time_get() + 12);
         pair.Step();
@@ -720,11 +720,28 @@ TEST_F(SocketTest, EventsSentDuringOutageArriveLater) {
     };
     play(1);
     pair.guestsProxy.cut = true;
-    play(4);
+    play(5);
     pair.guestsProxy.cut = false;
     play(10);
     ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) == moves; }, 10)) << evening;
   }
+}
+
+// ENet measures time by the clock that the system's user can set.
+TEST_F(SocketTest, GameGoesOnWhenClockIsSet) {
+  constexpr int kHour = 3'600'000, kDay = 24 * kHour;  // milliseconds
+  Pair pair;
+  for (int jump : {2 * kHour, -2 * kHour, 3 * kDay, -3 * kDay, 20 * kDay, -20 * kDay}) {
+    pair.Until([] { return false; }, 1);
+    pair.master.events.clear();
+    pair.guest.events.clear();
+    pair.master.client.RaiseEvent(1, Numbered(0, 30'000), Group::Others);
+    pair.guest.client.RaiseEvent(1, Numbered(0, 1000), Group::Others);
+    pair.Step();
+    enet_time_set(enet_time_get() + enet_uint32(jump));
+    EXPECT_TRUE(pair.Until([&] { return !pair.guest.events.empty() && !pair.master.events.empty(); }, 5)) << jump;
+  }
+  EXPECT_FALSE(pair.master.end || pair.guest.end);
 }
 
 // After 65,535 unreliable messages, ENet sends one reliably and begins to count anew.
@@ -913,9 +930,12 @@ class RawLine {
 
   void Step() {
     ENetEvent event;
-    enet_host_service(m_host.get(), &event, 0);
+    if (enet_host_service(m_host.get(), &event, 0) > 0 && event.packet) enet_packet_destroy(event.packet);
     m_serve();
   }
+  // From now on it acknowledges all that it is sent, as somebody can who only guesses what that is.
+  void StopReading() { m_host->intercept = nullptr; }
+  std::size_t heard() const { return m_host->totalReceivedData; }  // bytes
   bool connected() const { return m_peer->state == ENET_PEER_STATE_CONNECTED; }
   // The one in its last CONNECT, as enet_host_connect takes it.
   enet_uint32 number() const {
@@ -987,6 +1007,35 @@ class RawLine {
   std::function<void()> m_serve;  // the other end
 };
 
+// A stranger connects, gives up his address, and goes on to write it on forged acknowledgements: the relay would flood
+// whoever has that address next.
+TEST_F(SocketTest, AcknowledgingWithoutReadingEndsConnection) {
+  Pair pair;
+  RawLine stranger(pair.relay);
+  stranger.Ask(Hello());
+  stranger.Ask(JoinRoom{"room"});
+  ASSERT_TRUE(pair.Until([&] { return pair.master.client.otherPlayerCount() == 2; }));
+  stranger.StopReading();
+  std::size_t heard[10] = {};  // KB, by second
+  for (std::size_t& kilobytes : heard) {
+    const std::size_t before = stranger.heard();
+    pair.Until(
+        [&] {
+          pair.master.client.RaiseEvent(1, Bytes(20'000), Group::Others, std::array{3});
+          stranger.Step();
+          enet_time_set(enet_time_get() + 9);
+          return false;
+        },
+        1);
+    kilobytes = (stranger.heard() - before) >> 10;
+  }
+  std::cout << fmt::format("KB in each second: {}\n", fmt::join(heard, " "));
+  EXPECT_GT(heard[0], 500u);
+  for (int second = 5; second < 10; ++second) EXPECT_LT(heard[second], 20u) << second;
+  EXPECT_EQ(pair.master.client.otherPlayerCount(), 1);
+  EXPECT_FALSE(pair.master.end || pair.guest.end);
+}
+
 // Relays with few places.
 class CrowdedRelay : public SocketTest {
  protected:
@@ -1037,6 +1086,31 @@ TEST_F(CrowdedRelay, ClientsThatNeverAcknowledgeBlockNobody) {
       serve();
     }
   }
+}
+
+// Otherwise a stranger with a few Mbit/s could keep a full relay busy.
+TEST_F(CrowdedRelay, ConnectCostsHardlyMoreWhenRelayIsFull) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "the sanitizers slow down the search for a place, but not the rest, which is ENet's";
+#endif
+  constexpr int kStrangers = 1700;  // more than the relay has places
+  Start({});
+  std::vector<double> costs;  // seconds of the processor
+  for (int i = 0; i < kStrangers; ++i) {
+    std::clock_t cost = 0;
+    auto serve = [&] {
+      const std::clock_t start = std::clock();
+      relay->Serve();
+      cost = std::clock() - start;
+    };
+    RawLine knocks(relay->port(), serve, 0, fmt::format("127.1.{}.{}", i / 250, i % 250 + 1).c_str());
+    for (int step = 0; step < 2; ++step) knocks.Step();
+    costs.push_back(double(cost) / CLOCKS_PER_SEC);
+  }
+  const double empty = kit::Median({costs.begin(), costs.begin() + 300}),
+               full = kit::Median({costs.end() - 300, costs.end()});
+  std::cout << fmt::format("a newcomer cost an empty relay {:.6f} s, a full one {:.6f} s\n", empty, full);
+  EXPECT_LT(full, 3 * empty);
 }
 
 TEST_F(CrowdedRelay, RepeatedConnectsInterruptNobodyWhoIsConnecting) {

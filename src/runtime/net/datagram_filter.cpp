@@ -3,16 +3,19 @@
 #include <openssl/evp.h>
 
 #include <cstring>
-#include <random>
-#include <unordered_map>
 
 namespace rt::net {
 
 // The layouts of the two kinds of datagrams, with the sizes of their fields in bytes:
 //     ENet's own:      receiver's peer and flags (2) | time (2, may be missing) | connection's id (4) | commands
-//     with a cookie:   receiver's peer (2)           | connection's id (4)      | cookie (4)
-// The relay sends the second kind when a CONNECT doesn't contain the cookie. ENet's own datagrams are longer.
-constexpr std::size_t kCookieDatagramSize = 10, kMaxHeaderSize = 8;
+//     with a number:   receiver's peer (2)           | connection's id (4)      | number (4)
+// ENet's own datagrams are longer.
+constexpr std::size_t kNumberDatagramSize = 10, kMaxHeaderSize = 8;
+
+// Seconds since a client has sent back a number. After kNumberInterval the relay sends it the next one, and repeats
+// that until the client answers. After kMaxSilence it ignores what else the client sends: on a bad connection the
+// answer takes up to two seconds.
+constexpr double kNumberInterval = 0.5, kMaxSilence = 3;
 
 // How many entries of its lists ENet may pass in each search, and beyond that in all searches of 100 ms together.
 constexpr int kShortSearch = 200, kSearchBudget = 100'000;
@@ -28,11 +31,16 @@ static std::size_t IDPosition(const std::uint8_t* datagram) {
   return hasTime ? sizeof(ENetProtocolHeader) : offsetof(ENetProtocolHeader, sentTime);
 }
 
-DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_listens(listens) {
-  std::random_device chance;
-  std::ranges::generate(m_secret, std::ref(chance));
-  host.randomSeed = chance();  // ENet gives its connections ids that begin at this number
-  host.peers[0].data = this;   // an ENetHost has no field for our own data, but each of its peers has
+// Whether messages may arrive on the peer's connection.
+static bool IsOpen(const ENetPeer& peer) {
+  return peer.state == ENET_PEER_STATE_CONNECTED || peer.state == ENET_PEER_STATE_DISCONNECT_LATER;
+}
+
+DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
+    : m_host(host), m_listens(listens), m_proofs(host.peerCount) {
+  std::ranges::generate(m_secret, std::ref(m_random));
+  host.randomSeed = m_random();  // ENet gives its connections ids that begin at this number
+  host.peers[0].data = this;     // an ENetHost has no field for our own data, but each of its peers has
   host.intercept = [](ENetHost* host, ENetEvent*) {
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
@@ -45,8 +53,18 @@ DatagramFilter::DatagramFilter(ENetHost& host, bool listens) : m_host(host), m_l
   };
 }
 
-void DatagramFilter::AllowLongSearches() {
+void DatagramFilter::ResetSilence(const ENetPeer& peer) {
+  m_proofs[peer.incomingPeerID] = {m_random()};
+}
+
+void DatagramFilter::Update(double seconds) {
   m_searchBudget = kSearchBudget;
+  for (const ENetPeer& peer : std::span(m_host.peers, m_host.peerCount)) {
+    Proof& proof = m_proofs[peer.incomingPeerID];
+    proof.silence += seconds;
+    if (m_listens && IsOpen(peer) && proof.silence >= kNumberInterval)
+      SendNumber(peer.address, ENET_HOST_TO_NET_16(peer.outgoingPeerID), peer.connectID, proof.number);
+  }
 }
 
 bool DatagramFilter::Accepts(ByteView datagram) {
@@ -54,10 +72,12 @@ bool DatagramFilter::Accepts(ByteView datagram) {
   ByteView commands = datagram.subspan(IDPosition(datagram.data()) + sizeof(enet_uint32));
   ENetPeer* sender = FindSender(datagram);
   if (!sender) return m_listens && MayConnect(commands);
-  if (datagram.size() == kCookieDatagramSize) {
-    ResendConnect(*sender, datagram);
+  if (datagram.size() == kNumberDatagramSize) {
+    if (Read32(&datagram[sizeof(enet_uint16)]) == sender->connectID)
+      HandleNumber(*sender, Read32(datagram.last(sizeof(enet_uint32)).data()));
     return false;
   }
+  if (m_listens && IsOpen(*sender) && silence(*sender) > kMaxSilence) return false;
   while (!commands.empty()) {
     const int kind = commands[0] & ENET_PROTOCOL_COMMAND_MASK;
     std::size_t size = kind < ENET_PROTOCOL_COMMAND_COUNT ? enet_protocol_command_size(commands[0]) : 0;
@@ -79,6 +99,20 @@ ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
   if (place >= m_host.peerCount || m_host.peers[place].state == ENET_PEER_STATE_DISCONNECTED) return nullptr;
   const ENetAddress &own = m_host.peers[place].address, &from = m_host.receivedAddress;
   return own.host == from.host && own.port == from.port ? &m_host.peers[place] : nullptr;
+}
+
+// `place` is in network byte order.
+void DatagramFilter::SendNumber(const ENetAddress& to, enet_uint16 place, enet_uint32 connectionID,
+                                enet_uint32 number) const {
+  const ENetBuffer datagram[] = {
+      {&place, sizeof place}, {&connectionID, sizeof connectionID}, {&number, sizeof number}};
+  enet_socket_send(m_host.socket, &to, datagram, std::size(datagram));
+}
+
+void DatagramFilter::HandleNumber(ENetPeer& sender, enet_uint32 number) {
+  if (sender.state == ENET_PEER_STATE_CONNECTING) return ResendConnect(sender, number);
+  if (!m_listens) SendNumber(sender.address, ENET_HOST_TO_NET_16(sender.outgoingPeerID), sender.connectID, number);
+  if (!m_listens || number == m_proofs[sender.incomingPeerID].number) ResetSilence(sender);
 }
 
 // --- Packets ---------------------------------------------------------------------------------------------------------
@@ -132,15 +166,12 @@ bool DatagramFilter::MayConnect(ByteView commands) {
   if (commands.size() != sizeof connect) return false;
   std::memcpy(&connect, commands.data(), sizeof connect);
   if ((connect.header.command & ENET_PROTOCOL_COMMAND_MASK) != ENET_PROTOCOL_COMMAND_CONNECT) return false;
-  enet_uint32 cookie = CookieFor(m_host.receivedAddress);
+  const enet_uint32 cookie = CookieFor(m_host.receivedAddress);
   if (connect.data == cookie) {
     FreePeerFor(connect.connectID);
     return true;
   }
-  const ENetBuffer answer[] = {{&connect.outgoingPeerID, sizeof connect.outgoingPeerID},
-                               {&connect.connectID, sizeof connect.connectID},
-                               {&cookie, sizeof cookie}};
-  enet_socket_send(m_host.socket, &m_host.receivedAddress, answer, std::size(answer));
+  SendNumber(m_host.receivedAddress, connect.outgoingPeerID, connect.connectID, cookie);
   return false;
 }
 
@@ -154,14 +185,12 @@ enet_uint32 DatagramFilter::CookieFor(const ENetAddress& address) const {
 }
 
 // The client's part: resends its CONNECT at once, with the cookie of the relay's answer.
-void DatagramFilter::ResendConnect(ENetPeer& peer, ByteView answer) const {
-  if (Read32(&answer[sizeof(enet_uint16)]) != peer.connectID || peer.state != ENET_PEER_STATE_CONNECTING ||
-      enet_list_empty(&peer.sentReliableCommands))
-    return;
+void DatagramFilter::ResendConnect(ENetPeer& peer, enet_uint32 cookie) const {
+  if (enet_list_empty(&peer.sentReliableCommands)) return;
   auto& connect = *static_cast<ENetOutgoingCommand*>(enet_list_front(&peer.sentReliableCommands));
   // The first measurement of the ping, by which the nearest relay is chosen.
   if (connect.sendAttempts == 1) peer.roundTripTime = std::max(m_host.serviceTime - connect.sentTime, 1u);
-  connect.command.connect.data = Read32(answer.last(sizeof(enet_uint32)).data());
+  connect.command.connect.data = cookie;
   connect.roundTripTimeout = 0;
   peer.nextTimeout = m_host.serviceTime;
 }
@@ -172,18 +201,20 @@ void DatagramFilter::ResendConnect(ENetPeer& peer, ByteView answer) const {
 // of an address lose their places in turn, since the latest may still answer.
 void DatagramFilter::FreePeerFor(enet_uint32 connectionID) {
   std::vector<ENetPeer*> silent;
-  std::unordered_map<enet_uint32, int> held;  // their number, by address
-  for (std::size_t i = 1; i <= m_host.peerCount; ++i) {
-    ENetPeer& peer = m_host.peers[(m_lastFreed + i) % m_host.peerCount];
+  // How many of them each address holds. Two addresses rarely share a counter, and a map would take five times as long.
+  std::array<enet_uint16, 4093> counts{};
+  auto held = [&](const ENetPeer& peer) -> enet_uint16& { return counts[peer.address.host % counts.size()]; };
+  for (ENetPeer& peer : std::span(m_host.peers, m_host.peerCount)) {
     if (peer.state == ENET_PEER_STATE_DISCONNECTED || peer.connectID == connectionID) return;
     if (peer.state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT && peer.state != ENET_PEER_STATE_DISCONNECT_LATER &&
         peer.state != ENET_PEER_STATE_DISCONNECTING)
       continue;
     silent.push_back(&peer);
-    ++held[peer.address.host];
+    ++held(peer);
   }
   if (silent.empty()) return;
-  ENetPeer* freed = *std::ranges::max_element(silent, {}, [&](ENetPeer* peer) { return held[peer->address.host]; });
+  ENetPeer* freed = *std::ranges::max_element(
+      silent, {}, [&](ENetPeer* peer) { return std::pair(held(*peer), peer->incomingPeerID > m_lastFreed); });
   m_lastFreed = freed->incomingPeerID;
   enet_peer_reset(freed);
 }

@@ -138,8 +138,8 @@ class SocketTransport final : public Transport {
     bool closing = false;
     std::deque<Packet> queue;  // reliable packets that ENet doesn't have yet
     std::size_t bytes = 0;     // in the queue and in ENet, until the other end has acknowledged them
-    enet_uint32 heardAt = 0, lostPackets = 0;
-    double silence = 0;    // seconds
+    enet_uint32 lostPackets = 0;
+    double silence = 0;    // seconds; since Close, if the link is closing
     std::size_t held = 0;  // bytes; see FreeMemory
   };
 
@@ -154,6 +154,7 @@ class SocketTransport final : public Transport {
     // Disables ENet's timeout in favour of the one in Inspect: ENet's also counts the time in which this game itself
     // was blocked.
     enet_peer_timeout(&peer, 0, kNever, kNever);
+    m_filter.ResetSilence(peer);
     Slot& slot = m_slots[peer.incomingPeerID];
     End(slot);
     return slot = {.link = ++m_lastNumber << 16 | peer.incomingPeerID};
@@ -246,7 +247,7 @@ class SocketTransport final : public Transport {
   void Inspect() {
     enet_uint32 before = std::exchange(m_inspectedAt, enet_time_get());
     double listened = std::min((m_inspectedAt - before) / 1000.0, 0.5);
-    m_filter.AllowLongSearches();
+    m_filter.Update(listened);
     for (Slot& slot : m_slots) {
       ENetPeer& peer = PeerOf(slot);
       // A peer that has fallen silent gets only one packet every half second: the player may have left, and somebody
@@ -257,8 +258,7 @@ class SocketTransport final : public Transport {
       // Some links end without an event: those that never opened, and those whose place the filter has freed.
       if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) End(slot);
       if (!slot.link) continue;
-      bool heard = std::exchange(slot.heardAt, peer.lastReceiveTime) != peer.lastReceiveTime;
-      slot.silence = heard && !slot.closing ? 0 : slot.silence + listened;
+      slot.silence = slot.closing ? slot.silence + listened : m_filter.silence(peer);
       m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
       if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) DropLink(slot, Cause::Timeout);
