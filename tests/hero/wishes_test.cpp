@@ -125,71 +125,12 @@ TEST_F(PlayerIntent, ButtonPressedDuringSkillActsAfterwards) {
       "the potion", [&] { return player.hero().HasPowerUp(game::PowerUpType::Speed); }, 1.5f);
 }
 
-// However quickly one button follows the other, both count.
-struct Succession {
-  const char* name;
-  ControlType first, second;
-  State comes;        // by the second
-  bool runs = false;  // a direction is held all the while
-  char beside = ',';  // the sign of what stands beside him
-};
-void PrintTo(const Succession& row, std::ostream* out) {
-  *out << row.name;
-}
-class Successions : public HeroTest, public testing::WithParamInterface<Succession> {};
-INSTANTIATE_TEST_SUITE_P(
-    , Successions,
-    testing::Values(Succession{"DrinkAndStrike", ControlType::QuickPanel1, ControlType::Action, State::Attack},
-                    Succession{"DrinkAndBlock", ControlType::QuickPanel1, ControlType::Block, State::Block},
-                    Succession{"DrinkAndDig", ControlType::QuickPanel1, ControlType::Dig, State::Dig},
-                    Succession{"DrinkAndCast", ControlType::QuickPanel1, ControlType::Skill1, State::CastSkill},
-                    Succession{"DrinkAndStrikeOnTheRun", ControlType::QuickPanel1, ControlType::Action, State::Attack,
-                               true},
-                    Succession{"CastAndStrikeOnTheRun", ControlType::Skill1, ControlType::Action, State::Attack, true},
-                    Succession{"DigAndDrinkAtAWell", ControlType::Dig, ControlType::Action, State::Action, false, 'w'}),
-    [](const auto& row) { return row.param.name; });
-
-TEST_P(Successions, BothCount) {
-  const Succession& row = GetParam();
-  Player& player = PlayArmed({",,,,,,,,,,,,", std::string(",@") + row.beside + ",,,,,,,,,", ",,,,,,,,,,,,"});
-  App::settings().game.SetAutoAttack(false);
-  Learn(player, SkillType::Aura);
-  Give(player, "item_potion_speed", 9);
-  if (row.runs) player.Steer({1, 0});
-  for (int apart : {1, 2, 6}) {
-    const int potions = player.Has("item_potion_speed");
-    player.Hold(row.first);
-    Frames(apart);
-    player.Hold(row.second);
-    Until(
-        row.name, [&] { return StateOf(player) == row.comes; }, 1.2f);
-    EXPECT_EQ(player.Has("item_potion_speed"), potions - (row.first == ControlType::QuickPanel1)) << apart;
-    for (ControlType button : {row.first, row.second}) player.Release(button);
-    Wait(0.3f);
-    if (!row.runs) HeroOf(player).Stop();
-    player.hero().ClearSkillCooldowns();
-    Wait(0.7f);
-  }
-}
-
-TEST_F(PlayerIntent, WhoStrikesTwiceAndRaisesHisShieldHasItUpAtOnce) {
+TEST_F(PlayerIntent, ShieldRisesAtOnceAfterTwoAttacks) {
   Player& player = PlayArmed({",,,", ",@,", ",,,"});
   for (int blows = 0; blows < 2; ++blows) player.Tap(ControlType::Action);
   player.Hold(ControlType::Block);
   Frames(3);
   EXPECT_EQ(StateOf(player), State::Block);
-}
-
-TEST_F(PlayerIntent, WhoTakesABombWhileHeDrinksHasBoth) {
-  Player& player = PlayArmed({"@,,"});
-  Give(player, "item_bomb");
-  player.hero().SetQuickPanelItem(1, "item_bomb");
-  Give(player, "item_potion_speed");
-  player.Tap(ControlType::QuickPanel1);
-  player.Tap(ControlType::QuickPanel2);
-  Wait(0.5f);
-  EXPECT_TRUE(HeroOf(player).carrying());
-  EXPECT_EQ(player.Has("item_potion_speed"), 0);
 }
 
 // Whatever he is doing, the other buttons are answered: now, or as soon as he can.

@@ -138,9 +138,6 @@ void Hero::OnGameEvent(const game::IEvent& e) {
   GameEvents::Dispatch<&HeroLook::OnItemEquipped, &HeroLook::OnItemUpgraded>(e, &parts.look);
   GameEvents::Dispatch<&HeroInteractions::OnInteractionFailed>(e, &parts.interactions);
   GameEvents::Dispatch<&HeroSocial::OnSocial>(e, &parts.social);
-  // What an event has requested begins at once. Otherwise the player's next command, one frame later, would replace it
-  // before it has begun: he would press for a potion and run, and not drink.
-  if (parts.owned && parts.states.hasNewState()) parts.states.ManualUpdate(0);
 }
 
 // --- Every frame
@@ -245,16 +242,17 @@ void Hero::MoveTo(rt::Vec2 direction) {
   m_parts->inputBuffer.OnStick(direction);
   if (state() == State::PushPull) m_parts->digAndPush.Steer(ToGroundDirection(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(ToGroundDirection(direction));
-  else if (m_parts->interactions.ignoresStick()) return;
+  else if (m_parts->interactions.ignoresStick() || m_parts->inputBuffer.hasPress()) return;
   // Once the stick moves the hero, it can also turn and stop him, even while the block button is held.
   else if (TryStartWalking(*m_parts) || m_parts->movement.steered())
     m_parts->movement.MoveAlong(ToGroundDirection(direction));
 }
 
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
-  if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.Keep([=, this] { MoveTo(point, direct); });
-  else if (state() == State::PushPull) m_parts->digAndPush.SteerTo(point);
+  if (state() == State::PushPull) m_parts->digAndPush.SteerTo(point);
   else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
+  else if (m_parts->inputBuffer.hasPress()) return;
+  else if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.KeepRun([=, this] { MoveTo(point, direct); });
   else if (TryStartWalking(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
 }
 
@@ -282,10 +280,13 @@ void Hero::OnAction(bool on, bool changed) {
 }
 
 void Hero::DoAction(HeroInteractionObject* hio) {
-  if (!m_parts->takesCommands()) return;
+  if (!hio) return m_parts->interactions.DoAction();
+  if (!m_parts->takesCommands())
+    return m_parts->inputBuffer.Keep([this, thing = rt::Ref(hio)] {
+      if (thing) DoAction(thing.get());
+    });
   m_parts->inputBuffer.Forget();
-  if (hio) m_parts->interactions.DoAction(*hio);
-  else m_parts->interactions.DoAction();
+  m_parts->interactions.DoAction(*hio);
 }
 
 void Hero::MoveToAction(GameItemObject& gio) {

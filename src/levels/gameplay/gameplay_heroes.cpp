@@ -315,6 +315,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
     m_tap = {touchPos, ClickedGoal(ray, hit.point), rt::Clock::current().unscaledTime};
+    hero.parts().inputBuffer.Forget();  // only a new click replaces a buffered press, not a held button
     hero.MoveTo(m_tap.point, true);
     AutoEffect::Create(_MoveToPointEffect, m_tap.point, {});
     return true;

@@ -160,9 +160,9 @@ void HeroCombat::Block(bool block, bool changed) {
     m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
     return m_parts.idling.IdleUnlessLeaving();
   }
+  if (changed) m_parts.inputBuffer.Forget();  // an older press would lower the shield again
   if (!m_parts.takesCommands() || m_parts.In(State::Block)) return;
   if (!changed && m_parts.In(State::Move, State::Action, State::Attack)) return;
-  if (changed) m_parts.inputBuffer.Forget();  // an older press would lower the shield again
   if (m_parts.In(State::PushPull)) return m_parts.idling.Idle();
   m_parts.hands.DropCarriedItem();
   Block();

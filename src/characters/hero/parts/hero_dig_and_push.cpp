@@ -29,7 +29,9 @@ void HeroDigAndPush::Init() {
 
 void HeroDigAndPush::Dig() {
   if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
-  if (m_parts.inputBuffer.busy()) return m_parts.inputBuffer.Keep([this] { Dig(); });
+  // Enters a state that was requested in this frame, such as a run: from there the hero may have to stop or wait first.
+  if (m_parts.states.hasNewState()) m_parts.states.ManualUpdate(0);
+  if (m_parts.inputBuffer.busy() || m_parts.In(State::Block)) return m_parts.inputBuffer.Keep([this] { Dig(); });
   m_parts.inputBuffer.Forget();
   m_parts.hands.DropCarriedItem();
   m_parts.interactions.IgnoreStickBriefly();

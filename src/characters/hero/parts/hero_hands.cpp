@@ -72,7 +72,7 @@ void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
   thing.SetLocalPosition(shift);
   thing.SetLocalRotation({});
   m_parts.look.UpdateHands();
-  if (!m_parts.In(State::UsePotion)) m_parts.idling.Idle();
+  if (m_parts.takesCommands()) m_parts.idling.Idle();  // otherwise the hero first ends his skill, or drinks up
   if (!m_hero.alive()) GiveBack();  // the hero has died while it waited for the master's answer
 }
 

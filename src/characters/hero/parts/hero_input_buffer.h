@@ -13,8 +13,14 @@ class HeroInputBuffer : public HeroPart {
 
   bool busy() const;
   bool waiting() const { return m_command || m_drink; }
+  bool hasPress() const { return m_command && !m_isRun; }
 
-  void Keep(std::function<void()> command) { m_command = std::move(command), m_commandIsRun = false; }
+  void Keep(std::function<void()> press) { m_command = std::move(press), m_isRun = false; }
+  // For a direction or a mouse button that may have been held for long: doesn't replace a press. Call Forget when it is
+  // new.
+  void KeepRun(std::function<void()> run) {
+    if (!hasPress()) m_command = std::move(run), m_isRun = true;
+  }
   void KeepPotion(std::function<void()> drink) { m_drink = std::move(drink); }
   void Forget() { m_command = nullptr; }
   void RunBufferedCommand();
@@ -26,10 +32,8 @@ class HeroInputBuffer : public HeroPart {
   double turnedTime() const { return m_turnedTime; }  // when the stick last changed its direction
 
  private:
-  void KeepRun(std::function<void()> run) { m_command = std::move(run), m_commandIsRun = true; }
-
   std::function<void()> m_command, m_drink;
-  bool m_commandIsRun = false;
+  bool m_isRun = false;  // whether m_command was kept by KeepRun
   rt::Vec2 m_stick;  // zero while nothing is held
   double m_stickSince = 0;
   rt::Vec3 m_heading;  // the stick's direction at m_turnedTime

@@ -206,7 +206,8 @@ void HeroInteractions::DoAction() {
   if (m_hero.carrying()) {
     rt::TracePress("{} puts down what it carries", loid());
     m_parts.hands.DropCarriedItem();
-    return m_parts.idling.Idle();
+    if (m_parts.takesCommands()) m_parts.idling.Idle();  // otherwise the hero drinks up
+    return;
   }
   // Decides now what the press is for, even if that has to wait: a press that was meant for a dying wolf must not open
   // a chest.
@@ -214,10 +215,7 @@ void HeroInteractions::DoAction() {
   rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.inputBuffer.busy() ? ", as soon as it is free" : "");
   m_parts.inputBuffer.Forget();
   if (!purpose.thing) return m_parts.combat.Press(purpose.target);
-  if (!m_parts.inputBuffer.busy()) return Use(*purpose.thing);
-  m_parts.inputBuffer.Keep([this, thing = rt::Ref(purpose.thing)] {
-    if (thing) Use(*thing);
-  });
+  Use(*purpose.thing);
 }
 
 void HeroInteractions::IgnoreStickBriefly() {
@@ -225,6 +223,10 @@ void HeroInteractions::IgnoreStickBriefly() {
 }
 
 void HeroInteractions::Use(GameItemObject& gio) {
+  if (m_parts.inputBuffer.busy() || m_parts.In(State::Block))
+    return m_parts.inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
+      if (thing) Use(*thing);
+    });
   IgnoreStickBriefly();
   if (InReach(gio)) Action(&gio);
   else m_hero.MoveToAction(gio);
