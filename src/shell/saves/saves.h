@@ -41,11 +41,11 @@ std::string currentSavePath();
 int GetHeroSaveIndex(std::string_view heroID);  // -1 without a slot
 void GiveNewID(rpg::gameitem::Hero& hero);      // to a local hero; his slot gets it with the next save
 // Saves the local heroes and the master's game: all of them, or none. Doesn't save the running location: while there is
-// one, call App::SaveGame.
+// one, the master calls App::SaveGame.
 bool Save();
-void SaveRunningGame();                         // like Save, but only in memory, and without the achievements
-double secondsSinceSave();                      // in game time
-bool lastSaveFailed();                          // then the game is newer in memory than on the disk
+void SaveRunningGame();     // like Save, but only in memory, and without the achievements
+double secondsSinceSave();  // in game time
+bool lastSaveFailed();      // then the game is newer in memory than on the disk
 inline bool SaveCoop() {
   return Save();
 }
