@@ -103,9 +103,9 @@ TEST_F(GameTasksTest, TargetIsAliveOnlyIfModelAndSceneObjectAre) {
   EXPECT_FALSE(wrapper->alive() || SceneTargetWrapper(gameobject::SceneTarget()).alive());
 }
 
-using TasksInTheGameTest = kit::ApplicationTest;
+using TasksInGameTest = kit::ApplicationTest;
 
-TEST_F(TasksInTheGameTest, CreatesPlacesMovesAndRemovesItems) {
+TEST_F(TasksInGameTest, ItemCanBeCreatedMovedAndRemoved) {
   Launch();
   EXPECT_EQ(EnemyAnimationNames::DeadHash, rt::HashName("dead"));
   App::StartSingle(0, {}, {}, "level_camp");

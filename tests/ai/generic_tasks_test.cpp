@@ -23,7 +23,7 @@ struct GenericTasksTest : kit::TreeTest {
   }
 };
 
-TEST_F(GenericTasksTest, SelectsListIndexByMode) {
+TEST_F(GenericTasksTest, ModeDecidesWhichListObjectIsSelected) {
   using enum SelectFromGameObjectList::Mode;
   const std::tuple<int, SelectFromGameObjectList::Mode, std::size_t, int> cases[] = {
       {0, Next, 3, 1},    {7, Next, 3, 0},   {-5, Previous, 3, 2}, {2, Previous, 3, 1},
@@ -124,7 +124,7 @@ TEST_F(GenericTasksTest, TaskUsesCurrentValueOfItsObjectVariable) {
   }
 }
 
-TEST_F(GenericTasksTest, TogglesOneComponentOrAllInActiveChildren) {
+TEST_F(GenericTasksTest, ComponentIsDisabledAloneOrInActiveChildren) {
   const std::pair<const char*, const char*> cases[] = {
       {"Collider", "0111"}, {"Collider _Recursive=true", "0001"}, {"Renderer _Recursive=true", "1111"}, {"", "1111"}};
   for (auto [members, expected] : cases) {

@@ -28,7 +28,7 @@ struct GroundTasksTest : kit::TreeTest {
   rt::NavMesh mesh;
 };
 
-TEST_F(GroundTasksTest, ReadsPathOfNavAgent) {
+TEST_F(GroundTasksTest, PathAndRemainingDistanceCanBeRead) {
   const std::string variables = "var left float fills _RemainingDistance\nvar found anyObject fills _StoreResult";
   for (const char* line : {"HasPath", "GetRemainingDistance", "GetBehaviour _BehaviourType=NavMeshAgent"})
     EXPECT_FALSE(Succeeds(line, variables)) << line;

@@ -238,7 +238,7 @@ TEST_F(AnimatorTest, FreezesWhenEventDeactivatesItsObject) {
   EXPECT_EQ(Read(), (Lines{"end", "breath"}));
 }
 
-TEST_F(AnimatorTest, SpeedAndTimeScale) {
+TEST_F(AnimatorTest, PlaysAtSpeedTimesTimeScaleUnlessInRealTime) {
   struct Case {
     float speed, timeScale;
     bool realTime;

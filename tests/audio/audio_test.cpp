@@ -220,7 +220,7 @@ TEST_F(AudioTest, MissingSoundCardLogsOneLine) {
   EXPECT_EXIT(withoutCard(), testing::ExitedWithCode(0), "^opened 0, playing 1, lines 1$");
 }
 
-TEST_F(AudioTest, SoundCardPlaysWithoutGameFrames) {
+TEST_F(AudioTest, SoundContinuesWhileGameHangs) {
   kit::TemporaryFolder folder;
   const std::string file = folder.path() + "/heard";
   setenv("SDL_AUDIODRIVER", "disk", 1);  // a card that writes down what it gets

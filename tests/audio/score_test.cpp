@@ -87,7 +87,7 @@ TEST_F(ScoreTest, MistakeIsReportedWithLineNumber) {
   }
 }
 
-TEST_F(ScoreTest, PerformanceIsInTuneFromAnyStartAndEndsInSilence) {
+TEST_F(ScoreTest, MusicIsInTuneFromAnyStartAndEndsInSilence) {
   auto samples = Perform(*Piece("chords: C | C\nv: a4 - | - a3"), 2, false, 3);
   EXPECT_NEAR(PitchOf(samples, Score::kRate, 0, 1), 440, 1.5f) << "a note that began earlier";
   EXPECT_NEAR(PitchOf(samples, Score::kRate, 1.2f, 1.7f), 220, 2.5f);

@@ -217,7 +217,7 @@ TEST_F(DungeonTest, EverySeedGivesClearableDungeon) {
 }
 
 // By hand, with --gtest_also_run_disabled_tests.
-TEST_F(DungeonTest, DISABLED_ThousandSeeds) {
+TEST_F(DungeonTest, DISABLED_ThousandSeedsGiveClearableDungeons) {
   ExpectSound(1000);
 }
 

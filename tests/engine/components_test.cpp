@@ -189,7 +189,7 @@ TEST_F(PoolTest, PoolsOfOneClassShareParent) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(PoolTest, RefillingListAllocatesNothing) {
+TEST_F(PoolTest, ReusingPooledObjectsAllocatesNothing) {
   for (int round = 0; round < 3; ++round) {
     kit::allocations() = 0;
     for (int i = 0; i < 10; ++i) Take();

@@ -36,7 +36,7 @@ TEST_F(InterfaceTest, ListScrollsToSelectionUnlessPointerIsOverIt) {
   EXPECT_EQ(offsetAfterSelecting(4), 400);
 }
 
-TEST_F(InterfaceTest, ToggleRunsCallsOnValueAndLookChanges) {
+TEST_F(InterfaceTest, ToggleNotifiesOfValueAndOfBeingDisabled) {
   auto& toggle = Make<rt::Toggle>(R"({"test.Diary": {},
     "vald.engine.ui.ToggleTransmitionEvents": {"_OnChange": [{"method": "OnToggle", "argument": "."}],
       "_OnEnabled": [{"method": "Note", "argument": "plain"}], "_OnDisabled": [{"method": "Note", "argument": "grey"}]},

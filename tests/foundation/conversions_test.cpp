@@ -34,7 +34,7 @@ TEST_F(ConversionsTest, NumbersAreStoredBigEndian) {
   EXPECT_EQ(Array::Xor({}, {}), Bytes());
 }
 
-TEST_F(ConversionsTest, StringsAreCountedInUtf16Units) {
+TEST_F(ConversionsTest, TextsAreStoredAsLatin1OrUtf16) {
   EXPECT_TRUE(String::IsAsciiString("Héÿ") && String::IsAsciiString(""));
   EXPECT_FALSE(String::IsAsciiString("5€"));
   EXPECT_EQ(String::AsciiStringToBytes("é€😀"), (Bytes{233, '?', '?', '?'}));
@@ -73,7 +73,7 @@ TEST_F(ConversionsTest, OutOfRangeAccessThrowsAndChangesNothing) {
   EXPECT_EQ(numbers, (std::vector{0, 0}));
 }
 
-TEST_F(ConversionsTest, Hexadecimal) {
+TEST_F(ConversionsTest, OnlyValidHexadecimalIsConverted) {
   EXPECT_EQ(String::HexStringToByteArray("0a1Bff"), (Bytes{10, 27, 255}));
   EXPECT_EQ(String::ByteArrayToHexString(Bytes{10, 27, 255}), "0A1BFF");
   EXPECT_EQ(String::HexStringToByteArray(""), Bytes());

@@ -136,7 +136,7 @@ TEST_F(GameSaveTest, EveryServiceErrorReachesCaller) {
   EXPECT_TRUE(log.Has("GS: load 'slot'\n") && log.Has("GS: save 'slot'\n"));
 }
 
-TEST_F(GameSaveTest, ConflictIsResolvedEvenWithoutItsProvider) {
+TEST_F(GameSaveTest, ConflictIsResolvedEvenAfterProviderChanged) {
   for (std::string kept : {"original", "unmerged"}) {
     UseCloud(kept == "original");
     service->games["slot"] = Blob("original");

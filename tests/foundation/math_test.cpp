@@ -16,7 +16,7 @@ TEST(MathTest, RepeatWrapsBothWays) {
   for (auto [a, length, wrapped] : cases) EXPECT_EQ(Math::Repeat(a, length), wrapped) << a << " into " << length;
 }
 
-TEST(MathTest, ClampCurveAndBitHelpers) {
+TEST(MathTest, ClampsValuesAndListsSetBits) {
   EXPECT_EQ(Extensions::Clamp(7, 1, 5), 5);
   EXPECT_EQ(Extensions::Clamp(3, 1, 5), 3);
   EXPECT_EQ(Extensions::Clamp(-2, 0, -1), 0);  // an index into an empty list

@@ -110,7 +110,7 @@ TEST_F(StateMachineTest, StateRequestedInUpdateIsEnteredInSameCall) {
   EXPECT_EQ(Update(), Lines{"Move_Leave 0"});
 }
 
-TEST_F(StateMachineTest, RequestAllowedFromQueuedStateReplacesIt) {
+TEST_F(StateMachineTest, QueuedStateIsReplacedByStateItAllows) {
   machine.allowAllTransitions = false;
   machine.AddTransition(State::None, State::Move);
   machine.AddTransition(State::None, State::Dead);
@@ -126,7 +126,7 @@ TEST_F(StateMachineTest, RequestAllowedFromQueuedStateReplacesIt) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(StateMachineTest, AnyTransitionIncludesNoneAndSelf) {
+TEST_F(StateMachineTest, AnyStateIncludesNoneAndStateItself) {
   machine.AllowTransitionsFromAny(State::Dead, {State::Talk});
   machine.AllowTransitionsToAny(State::Idle, {State::Move});
   std::string allowed;

@@ -453,7 +453,7 @@ TEST_F(StoreTest, CatalogueSkipsInvalidAndDuplicateGoods) {
             (Lines{"<0> Store: duplicate id=wood", "<0> Store: duplicate id=twin", "<0> Store: duplicate id=bare"}));
 }
 
-TEST_F(StoreTest, HelperRecordsAddPricesWithoutOverflow) {
+TEST_F(StoreTest, PricesAddUpWithoutOverflow) {
   helpers::ItemPrice dear("coin", 10);
   dear.Add(INT_MAX);
   EXPECT_EQ(dear.amount(), INT_MAX);

@@ -40,7 +40,7 @@ class NavAgents : public GroundTest {
   }
 };
 
-TEST_F(NavAgents, WalksAroundWallAtItsSpeedAtAnyFrameRate) {
+TEST_F(NavAgents, WalkAroundWallAtTheirSpeedAtAnyFrameRate) {
   Bake({Floor(), Wall(-15, 5)});
   for (float seconds : {0.005f, 0.02f, 0.1f, 0.33f}) {
     SCOPED_TRACE(seconds);
@@ -66,7 +66,7 @@ TEST_F(NavAgents, WalksAroundWallAtItsSpeedAtAnyFrameRate) {
 }
 
 // Slivers, seams of tiles and goals on edges come about only in such numbers.
-TEST_F(NavAgents, ArrivesOnClutteredHillyGroundWithoutJumping) {
+TEST_F(NavAgents, ArriveOnClutteredHillyGroundWithoutJumping) {
   std::mt19937 chance(2);
   auto between = [&](float low, float high) { return low + (high - low) * float(chance() % 10000) / 10000; };
   auto anywhere = [&](float y) { return Vec3{between(-14, 14), y, between(-14, 14)}; };
@@ -133,7 +133,7 @@ TEST_F(NavAgents, UnreachableGoalGivesNoPathButPartialPathWorks) {
   EXPECT_LT(agent.remainingDistance(), 0.05f);
 }
 
-TEST_F(NavAgents, StandsStillWhileStoppedPausedResetOrDisabled) {
+TEST_F(NavAgents, StandStillWhileStoppedPausedResetOrDisabled) {
   Bake({Floor()});
   struct Case {
     const char* what;
@@ -241,7 +241,7 @@ TEST_F(NavAgents, JumpIsNotPulledDownToGround) {
   EXPECT_TRUE(Near(At(agent), {8, 0, 0}));
 }
 
-TEST_F(NavAgents, PlannerSteersBodyWithoutMovingIt) {
+TEST_F(NavAgents, AgentCanSteerHeroWhoMovesHimself) {
   Bake({Floor(), Wall(-15, 5)});
   rt::Transform& hero = rt::World::current().Create("hero").transform();
   auto& agent = rt::World::current().Create("agent", &hero).Add<NavAgent>();
@@ -400,7 +400,7 @@ TEST_F(NavAgents, ManyNewObstaclesCauseFewBakes) {
   EXPECT_LE(bakes, 8);
 }
 
-TEST_F(NavAgents, TwoObstaclesSideBySideAreNoTrap) {
+TEST_F(NavAgents, AgentPassesTwoObstaclesSideBySide) {
   settings = Navigation::Settings(0);
   Bake({Floor()});
   for (bool crates : {true, false}) {
@@ -418,7 +418,7 @@ TEST_F(NavAgents, TwoObstaclesSideBySideAreNoTrap) {
   }
 }
 
-TEST_F(NavAgents, IdleAgentInNarrowDoorIsNoTrap) {
+TEST_F(NavAgents, AgentPassesIdleOneInNarrowDoor) {
   settings = Navigation::Settings(0);
   Bake({Floor(), Wall(-15, -0.6f), Wall(0.6f, 15)});
   for (float x : {-0.4f, 0.0f, 0.4f})

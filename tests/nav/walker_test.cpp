@@ -137,7 +137,7 @@ TEST_F(Walkers, CannotClimbWallOfLowStones) {
   EXPECT_LT(Walk({5, 0, 0}, 60), 0.05f);
 }
 
-TEST_F(Walkers, DashNeverPushesThemThroughScenery) {
+TEST_F(Walkers, AreNeverPushedThroughSceneryByDash) {
   for (int degrees = 0; degrees <= 90; degrees += 15)
     for (auto [room, gate] : {std::pair(0.0f, false), {0.4f, false}, {0.0f, true}}) {
       Begin();

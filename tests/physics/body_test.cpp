@@ -85,7 +85,7 @@ TEST_F(Bodies, SleepingBodyWakesWhenDisturbed) {
   }
 }
 
-TEST_F(Bodies, ForcesGravityAndDrag) {
+TEST_F(Bodies, ObeyForcesGravityAndDrag) {
   const std::pair<ForceMode, float> modes[] = {{ForceMode::Force, 0.05f},
                                                {ForceMode::Acceleration, 0.2f},
                                                {ForceMode::Impulse, 2.5f},
@@ -128,7 +128,7 @@ TEST_F(Bodies, ExplosionsPushBodies) {
   }
 }
 
-TEST_F(Bodies, FrozenAxesAndKinematicSwitch) {
+TEST_F(Bodies, DoNotMoveAlongFrozenAxesOrWhileKinematic) {
   RigidBody& body = Falling(Box("box", {}));
   body.SetVelocity({1, 0, 1});
   body.SetAngularVelocity({1, 1, 1});
@@ -226,7 +226,7 @@ TEST_F(Bodies, NothingEscapesRoomMadeOfTriangles) {
   }
 }
 
-TEST_F(Bodies, HeroClimbsRampAndIsLiftedByPan) {
+TEST_F(Bodies, HeroClimbsRampAndIsLiftedByPlatform) {
   Floor();
   Model("ramp", {0, 0.5f, 4}, Part::Shape::Wedge, {4, 1, 4});
   auto& pan = Box("pan", {0, 0.5f, 8}, {4, 1, 4});
@@ -337,7 +337,7 @@ TEST_F(Bodies, ChildOfFallingBodyDoesNotFallTwice) {
   EXPECT_TRUE(Near(child.transform().position(), {23, -0.2f, 0}, 0.01f));
 }
 
-TEST_F(Bodies, InterpolationIsSmoothAndChangesNothing) {
+TEST_F(Bodies, InterpolationIsSmoothAndDoesNotChangePhysics) {
   RigidBody &smooth = Floating(Ball("smooth", {})), &plain = Floating(Ball("plain", {0, 0, 5}));
   smooth._Interpolate = true;
   smooth.SetVelocity({6, 0, 0});

@@ -121,7 +121,7 @@ TEST_F(Trigger, HandlersMayModifyScene) {
   EXPECT_EQ(Heard(3), (Texts{"zone exit a", "zone exit d", "zone enter new"}));
 }
 
-TEST_F(Trigger, TakenOutObjectLeavesAllTriggersAtOnce) {
+TEST_F(Trigger, DisableCollidersFiresExitEventsAtOnce) {
   Collider &ball = Ball("ball", {}), &stone = Ball("stone", {});
   Listen(Zone("zone", {}));
   Floating(ball);
@@ -156,7 +156,7 @@ TEST_F(Layers, TableIsSymmetricAndReportsTypos) {
   EXPECT_EQ(log.errors(), Texts{R"(layers.json: there is no layer "Typo")"});
 }
 
-TEST_F(Layers, ShippedTableLetsHeroPlay) {
+TEST_F(Layers, HeroCollidesWithRightLayersInShippedTable) {
   auto meet = [](const char* a, const char* b) {
     return LayerTable::Meet(World::LayerNumber(a), World::LayerNumber(b));
   };

@@ -16,7 +16,7 @@ class Watcher : public Component {
 };
 RT_DESCRIBE(studio::Watcher) {}
 
-TEST_F(Headless, ConvertsBetweenWorldViewportAndScreen) {
+TEST_F(HeadlessRendering, ConvertsBetweenWorldViewportAndScreen) {
   Graphics::SetDisplay({.width = 200, .height = 100});
   camera._FieldOfView = 90;
   camera.transform().SetPlace({1, 2, 3}, Quat::Euler(0, 90, 0));  // looks along +x, its right is -z
@@ -45,7 +45,7 @@ TEST_F(Headless, ConvertsBetweenWorldViewportAndScreen) {
   EXPECT_EQ(camera.aspect(), 1);
 }
 
-TEST_F(Headless, BoxesAreVisibleIfPartlyInView) {
+TEST_F(HeadlessRendering, BoxesAreVisibleIfPartlyInView) {
   camera._Orthographic = false;
   camera._FieldOfView = 90;
   camera._Far = 20;
@@ -57,7 +57,7 @@ TEST_F(Headless, BoxesAreVisibleIfPartlyInView) {
     EXPECT_EQ(Intersects(camera.frustum(), {{0, 0, z}, kOne}), seen) << z;
 }
 
-TEST_P(DrawnAndHeadless, EachVisibilityChangeIsReportedOnce) {
+TEST_P(AnyRendering, EachVisibilityChangeIsReportedOnce) {
   MeshRenderer& square = Square({}, kRed);
   auto& watcher = square.object().Add<Watcher>();
   auto& second = Make<Camera>({0, 0, -10});
@@ -95,7 +95,7 @@ TEST_P(DrawnAndHeadless, EachVisibilityChangeIsReportedOnce) {
   }
 }
 
-TEST_F(Headless, VisibilityHandlersMayDestroyObjects) {
+TEST_F(HeadlessRendering, VisibilityHandlersMayDestroyObjects) {
   Ref<SceneObject> first = &Square({}, kRed).object(), second = &Square({}, kRed).object();
   auto& last = Square({}, kRed).object().Add<Watcher>();
   second->Add<Watcher>().onVisible = [] { ADD_FAILURE() << "told after its end"; };
@@ -108,7 +108,7 @@ TEST_F(Headless, VisibilityHandlersMayDestroyObjects) {
 }
 
 // As the fog of a map is drawn: one pass clears, the others add to it.
-TEST_P(DrawnAndHeadless, ManualRenderPassesAccumulateInTexture) {
+TEST_P(AnyRendering, ManualRenderPassesAccumulateInTexture) {
   auto target = RenderTexture::Make(8, 8);
   camera.SetEnabled(false);
   camera._Target = target.get();
@@ -130,7 +130,7 @@ TEST_P(DrawnAndHeadless, ManualRenderPassesAccumulateInTexture) {
   EXPECT_EQ(Graphics::counts().passes, 0);
 }
 
-TEST_P(DrawnAndHeadless, ReadbackChangesOnlyItsPartOfTexture) {
+TEST_P(AnyRendering, ReadbackChangesOnlyItsPartOfTexture) {
   auto target = RenderTexture::Make(4, 4);
   camera._Target = target.get();
   camera._Background = kRed;
@@ -153,7 +153,7 @@ TEST_P(DrawnAndHeadless, ReadbackChangesOnlyItsPartOfTexture) {
   EXPECT_FALSE(RenderTexture::Make(4, 100000));
 }
 
-TEST_P(DrawnAndHeadless, ScreenshotShowsCurrentStateAtRequestedWidth) {
+TEST_P(AnyRendering, ScreenshotShowsCurrentStateAtRequestedWidth) {
   Graphics::SetDisplay({.width = 64, .height = 32, .offscreen = true});
   MeshRenderer& square = Square({-7, 3, 0}, kRed);
   Step();
@@ -167,7 +167,7 @@ TEST_P(DrawnAndHeadless, ScreenshotShowsCurrentStateAtRequestedWidth) {
   }
 }
 
-TEST_F(Drawn, CamerasDrawTheirLayersInTheirOrder) {
+TEST_F(Rendering, CamerasDrawTheirLayersInTheirOrder) {
   Square({}, kRed);
   Square({1, 0, 5}, kGreen).object().SetLayer(5);
   auto& overlay = Make<Camera>({0, 0, -10});
@@ -186,7 +186,7 @@ TEST_F(Drawn, CamerasDrawTheirLayersInTheirOrder) {
   EXPECT_COLOR(At({-0.5f, 0, 0}), kBlack) << "no old picture stays";
 }
 
-TEST_F(Drawn, ReplacementShaderAppliesToEverything) {
+TEST_F(Rendering, ReplacementShaderAppliesToEverything) {
   AddShader("Swapped", R"("surface": ["color.rgb = color.gbr;"])");
   auto target = RenderTexture::Make(16, 16);
   MeshRenderer& square = Square({0, 3, 0}, kRed, "Lit");

@@ -7,7 +7,7 @@ namespace studio {
 
 using Shape = Part::Shape;
 
-TEST_F(Drawn, NearObjectsHideFarOnesAndBackFacesAreCulled) {
+TEST_F(Rendering, NearObjectsHideFarOnesAndBackFacesAreCulled) {
   MeshRenderer& near = Square({1, 2, 0}, kRed);
   Square({2, 2, 1}, kGreen);
   EXPECT_COLOR(At({1.5f, 2, 0}), kRed);
@@ -19,7 +19,7 @@ TEST_F(Drawn, NearObjectsHideFarOnesAndBackFacesAreCulled) {
   EXPECT_COLOR(At({1.5f, 2, 0}), kGreen);
 }
 
-TEST_F(Drawn, TransparentObjectsAreSortedByOrderThenDistance) {
+TEST_F(Rendering, TransparentObjectsAreSortedByOrderThenDistance) {
   MeshRenderer& near = Square({}, {1, 0, 0, 0.5f}, "Blended");
   Square({0.5f, 0, 1}, {0, 1, 0, 0.5f}, "Blended");
   constexpr Color kRedOnTop{0.5f, 0.25f, 0, 1}, kGreenOnTop{0.25f, 0.5f, 0, 1};
@@ -36,7 +36,7 @@ TEST_F(Drawn, TransparentObjectsAreSortedByOrderThenDistance) {
   EXPECT_COLOR(At({}), kGreen);
 }
 
-TEST_F(Drawn, ChangedMeshesAndTexturesShowAndSurviveNewWindow) {
+TEST_F(Rendering, ChangedMeshesAndTexturesShowAndSurviveNewWindow) {
   Mesh mesh = Mesh::Of(Shape::Quad);
   Texture texture(2, 2);
   texture.smooth = false;
@@ -66,7 +66,7 @@ TEST_F(Drawn, ChangedMeshesAndTexturesShowAndSurviveNewWindow) {
   }
 }
 
-TEST_F(Drawn, SpritesShowTheirPartOfTextureAroundPivot) {
+TEST_F(Rendering, SpritesShowTheirPartOfTextureAroundPivot) {
   Texture texture(4, 1);
   texture.smooth = false;
   for (int x = 0; Color color : {kBlue, kRed, kGreen, kBlue}) texture.SetPixel(x++, 0, color);
@@ -85,7 +85,7 @@ TEST_F(Drawn, SpritesShowTheirPartOfTextureAroundPivot) {
   EXPECT_COLOR(At({2.75f, 1, 0}), kGreen);
 }
 
-TEST_F(Drawn, LightsReachAsFarAsTheirRange) {
+TEST_F(Rendering, LightsReachAsFarAsTheirRange) {
   ShaderValues& globals = Graphics::globals();
   Thing(Shape::Quad, {}, {8, 8, 1}, kFullWhite);
   EXPECT_GT(At({}).r, 0.5f) << "daylight, while nobody has thought of light";
@@ -114,7 +114,7 @@ TEST_F(Drawn, LightsReachAsFarAsTheirRange) {
   EXPECT_COLOR(At({2, 0, 0}), kBlack);
 }
 
-TEST_F(Drawn, TooManyLightsKeepNearestVisibleOnes) {
+TEST_F(Rendering, NearestVisibleLightsWinWhenThereAreTooMany) {
   Graphics::globals().Set("_Ambient", kBlack);
   Square({}, kFullWhite, "Lit");
   for (Vec3 place : {Vec3{0, 0, 50}, {0, 0, -13}})
@@ -123,7 +123,7 @@ TEST_F(Drawn, TooManyLightsKeepNearestVisibleOnes) {
   EXPECT_GT(At({}).r, 0.6f);
 }
 
-TEST_F(Drawn, ObjectsCastShadowsEvenFromOutsideView) {
+TEST_F(Rendering, ObjectsCastShadowsEvenFromOutsideView) {
   LookDownFrom({0, 6, -2});
   Thing(Shape::Plane, {}, {100, 1, 100}, {0.6f, 0.6f, 0.6f, 1});
   Make<Light>()._Range = 0;
@@ -145,7 +145,7 @@ TEST_F(Drawn, ObjectsCastShadowsEvenFromOutsideView) {
   EXPECT_EQ(Graphics::counts().triangles, without) << "a shadow that falls out of sight isn't drawn";
 }
 
-TEST_F(Drawn, OutlineWidthScalesWithImage) {
+TEST_F(Rendering, OutlineWidthScalesWithImage) {
   camera._Background = kFullWhite;
   Thing(Shape::Sphere, {}, kOne * 4, kRed);
   Graphics::globals().Set("_Outline", 0.0f);
@@ -157,7 +157,7 @@ TEST_F(Drawn, OutlineWidthScalesWithImage) {
   EXPECT_COLOR(At({}), middle);
 }
 
-TEST_F(Drawn, OutlinesKeepTheirWidthAtSharpEdges) {
+TEST_F(Rendering, OutlinesKeepTheirWidthAtSharpEdges) {
   camera._Background = kFullWhite;
   Graphics::globals().Set("_Outline", 0.05f);
   Thing(Shape::Box, {}, {4, 4, 0.1f}, kRed);
@@ -167,7 +167,7 @@ TEST_F(Drawn, OutlinesKeepTheirWidthAtSharpEdges) {
   }
 }
 
-TEST_F(Drawn, FlatObjectsOnGroundHaveNoOutline) {
+TEST_F(Rendering, FlatObjectsOnGroundHaveNoOutline) {
   camera._Background = kFullWhite;
   Graphics::globals().Set("_Outline", 0.05f);
   LookDownFrom({0, 10, -1});
@@ -177,7 +177,7 @@ TEST_F(Drawn, FlatObjectsOnGroundHaveNoOutline) {
   EXPECT_COLOR(At({2.3f, 0, 0}), kBlack, 0.3f);
 }
 
-TEST_F(Drawn, MultisamplingSmoothsEdges) {
+TEST_F(Rendering, MultisamplingSmoothsEdges) {
   Square({1 / 16.0f, 0, 0}, kRed);  // its edge runs through the middle of a pixel
   EXPECT_GT(std::abs(At({1.01f, 0, 0}).r - 0.5f), 0.49f);
   Display smooth = kDisplay;
@@ -186,7 +186,7 @@ TEST_F(Drawn, MultisamplingSmoothsEdges) {
   EXPECT_COLOR(At({1.01f, 0, 0}), {0.5f, 0, 0, 1});
 }
 
-TEST_F(Drawn, GradingAndBloomCanBeToggledSeparately) {
+TEST_F(Rendering, GradingAndBloomCanBeToggledSeparately) {
   Square({}, kRed);
   auto& effects = camera.object().Add<PostEffects>();
   effects._Grading = {.saturation = 0, .contrast = 1, .vignette = 0};
@@ -204,7 +204,7 @@ TEST_F(Drawn, GradingAndBloomCanBeToggledSeparately) {
   }
 }
 
-TEST_F(Drawn, ThousandObjectsTakeAtMostFiftyDrawCalls) {
+TEST_F(Rendering, ThousandObjectsTakeAtMostFiftyDrawCalls) {
   std::vector<MeshRenderer*> crowd = MakeCrowd(camera);
   Step();
   int calls = Graphics::counts().drawCalls;

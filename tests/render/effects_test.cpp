@@ -10,7 +10,7 @@ static std::string Family(const std::string& members) {
   return R"({"name": "effect", )" + system + R"(, "children": [{"name": "child", )" + system + "}]}";
 }
 
-TEST_F(Headless, ParticlesFollowDelayDurationAndLifetimeAtAnyStep) {
+TEST_F(HeadlessRendering, ParticlesFollowDelayDurationAndLifetimeAtAnyStep) {
   struct Case {
     const char* members;
     float seconds;
@@ -38,7 +38,7 @@ TEST_F(Headless, ParticlesFollowDelayDurationAndLifetimeAtAnyStep) {
     }
 }
 
-TEST_F(Headless, PlayStopAndRestartAffectChildren) {
+TEST_F(HeadlessRendering, PlayStopAndRestartAffectChildren) {
   SceneObject& effect = Spawn(Family(R"("_Loop": true, "_Duration": 9, "_Rate": 0, "_Burst": 1, "_Lifetime": 99)"));
   auto &system = *effect.Get<ParticleSystem>(), &child = *effect.Find("child")->Get<ParticleSystem>();
   auto switchOffAndOn = [&] {
@@ -67,7 +67,7 @@ TEST_F(Headless, PlayStopAndRestartAffectChildren) {
   }
 }
 
-TEST_F(Headless, ManuallyAdvancedParticlesMoveWhilePaused) {
+TEST_F(HeadlessRendering, ManuallyAdvancedParticlesMoveWhilePaused) {
   SceneObject& effect = Spawn(Family(R"("_Loop": true, "_Rate": 1, "_Lifetime": 99)"));
   auto &system = *effect.Get<ParticleSystem>(), &child = *effect.Find("child")->Get<ParticleSystem>();
   auto counts = [&] { return std::pair(int(system.particleCount()), int(child.particleCount())); };
@@ -89,7 +89,7 @@ TEST_F(Headless, ManuallyAdvancedParticlesMoveWhilePaused) {
   EXPECT_EQ(counts(), std::pair(4, 4)) << "what was left out doesn't come later";
 }
 
-TEST_F(Headless, ParticlesRepeatAndLeaveGameRandomnessAlone) {
+TEST_F(HeadlessRendering, ParticlesRepeatAndLeaveGameRandomnessAlone) {
   auto run = [] {
     Peer own;
     Peer::Scope running(own);
@@ -103,7 +103,7 @@ TEST_F(Headless, ParticlesRepeatAndLeaveGameRandomnessAlone) {
   EXPECT_EQ(run(), run());
 }
 
-TEST_F(Drawn, ParticlesKeepColourAndStayBehindUnlessTheyFollow) {
+TEST_F(Rendering, ParticlesKeepColourAndStayBehindUnlessTheyFollow) {
   auto& system = Make<ParticleSystem>();
   system._Direction = kRight;
   system._Duration = system._Lifetime = 10;
@@ -129,7 +129,7 @@ TEST_F(Drawn, ParticlesKeepColourAndStayBehindUnlessTheyFollow) {
   EXPECT_COLOR(At({-2.9f, 0.2f, 0}), {0, 0.5f, 0, 1});
 }
 
-TEST_F(Drawn, BeamHasItsLengthEvenFromOutsideView) {
+TEST_F(Rendering, BeamHasItsLengthEvenFromOutsideView) {
   auto& beam = Make<ParticleSystem>({-9, 0, 0});
   beam.transform().SetForward(kRight);
   beam._Direction = kForward;
@@ -144,7 +144,7 @@ TEST_F(Drawn, BeamHasItsLengthEvenFromOutsideView) {
   }
 }
 
-TEST_F(Drawn, TrailShowsRecentPathWhileEnabled) {
+TEST_F(Rendering, TrailShowsRecentPathWhileEnabled) {
   auto& trail = Make<TrailRenderer>({-4, 0, 0});
   trail._Time = 1;
   trail._Width = 2;

@@ -2,7 +2,7 @@
 
 namespace studio {
 
-TEST_F(Headless, GlobalShaderValuesBelongToPeer) {
+TEST_F(HeadlessRendering, GlobalShaderValuesBelongToPeer) {
   ShaderValues& globals = Graphics::globals();
   std::vector<Vec4> list(12, {1, 2, 3, 4});
   Matrix4 matrix = Matrix4::Compose(kUp, {}, kOne);
@@ -27,7 +27,7 @@ TEST_F(Headless, GlobalShaderValuesBelongToPeer) {
   EXPECT_TRUE(Graphics::globals().empty());
 }
 
-TEST_F(Headless, OwnMaterialIsCopiedOnceAndAffectsNoOthers) {
+TEST_F(HeadlessRendering, OwnMaterialIsCopiedOnceAndAffectsNoOthers) {
   Material *shared = Resources::Load<Material>("Materials/wall"), *other = MaterialOf("Unlit");
   MeshRenderer& thing = Thing(Part::Shape::Box, {}, kOne, kRed, shared);
   Ref<Material> own = thing.material();
@@ -46,7 +46,7 @@ TEST_F(Headless, OwnMaterialIsCopiedOnceAndAffectsNoOthers) {
   EXPECT_FALSE(thing.material());
 }
 
-TEST_F(Drawn, ShadersReadRendererThenMaterialThenGlobals) {
+TEST_F(Rendering, ShadersReadRendererThenMaterialThenGlobals) {
   AddShader("Apart", R"("parameters": ["vec4 _Paint"], "surface": ["color.rgb = _Paint.rgb;"])");
   AddShader("Together", R"("perObject": ["_Paint"], "surface": ["color.rgb = _Paint.rgb;"])");
   for (const char* shader : {"Apart", "Together"}) {
@@ -67,7 +67,7 @@ TEST_F(Drawn, ShadersReadRendererThenMaterialThenGlobals) {
   }
 }
 
-TEST_F(Drawn, EveryValueTypeAndKeywordReachesShader) {
+TEST_F(Rendering, EveryValueTypeAndKeywordReachesShader) {
   AddShader("Kinds", R"(
     "parameters": ["float _Real", "int _Whole", "vec4 _List[3]", "mat4 _Matrix", "sampler2D _Mask"],
     "keywords": ["FULL", "MASKED"],
@@ -88,7 +88,7 @@ TEST_F(Drawn, EveryValueTypeAndKeywordReachesShader) {
   EXPECT_COLOR(At({}), {0.25f, 0.5f, 0.5f, 1});
 }
 
-TEST_F(Drawn, FaultyShaderOrMeshIsLoggedOnceAndSkipped) {
+TEST_F(Rendering, FaultyShaderOrMeshIsLoggedOnceAndSkipped) {
   AddShader("Wrong", R"("surface": ["nonsense"])");
   Square({-2, 0, 0}, kRed, "Wrong");
   Mesh broken = Mesh::Of(Part::Shape::Quad);
@@ -102,7 +102,7 @@ TEST_F(Drawn, FaultyShaderOrMeshIsLoggedOnceAndSkipped) {
   log.Clear();
 }
 
-TEST_F(Drawn, SubmeshesUseTheirMaterialsOrLastOne) {
+TEST_F(Rendering, SubmeshesUseTheirMaterialsOrLastOne) {
   Mesh mesh;
   for (std::uint8_t i = 0; i < 3; ++i) mesh.Add({.shape = Part::Shape::Quad, .at = {i * 2.f - 2, 0, 0}, .submesh = i});
   mesh.Changed();
@@ -118,7 +118,7 @@ TEST_F(Drawn, SubmeshesUseTheirMaterialsOrLastOne) {
 
 // --- the game's own shaders
 
-TEST_F(Drawn, EveryShippedShaderCompilesWithAnyKeywords) {
+TEST_F(Rendering, EveryShippedShaderCompilesWithAnyKeywords) {
   LookDownFrom({0, 4, -4});
   MeshRenderer& ball = Thing(Part::Shape::Sphere, {}, kOne, kRed);
   std::vector<std::string> paths = Resources::List("Shaders", Shader::StaticType());
@@ -133,7 +133,7 @@ TEST_F(Drawn, EveryShippedShaderCompilesWithAnyKeywords) {
   }
 }
 
-TEST_F(Drawn, FadingWallShowsOnlyItsNearestSide) {
+TEST_F(Rendering, FadingWallShowsOnlyItsNearestSide) {
   Square({0, 0, 5}, kGreen);
   Mesh twoDeep;
   for (float z : {1.f, 0.f}) twoDeep.Add({.shape = Part::Shape::Quad, .at = {0, 0, z}, .glow = 1});
@@ -146,7 +146,7 @@ TEST_F(Drawn, FadingWallShowsOnlyItsNearestSide) {
   }
 }
 
-TEST_F(Drawn, DungeonWallsInFrontOfHeroesAreCutLow) {
+TEST_F(Rendering, DungeonWallsInFrontOfHeroesAreCutLow) {
   Square({0, 2, 5}, kGreen);
   Thing(Part::Shape::Box, {0, 1.5f, 0}, {2, 3, 1}, kBlack, Resources::Load<Material>("Materials/dungeon_wall"));
   const Vec4 nobody{0, 0, 1, 0}, north{0, 0, 1, 1}, south{0, 0, -2, 1};
@@ -167,7 +167,7 @@ TEST_F(Drawn, DungeonWallsInFrontOfHeroesAreCutLow) {
   }
 }
 
-TEST_F(Drawn, HeroesAndWarningsShowThroughObjects) {
+TEST_F(Rendering, HeroesAndWarningsShowThroughObjects) {
   Square({0, 0, 4}, kGreen, "Thornquill/Figure");
   Square({-2, 0, 4}, kGreen, "Thornquill/Hero");
   Square({2, 0, 4}, kGreen, "Thornquill/Mark");
@@ -180,7 +180,7 @@ TEST_F(Drawn, HeroesAndWarningsShowThroughObjects) {
   EXPECT_COLOR(At({0, -3, 0}), kBlack) << "friends and a hero's own hat are not looked through";
 }
 
-TEST_F(Drawn, FiguresNearHeroShowThroughWalls) {
+TEST_F(Rendering, FiguresNearHeroShowThroughWalls) {
   ShaderValues& globals = Graphics::globals();
   Square({0, 0, 3}, kGreen, "Thornquill/Figure");
   Square({0, 0, 5}, kGreen, "Thornquill/Figure");
@@ -197,7 +197,7 @@ TEST_F(Drawn, FiguresNearHeroShowThroughWalls) {
   EXPECT_COLOR(At({0.5f, 0, 0}), kBlack);
 }
 
-TEST_F(Drawn, TouchedPlantsBendAboveTheirRoot) {
+TEST_F(Rendering, TouchedPlantsBendAboveTheirRoot) {
   MeshRenderer& plant = Thing(Part::Shape::Quad, {}, {1, 6, 1}, kGreen, MaterialOf("Thornquill/Plant"));
   auto leans = [&] { return At({0, -2.8f, 0}).g > 0 && At({0, 2.8f, 0}).g == 0 && At({2, 2.8f, 0}).g > 0; };
   plant.values.Set("_TouchReactionForce", Vec4{2, 0, 0, -0.5f});

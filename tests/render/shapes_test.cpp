@@ -4,7 +4,7 @@ namespace studio {
 
 using Shape = Part::Shape;
 
-TEST_F(Headless, ShapesFillTheirBoxAndFaceOutwards) {
+TEST_F(HeadlessRendering, ShapesFillTheirBoxAndFaceOutwards) {
   for (auto& [name, number] : TypeOf<Shape>().enumerators) {
     Mesh whole;
     whole.Add({.shape = Shape(number), .size = {2, 0.5f, 3}, .at = {5, 0, 0}, .round = 0.6f, .mirror = true});
@@ -32,7 +32,7 @@ TEST_F(Headless, ShapesFillTheirBoxAndFaceOutwards) {
   }
 }
 
-TEST_F(Headless, ManuallyChangedMeshHasNoLevelsOfDetail) {
+TEST_F(HeadlessRendering, ManuallyChangedMeshHasNoLevelsOfDetail) {
   Mesh mesh = Mesh::Of(Shape::Sphere);
   EXPECT_LT(mesh.Lod(0.05f).triangles(), mesh.triangles() / 4);
   mesh.colors[0] = kRed;
@@ -40,7 +40,7 @@ TEST_F(Headless, ManuallyChangedMeshHasNoLevelsOfDetail) {
   EXPECT_EQ(&mesh.Lod(0.05f), &mesh);
 }
 
-TEST_F(Drawn, ShapesGetMoreSidesWhenLargerOnScreen) {
+TEST_F(Rendering, ShapesGetMoreSidesWhenLargerOnScreen) {
   Graphics::SetDisplay({.width = 720, .height = 720, .samples = 0, .offscreen = true});
   MeshRenderer& ball = Thing(Shape::Sphere, {}, kOne, kRed, MaterialOf("Unlit"));
   ball._CastShadow = false;

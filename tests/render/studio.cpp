@@ -2,7 +2,7 @@
 
 namespace studio {
 
-INSTANTIATE_TEST_SUITE_P(Screen, DrawnAndHeadless, testing::Bool(),
+INSTANTIATE_TEST_SUITE_P(Screen, AnyRendering, testing::Bool(),
                          [](auto& which) { return which.param ? "Drawn" : "None"; });
 
 testing::AssertionResult Near(Color is, Color expected, float slack) {
@@ -12,18 +12,18 @@ testing::AssertionResult Near(Color is, Color expected, float slack) {
   return testing::AssertionSuccess();
 }
 
-Headless::Headless() : camera(Make<Camera>({0, 0, -10})) {
+HeadlessRendering::HeadlessRendering() : camera(Make<Camera>({0, 0, -10})) {
   Graphics::SetDisplay(kDisplay);
   camera._Orthographic = true;
   camera._OrthographicSize = 4;
   camera._Background = kBlack;
 }
 
-Headless::~Headless() {
+HeadlessRendering::~HeadlessRendering() {
   EXPECT_EQ(log.errors(), std::vector<std::string>());
 }
 
-MeshRenderer& Headless::Thing(Part::Shape shape, Vec3 at, Vec3 size, Color color, Material* material) {
+MeshRenderer& HeadlessRendering::Thing(Part::Shape shape, Vec3 at, Vec3 size, Color color, Material* material) {
   auto& thing = Make<MeshRenderer>(at);
   thing.transform().SetLocalScale(size);
   thing._Mesh = &Mesh::Of(shape);
@@ -32,11 +32,11 @@ MeshRenderer& Headless::Thing(Part::Shape shape, Vec3 at, Vec3 size, Color color
   return thing;
 }
 
-MeshRenderer& Headless::Square(Vec3 at, Color color, const char* shader) {
+MeshRenderer& HeadlessRendering::Square(Vec3 at, Color color, const char* shader) {
   return Thing(Part::Shape::Quad, at, {2, 2, 1}, color, MaterialOf(shader));
 }
 
-Material* Headless::MaterialOf(const char* shader) {
+Material* HeadlessRendering::MaterialOf(const char* shader) {
   auto material = std::make_unique<Material>();
   Material* kept = material.get();
   kept->shader = Shader::Find(shader);
@@ -45,12 +45,12 @@ Material* Headless::MaterialOf(const char* shader) {
   return kept;
 }
 
-void Headless::AddShader(const std::string& name, const std::string& members) {
+void HeadlessRendering::AddShader(const std::string& name, const std::string& members) {
   AddFile("Shaders/" + name + ".asset.json",
           fmt::format(R"({{"class": "rt.Shader", "name": "{}", "lit": false, "outline": false, {}}})", name, members));
 }
 
-SceneObject& Headless::Spawn(const std::string& json) {
+SceneObject& HeadlessRendering::Spawn(const std::string& json) {
   std::string path = fmt::format("spawned{}", ++m_files);
   AddFile(path + ".object.json", json);
   auto* original = Resources::Load<SceneObject>(path);
@@ -58,12 +58,12 @@ SceneObject& Headless::Spawn(const std::string& json) {
   return *world.Copy(*original);
 }
 
-void Headless::LookDownFrom(Vec3 eye) {
+void HeadlessRendering::LookDownFrom(Vec3 eye) {
   camera._Orthographic = false;
   camera.transform().SetPlace(eye, Quat::Look(-eye));
 }
 
-Color Drawn::At(Vec3 point) const {
+Color Rendering::At(Vec3 point) const {
   Vec3 pixel = camera.WorldToScreen(point);
   return Graphics::Screenshot(Graphics::display().width)->Pixel(int(pixel.x), int(pixel.y));
 }

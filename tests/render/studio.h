@@ -17,10 +17,10 @@ testing::AssertionResult Near(Color is, Color expected, float slack = 0.02f);
 #define EXPECT_COLOR(is, ...) EXPECT_TRUE(studio::Near(is, __VA_ARGS__))
 
 // No screen, and a camera at z = -10 that sees the square from -4 to 4 in front of black.
-class Headless : public kit::PeerTest {
+class HeadlessRendering : public kit::PeerTest {
  protected:
-  Headless();
-  ~Headless() override;  // fails on errors in the log that the test has not cleared
+  HeadlessRendering();
+  ~HeadlessRendering() override;  // fails on errors in the log that the test has not cleared
 
   template <class T>
   T& Make(Vec3 at = {}, Transform* parent = nullptr) {
@@ -43,17 +43,17 @@ class Headless : public kit::PeerTest {
 };
 
 // The same, drawn off screen.
-class Drawn : public Headless {
+class Rendering : public HeadlessRendering {
  protected:
   void SetUp() override { ASSERT_TRUE(Graphics::Open(kDisplay)) << log.lines().at(0); }
   Color At(Vec3 point) const;  // what the screen would show there now
 };
 
 // Both of them.
-class DrawnAndHeadless : public Drawn, public testing::WithParamInterface<bool> {
+class AnyRendering : public Rendering, public testing::WithParamInterface<bool> {
  protected:
   void SetUp() override {
-    if (drawn()) Drawn::SetUp();
+    if (drawn()) Rendering::SetUp();
   }
   bool drawn() const { return GetParam(); }
 };

@@ -4,7 +4,7 @@
 
 namespace studio {
 
-TEST_F(Headless, RawBytesAreRgbaFromBottomRow) {
+TEST_F(HeadlessRendering, RawBytesAreRgbaFromBottomRow) {
   Texture texture(2, 2);
   texture.Fill({1, 0.5f, -3, 7});
   texture.SetPixel(0, 1, {0, 0, 1, 0.2f});
@@ -26,7 +26,7 @@ TEST_F(Headless, RawBytesAreRgbaFromBottomRow) {
   EXPECT_EQ(texture.width(), 2);
 }
 
-TEST_F(Headless, JpegsAreReadUprightAndComplete) {
+TEST_F(HeadlessRendering, JpegsAreReadUprightAndComplete) {
   Texture texture(16, 16);
   texture.Fill(kRed);
   for (int x = 0; x < 16; ++x)
@@ -50,7 +50,7 @@ TEST_F(Headless, JpegsAreReadUprightAndComplete) {
   log.Clear();
 }
 
-TEST_F(Headless, TextureAssetSetsFormatAndReadability) {
+TEST_F(HeadlessRendering, TextureAssetSetsFormatAndReadability) {
   AddFile("a.asset.json", R"({"class": "rt.Texture", "width": 3, "height": 1, "format": "Alpha8",
                               "marks": [{"size": [2, 2], "color": "#00000080"}]})");
   AddFile("b.asset.json", R"({"class": "rt.Texture", "width": 3, "height": 1, "readable": false})");
@@ -58,7 +58,7 @@ TEST_F(Headless, TextureAssetSetsFormatAndReadability) {
   EXPECT_TRUE(Resources::Load<Texture>("b")->pixels().empty());
 }
 
-TEST_F(Headless, PaintedMarksCoverTheirShape) {
+TEST_F(HeadlessRendering, EachPaintedShapeFillsItsOutline) {
   using enum Mark::Shape;
   struct Case {
     Mark mark;
@@ -79,7 +79,7 @@ TEST_F(Headless, PaintedMarksCoverTheirShape) {
   }
 }
 
-TEST_F(Headless, GrainTilesWithoutSeam) {
+TEST_F(HeadlessRendering, GrainTilesWithoutSeam) {
   Texture texture(128, 128);
   Mark{.shape = Mark::Shape::Grain, .patches = 3}.PaintOn(texture);
   float seam = 0, across = 0;

@@ -23,7 +23,7 @@ static void Send(SDL_WindowEventID what) {
   ASSERT_EQ(SDL_PushEvent(&event), 1);
 }
 
-TEST_F(Headless, MissingScreenOrDriverLogsOneLineAndGameRuns) {
+TEST_F(HeadlessRendering, MissingScreenOrDriverLogsOneLineAndGameRuns) {
   MeshRenderer& square = Square({}, kRed);
   struct Lack {
     const char *variable, *value;
@@ -47,7 +47,7 @@ TEST_F(Headless, MissingScreenOrDriverLogsOneLineAndGameRuns) {
   }
 }
 
-TEST_F(Drawn, WindowEventsPauseAndQuitGame) {
+TEST_F(Rendering, WindowEventsPauseAndQuitGame) {
   auto& listener = Make<Listener>();
   MeshRenderer& square = Square({}, kRed);
   struct Case {
@@ -75,7 +75,7 @@ TEST_F(Drawn, WindowEventsPauseAndQuitGame) {
   EXPECT_TRUE(world.quitting());
 }
 
-TEST_F(Drawn, WindowOpensFullyOnScreen) {
+TEST_F(Rendering, WindowOpensFullyOnScreen) {
   SDL_Rect room{};
   ASSERT_EQ(SDL_GetDisplayUsableBounds(0, &room), 0);
   const auto [width, height] = Graphics::windowPlace()->size;
@@ -89,7 +89,7 @@ TEST_F(Drawn, WindowOpensFullyOnScreen) {
   EXPECT_EQ(moved(room.w * 3, 10), std::pair(farthest, lowest)) << "that screen is gone";
 }
 
-TEST_F(Drawn, ImageFollowsResizedWindow) {
+TEST_F(Rendering, ImageFollowsResizedWindow) {
   Square({7, 0, 0}, kRed);
   Step();
   SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), 128, 64);
@@ -98,7 +98,7 @@ TEST_F(Drawn, ImageFollowsResizedWindow) {
   EXPECT_COLOR(At({7, 0, 0}), kRed);
 }
 
-TEST_F(Drawn, EventListenersRunBeforeDevicesStage) {
+TEST_F(Rendering, EventListenersRunBeforeDevicesStage) {
   std::string order;
   DeviceEvents::Listen([&](const SDL_Event& event) { order += event.type == SDL_QUIT ? "event " : ""; });
   world.RegisterStep(World::Stage::Devices, [&] { order += "step"; });
@@ -109,7 +109,7 @@ TEST_F(Drawn, EventListenersRunBeforeDevicesStage) {
   EXPECT_TRUE(world.quitting());
 }
 
-TEST_F(Drawn, FrameCapLimitsFrameRate) {
+TEST_F(Rendering, FrameCapLimitsFrameRate) {
   Display capped = kDisplay;
   capped.frameCap = 100;
   Graphics::SetDisplay(capped);

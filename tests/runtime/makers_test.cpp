@@ -20,9 +20,9 @@ Resources::GeneratedFiles FromSketch(const Resources::Source& source) {
 }
 const Resources::RegisteredGenerator s_sketches(".sketch", &FromSketch);
 
-using MakersTest = kit::PeerTest;
+using GeneratorsTest = kit::PeerTest;
 
-TEST_F(MakersTest, FilesAreGeneratedOnceUnlessTheyExist) {
+TEST_F(GeneratorsTest, FilesAreGeneratedOnceUnlessTheyExist) {
   AddFile("v1.0/box.sketch", "Box");
   AddFile("v1.0/keg.sketch", "Keg");
   AddFile("v1.0/box.note.txt", "by hand");
@@ -35,7 +35,7 @@ TEST_F(MakersTest, FilesAreGeneratedOnceUnlessTheyExist) {
   EXPECT_EQ(log.lines(), Texts{"deriving v1.0/box"});
 }
 
-TEST_F(MakersTest, ListingFolderGeneratesOnlyItsSources) {
+TEST_F(GeneratorsTest, ListingFolderGeneratesOnlyItsSources) {
   AddFile("Rooms/hall.sketch", "Hall");
   AddFile("Yards/well.sketch", "Well");
   EXPECT_EQ(Resources::List("Rooms", rt::TypeOf<rt::SceneObject>()), Texts{"Rooms/hall"});
@@ -43,7 +43,7 @@ TEST_F(MakersTest, ListingFolderGeneratesOnlyItsSources) {
   EXPECT_EQ(log.lines(), Texts{"deriving Rooms/hall"});
 }
 
-TEST_F(MakersTest, BrokenSourceIsReportedOnceWithItsFile) {
+TEST_F(GeneratorsTest, BrokenSourceIsReportedOnceWithItsFile) {
   AddFile("Rooms/hall.sketch", "");
   for (int i = 0; i < 2; ++i) EXPECT_FALSE(Resources::Load<rt::SceneObject>("Rooms/hall"));
   EXPECT_EQ(log.errors().size(), 1u);

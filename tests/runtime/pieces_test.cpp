@@ -92,8 +92,8 @@ RT_DESCRIBE(piece::Question) {
 namespace piece {
 namespace {
 
-struct PiecesTest : kit::PeerTest {
-  PiecesTest() {
+struct TemplatesTest : kit::PeerTest {
+  TemplatesTest() {
     AddFile("theme.json", R"({"gold": "#ffcc00", "title": "$gold", "gap": 16, "ring": "$round", "round": "$ring",
                               "beep": {"length": 3}, "click": "$beep", "coin": "Sounds/coin"})");
     AddFile("text.object.json", R"({"name": "Text", "piece.Label": {"_Color": "$title", "_Sound": "$click"},
@@ -121,7 +121,7 @@ struct PiecesTest : kit::PeerTest {
   static std::string PathOf(const auto& reference) { return reference->object().path(); }
 };
 
-TEST_F(PiecesTest, ThemeProvidesValuesAndSharedAssets) {
+TEST_F(TemplatesTest, ThemeProvidesValuesAndSharedAssets) {
   rt::SceneObject& made = Make(R"({"template": "text", "text": "$5", "scale": "$gap",
     "piece.Question": {}, "piece.Button": {"_OnClick": [{"method": "Play", "argument": "$click"}]}, "children": [
       {"piece.Label": [{"_Pad": "$gap", "_Sound": "$beep"}, {"_Pad": [1, "$gap"], "_Sound": "$coin"}]}]})");
@@ -144,7 +144,7 @@ TEST_F(PiecesTest, ThemeProvidesValuesAndSharedAssets) {
   EXPECT_TRUE(log.Has("$gold: expected a number"));
 }
 
-TEST_F(PiecesTest, WindowIsAssembledFromTemplates) {
+TEST_F(TemplatesTest, WindowIsAssembledFromTemplates) {
   rt::SceneObject& made = Make(R"({"name": "Ask", "template": "dialog", "title": "Sure?",
     "piece.Question": {"_First": "*/No"}, "children": [
       {"name": "_Text", "template": "text"},
@@ -166,7 +166,7 @@ TEST_F(PiecesTest, WindowIsAssembledFromTemplates) {
   EXPECT_EQ(window.heard, "yes close close ");
 }
 
-TEST_F(PiecesTest, InheritedObjectsCanBeChangedAndKeepTheirNames) {
+TEST_F(TemplatesTest, InheritedObjectsCanBeChangedAndKeepTheirNames) {
   AddFile("ask.object.json", R"({"template": "dialog", "piece.Question": {}, "children": [
     {"name": "Yes", "template": "button"}]})");
   rt::SceneObject& made = Make(R"({"template": "ask", "title": "Well?", "piece.Window": {"_Order": 5},
@@ -184,7 +184,7 @@ TEST_F(PiecesTest, InheritedObjectsCanBeChangedAndKeepTheirNames) {
   EXPECT_EQ(PathOf(windows[1]->_First), "Dialog/Panel/List/Rows/Yes");
 }
 
-TEST_F(PiecesTest, InheritedMapKeepsEntriesOfItsTemplate) {
+TEST_F(TemplatesTest, InheritedMapKeepsEntriesOfItsTemplate) {
   AddFile("board.object.json", R"({"name": "Board", "children": [{"name": "Door"}],
     "piece.Board": {"_Places": {"door": "./Door", "stage": "./Door"}}})");
   auto& board = *Make(R"({"name": "Large", "template": "board", "children": [{"name": "Stage"}, {"name": "Box"}],
@@ -195,7 +195,7 @@ TEST_F(PiecesTest, InheritedMapKeepsEntriesOfItsTemplate) {
   EXPECT_EQ(places, "door Large/Door, stage Large/Stage, box Large/Box, ");
 }
 
-TEST_F(PiecesTest, ObjectNamesFillListsAndRecords) {
+TEST_F(TemplatesTest, ObjectsFillMembersOfTheirName) {
   auto& window = *Make(R"({"name": "Hud", "piece.Question": {"_Right": "*/Two", "_Text": null}, "children": [
     {"name": "_Left", "template": "player"}, {"name": "Two", "template": "player"},
     {"name": "_Slots"}, {"name": "Bar", "children": [{"name": "_Slots"}]},
@@ -210,7 +210,7 @@ TEST_F(PiecesTest, ObjectNamesFillListsAndRecords) {
             (std::vector<std::string>{"Hud/_Text", "Hud/_Typo"}));
 }
 
-TEST_F(PiecesTest, ObjectCanFillMemberNamedByFillsAttribute) {
+TEST_F(TemplatesTest, ObjectCanFillMemberNamedByFillsAttribute) {
   AddFile("panel.object.json", R"({"template": "button", "fills": "_Face", "children": [
     {"name": "Shadow", "fills": "_Name"}]})");
   auto& window = *Make(R"({"name": "Hud", "piece.Question": {}, "children": [{"name": "_Left", "template": "panel"},
@@ -223,19 +223,19 @@ TEST_F(PiecesTest, ObjectCanFillMemberNamedByFillsAttribute) {
   EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->unmatchedNames(), std::vector<std::string>{"Hud/Ok/Shadow"});
 }
 
-TEST_F(PiecesTest, OuterWindowIgnoresNamesInsideInnerOne) {
+TEST_F(TemplatesTest, ObjectsOfInnerWindowFillNoMembersOfOuterOne) {
   auto& outer = *Make(R"({"piece.Window": {}, "children": [{"template": "dialog"}]})").Get<Window>();
   EXPECT_FALSE(outer._Title);
 }
 
-TEST_F(PiecesTest, MembersSetByTemplateAreNotWiredAgain) {
+TEST_F(TemplatesTest, NamedObjectDoesNotReplaceMemberSetByTemplate) {
   AddFile("own.object.json", R"({"name": "Own", "piece.Question": {"_Text": "./Other"}, "children": [
     {"name": "_Text", "template": "text"}, {"name": "Other", "template": "text"}]})");
   auto& window = *Make(R"({"template": "own"})").Get<Question>();
   EXPECT_EQ(PathOf(window._Text), "Own/Other");
 }
 
-TEST_F(PiecesTest, EachSceneObjectIsItsOwnRoot) {
+TEST_F(TemplatesTest, ObjectFillsNoMembersOfOtherSceneObjects) {
   AddFile("scenes.json", R"(["two"])");
   AddFile("two.scene.json", R"({"objects": [{"name": "A", "piece.Question": {}},
     {"name": "B", "piece.Question": {}, "piece.Button": {"_OnClick": ["Yes"]}, "children": [
@@ -250,7 +250,7 @@ TEST_F(PiecesTest, EachSceneObjectIsItsOwnRoot) {
   EXPECT_TRUE(windows[1]->_Text);
 }
 
-TEST_F(PiecesTest, MistakeIsOneLogLineWithItsPlace) {
+TEST_F(TemplatesTest, MistakeIsOneLogLineWithItsPlace) {
   const std::pair<const char*, const char*> cases[] = {
       {R"({"piece.Label": {"_Color": "$silver"}})", "_Color: the theme has no $silver"},
       {R"({"piece.Label": {"_Color": "$ring"}})", "$ring names itself"},
@@ -279,7 +279,7 @@ TEST_F(PiecesTest, MistakeIsOneLogLineWithItsPlace) {
   }
 }
 
-TEST_F(PiecesTest, UnusedAssetsAreUnloadedAfterLoading) {
+TEST_F(TemplatesTest, UnusedAssetsAreUnloadedAfterLoading) {
   using rt::Resources;
   auto arrive = [](auto load) {
     Resources::SetLoading(true);

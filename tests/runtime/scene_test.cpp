@@ -332,7 +332,7 @@ TEST_F(SceneTest, DelayedDestructionUsesScaledTime) {
   }
 }
 
-TEST_F(SceneTest, FrameObjectUpdatesFirst) {
+TEST_F(SceneTest, ObjectSetToUpdateFirstPrecedesOlderOnes) {
   Add("old");
   auto& main = world.Create("main").Add<Scripted>();
   world.UpdateFirst(main);
@@ -360,7 +360,7 @@ TEST_F(SceneTest, UpdateMayDestroyAndActivateOthers) {
   EXPECT_EQ(Read(), (Lines{"update sleeper", "update e", "late killer", "late sleeper", "late e"}));
 }
 
-TEST_F(SceneTest, DestroyHandlerMayRescueAndAddObjects) {
+TEST_F(SceneTest, DestroyHandlerMayDetachAndAddChildren) {
   auto& ship = world.Create("ship").Add<Scripted>();
   rt::Ref<Witness> sailor = &Add("sailor", &ship.transform());
   ship.onDestroy = [&] {
@@ -386,7 +386,7 @@ TEST_F(SceneTest, CopyThatDestroysItselfReturnsNull) {
   EXPECT_EQ(Read(), Lines{"destroy "});
 }
 
-TEST_F(SceneTest, CoroutineWaitsForNextFrameAndEndsWithItsObject) {
+TEST_F(SceneTest, DelayedCallRunsNextFrameUnlessObjectIsDestroyed) {
   auto& host = world.Create("host").Add<Scripted>();
   int waited = 0;
   host.onUpdate = [&] {

@@ -17,7 +17,7 @@ TEST(Text, ConvertsUtf8AndUtf16) {
   EXPECT_EQ(rt::WithoutByteOrderMark("\xEF\xBB\xBFhi"), "hi");
 }
 
-TEST(Text, Base64) {
+TEST(Text, OnlyValidBase64IsDecoded) {
   std::vector<std::uint8_t> bytes;
   for (std::string plain : {"", "f", "fo", "foo", "foob"}) {
     std::string text = rt::ToBase64({reinterpret_cast<const std::uint8_t*>(plain.data()), plain.size()});

@@ -2,9 +2,9 @@
 
 namespace {
 
-using ReadingTest = test::DoublesTest;
+using TreeReadingTest = test::DoublesTest;
 
-TEST_F(ReadingTest, ParameterIsBoundConstantOrUnbound) {
+TEST_F(TreeReadingTest, ParameterTakesConstantOrVariable) {
   const std::pair<const char*, const char*> cases[] = {
       {"Show", "? $Trot ?"},
       {"Show 1.5 Walk [0 0 3]  # a remark", "1.5 Walk 3"},
@@ -18,7 +18,7 @@ TEST_F(ReadingTest, ParameterIsBoundConstantOrUnbound) {
   }
 }
 
-TEST_F(ReadingTest, TreeOverridesOnlyWhatDiffersFromItsBase) {
+TEST_F(TreeReadingTest, TreeOverridesOnlyWhatDiffersFromItsBase) {
   AddTree("Trees/creature", R"(
     var speed float = 1 fills _Speed
     On call Ask base s
@@ -50,7 +50,7 @@ TEST_F(ReadingTest, TreeOverridesOnlyWhatDiffersFromItsBase) {
   EXPECT_EQ(Play(1), "$1 ? ? bite");
 }
 
-TEST_F(ReadingTest, MistakeIsReportedWithFileAndLine) {
+TEST_F(TreeReadingTest, MistakeIsReportedWithFileAndLine) {
   AddTree("base", "var n int fills _Count\nSequence\n  part:\n    Do a");
   AddTree("broken", "Sequence\n\n  Dance");
   AddTree("round", "like round");

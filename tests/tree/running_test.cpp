@@ -6,9 +6,9 @@
 namespace {
 
 using namespace rt::tree;
-using RunningTest = test::DoublesTest;
+using TreeRunningTest = test::DoublesTest;
 
-TEST_F(RunningTest, EachCompositeRunsItsChildrenInOrder) {
+TEST_F(TreeRunningTest, EachCompositeRunsItsChildrenInOrder) {
   const std::pair<const char*, const char*> cases[] = {
       {"Sequence Do a rs\n  Do b s\n  Do c f\n  Do d s", "+a a|a -a +b b -b +c c -c no"},
       {"Selector Do a rf\n  Do b rs\n  Do c s", "+a a|a -a +b b|b -b yes"},
@@ -47,7 +47,7 @@ TEST_F(RunningTest, EachCompositeRunsItsChildrenInOrder) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(RunningTest, TreeLoadsPausesAndCompletesOnce) {
+TEST_F(TreeRunningTest, TreeLoadsPausesAndCompletesOnce) {
   Run(R"(
     var name text
     Selector
@@ -76,14 +76,14 @@ TEST_F(RunningTest, TreeLoadsPausesAndCompletesOnce) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(RunningTest, ThrowingTaskFailsAndIsNamed) {
+TEST_F(TreeRunningTest, ThrowingTaskFailsAndIsNamed) {
   Run("Selector\n  Do a t\n  Do b r");
   EXPECT_EQ(Play(2), "+a a -a +b b|b");
   ASSERT_EQ(log.errors().size(), 1u);
   EXPECT_TRUE(log.Has("Do (tree1.tree:2)") && log.Has("stumbled"));
 }
 
-TEST_F(RunningTest, NothingRunsAfterObjectIsDestroyedMidTick) {
+TEST_F(TreeRunningTest, NothingRunsAfterObjectIsDestroyedMidTick) {
   Run("Parallel\n  Do a r\n  Sequence Do b rd\n    Do c s\n  Do d r");
   EXPECT_EQ(Play(3), "+a a +b b +d d|a b|");
 
@@ -94,7 +94,7 @@ TEST_F(RunningTest, NothingRunsAfterObjectIsDestroyedMidTick) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(RunningTest, ListenersRunInsideSendersCall) {
+TEST_F(TreeRunningTest, ListenersRunInsideSendersCall) {
   Run(R"(
     var word text
     var bait text = meat
@@ -119,7 +119,7 @@ TEST_F(RunningTest, ListenersRunInsideSendersCall) {
   EXPECT_EQ(Get<std::string>("word"), "");
 }
 
-TEST_F(RunningTest, ListenerCannotWaitOrTriggerItself) {
+TEST_F(TreeRunningTest, ListenerCannotWaitOrTriggerItself) {
   Run("On slow Do a r\nOn echo Send echo\nForever");
   tree->SendEvent("slow");
   tree->SendEvent("echo");
@@ -127,7 +127,7 @@ TEST_F(RunningTest, ListenerCannotWaitOrTriggerItself) {
   EXPECT_TRUE(log.Has("a listener can't wait") && log.Has("echo is sent again"));
 }
 
-TEST_F(RunningTest, HandlersMayBeAddedAndRemovedDuringEvent) {
+TEST_F(TreeRunningTest, HandlersMayBeAddedAndRemovedDuringEvent) {
   tree = &body->Add<rt::BehaviorTree>();  // its owner listens before it runs
   rt::SceneObject &first = world.Create("first"), &second = world.Create("second");
   std::string heard;
@@ -151,7 +151,7 @@ TEST_F(RunningTest, HandlersMayBeAddedAndRemovedDuringEvent) {
   EXPECT_EQ(log.errors().size(), 1u);
 }
 
-TEST_F(RunningTest, VariablesAreFoundByTypeAndConverted) {
+TEST_F(TreeRunningTest, VariablesAreFoundByTypeAndConverted) {
   (*rt::treeGlobals)["isMaster"] = true;
   Run("var isMaster bool\nvar speed float = 2\nvar state int\nvar place transform\nvar all objects\nForever");
   rt::BehaviorTree& twin = world.Create("twin").Add<rt::BehaviorTree>();
@@ -182,7 +182,7 @@ TEST_F(RunningTest, VariablesAreFoundByTypeAndConverted) {
   EXPECT_EQ(*kept, 5);
 }
 
-TEST_F(RunningTest, VariablesCanBeUsedAsConditions) {
+TEST_F(TreeRunningTest, VariablesCanBeUsedAsConditions) {
   const std::pair<const char*, bool> cases[] = {
       {"$n < 2", false}, {"$n <= 2", true},       {"$n == 2", true}, {"$n != 2", false},    {"$n >= $m", false},
       {"$m > $n", true}, {"$x > 0.25", true},     {"$n", true},      {"$none", false},      {"$list", false},
@@ -217,7 +217,7 @@ constexpr const char* kCreature = R"(
             Do chase
         Do idle)";
 
-TEST_F(RunningTest, SampleCreatureChasesBitesFreezesAndDies) {
+TEST_F(TreeRunningTest, SampleCreatureChasesBitesFreezesAndDies) {
   auto& animator = body->Add<rt::Animator>();
   Run(kCreature);
   EXPECT_EQ(Play(1), "+idle idle");
@@ -234,7 +234,7 @@ TEST_F(RunningTest, SampleCreatureChasesBitesFreezesAndDies) {
   EXPECT_TRUE(tree->completed());
 }
 
-TEST_F(RunningTest, TraceShowsOnlyChangesOfSelectedObject) {
+TEST_F(TreeRunningTest, TraceShowsOnlyChangesOfSelectedObject) {
   AddTree("base", "var go bool\nPriority\n  first:\n  Do idle");
   Run("like base\nfirst:\n  If $go\n    Do run");
   rt::BehaviorTree::SetTracing("wolf");
@@ -257,7 +257,7 @@ TEST_F(RunningTest, TraceShowsOnlyChangesOfSelectedObject) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(RunningTest, TicksEventsAndInterruptionsAllocateNothing) {
+TEST_F(TreeRunningTest, TicksEventsAndInterruptionsAllocateNothing) {
   Run(kCreature);
   test::diary->reserve(10000);
   auto round = [&](int i) {
