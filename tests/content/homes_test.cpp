@@ -230,7 +230,7 @@ TEST_F(ShippedGameTest, EveryTravelDestinationHasScene) {
 
 // An online player can give a hero or a thing any id that the game could have generated: no object of a location may
 // have such an id.
-TEST_F(ShippedGameTest, PlacedObjectIdsNeverLookGenerated) {
+TEST_F(ShippedGameTest, PlacedObjectsHaveNoGeneratedIds) {
   int things = 0;
   for (const std::string& scene : rt::World::sceneList()) {
     if (!scene.starts_with("Locations/")) continue;

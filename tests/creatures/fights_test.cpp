@@ -371,11 +371,11 @@ TEST_F(CreatureTest, SkillPetsAreReplacedAndKnowTheirHeroAfterLoad) {
 }
 
 // Seeing an idle hero, and with a letter within reach
-class EachTypoCreature : public CreatureTest, public testing::WithParamInterface<const char*> {};
-INSTANTIATE_TEST_SUITE_P(, EachTypoCreature, testing::Values("woof", "skeleton"),
+class EachGloamfenCreature : public CreatureTest, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(, EachGloamfenCreature, testing::Values("woof", "skeleton"),
                          [](const auto& typo) { return std::string(typo.param); });
 
-TEST_P(EachTypoCreature, AttacksTargetInReach) {
+TEST_P(EachGloamfenCreature, AttacksTargetInReach) {
   Player& player = Champion(Play(Yard(fmt::format("enemy_gf_{}", GetParam()),
                                       R"("###########", "#,,,,,,,,,#", "#,,,@,LF,,#", "#,,,,,,,,,#", "###########")",
                                       R"(, "L": {"id": "letter", "item": "hp_base_gloamfen"})")));

@@ -12,7 +12,7 @@
 
 namespace dungeons_test {
 
-class Archive : public LevelTest {
+class BuriedArchive : public LevelTest {
  protected:
   static constexpr std::string_view kArchive = "level_random_dungeon", kKey = "item_quest_archive_key";
 
@@ -57,7 +57,7 @@ class Archive : public LevelTest {
   }
 };
 
-TEST_F(Archive, CanBeClearedWithSaveInBetween) {
+TEST_F(BuriedArchive, CanBeClearedWithSaveInBetween) {
   Player& player = Play(kArchive);
   Outfit(player, 3, "weapon_club");
   EXPECT_LT(Distance(player.position(), The<Level_Dungeon>().dungeonStartPoints.at(0)->position()), 0.2f);
@@ -116,7 +116,7 @@ TEST_F(Archive, CanBeClearedWithSaveInBetween) {
   EXPECT_EQ(player.Has("item_quest_smithhammer"), 0);
 }
 
-TEST_F(Archive, IsAlikeOnEveryPeer) {
+TEST_F(BuriedArchive, IsAlikeOnEveryPeer) {
   auto players = PlayOnline("level_camp", 2);
   App::LoadLevel(std::string(kArchive));
   UntilShown();
@@ -135,7 +135,7 @@ TEST_F(Archive, IsAlikeOnEveryPeer) {
 }
 
 // Saves hang on what a seed gives: see dungeon_flow.h before changing the golden text.
-TEST_F(Archive, EverySeedFitsAndLayoutStaysStable) {
+TEST_F(BuriedArchive, EverySeedHasItsOwnLayoutThatNeverChanges) {
   Launch();
   const auto& flow = *rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive");
   auto layOut = [&](int number) {
@@ -156,7 +156,7 @@ TEST_F(Archive, EverySeedFitsAndLayoutStaysStable) {
 }
 
 // Navigation would lead past it, through a gap that is too narrow for a hero.
-TEST_F(Archive, NothingBlocksDoorways) {
+TEST_F(BuriedArchive, NothingBlocksDoorways) {
   Launch();
   int doorways = 0;
   for (auto& [set, rooms] : rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive")->sets)
@@ -172,7 +172,7 @@ TEST_F(Archive, NothingBlocksDoorways) {
 }
 
 // A room whose rows cut a doorway or a chest off would strand a party.
-TEST_F(Archive, EverythingInsideIsReachable) {
+TEST_F(BuriedArchive, EverythingInsideIsReachable) {
   Player& player = Play(kArchive);
   std::set<std::string> seen;
   for (int visit = 0; visit < 6; ++visit) {

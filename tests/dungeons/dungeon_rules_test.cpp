@@ -180,7 +180,7 @@ TEST_F(SmallDungeon, WallsFadeAroundFirstHero) {
   EXPECT_TRUE(std::isfinite(walls().x) && std::abs(walls().y - 0.2f) < 0.001f && walls().z == 1);
 }
 
-TEST_F(SmallDungeon, WallStaysOpenForDeadGuestFarFromHost) {
+TEST_F(SmallDungeon, WallsStayTransparentAroundDeadGuest) {
   Rooms("");
   Player& guest = *PlayOnline(kID, 2)[1];
   const float start = guest.position().z;

@@ -545,7 +545,7 @@ TEST_F(Siege, WaveTimerPausesWhileEightyCreaturesLive) {
 
 // --- The woods
 
-TEST_F(Waves, LevelListsOnlyTorchesThatExist) {
+TEST_F(Waves, MissingBraziersAreSkipped) {
   Play(Place(R"("rows": ["@t"], "legend": {"t": {"id": "torch", "item": "inter_torch"}},
                 "level": {"rpg.Level_ResourceGenerator": {"_Tourches": [null, "./torch"]}, "rpg.Level": null})"));
   EXPECT_EQ(The<Level_ResourceGenerator>().torches(), std::vector{&The<gameobject::HIO_Torch>()});

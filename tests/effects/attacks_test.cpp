@@ -71,7 +71,7 @@ TEST_F(Attacks, FirePillarVanishesTwoSecondsAfterItsChase) {
   EXPECT_FALSE(pillar);
 }
 
-TEST_F(Attacks, RemoteCopyMovesOnlyAsItsOwnerSays) {
+TEST_F(Attacks, RemoteEffectFollowsMessagesOfItsOwner) {
   const Vec3 start{5, 0, 5};
   for (const char* path : {"Effects/fire_pillar", "Effects/HeroSkill_Ghosts", "Effects/fireball"}) {
     SCOPED_TRACE(path);

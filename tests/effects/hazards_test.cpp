@@ -78,7 +78,7 @@ TEST_F(Hazards, TimedTrapHitsOncePerRise) {
   EXPECT_EQ(WhoIsHit(1), (Lines{"early", "late"}));
 }
 
-TEST_F(Hazards, EachTrapTypeRisesOnlyForItsOwnCause) {
+TEST_F(Hazards, EachTrapTypeHasItsOwnTrigger) {
   const std::pair<std::string, std::function<void(Trap&)>> kModes[] = {
       {"trigger", [](Trap& trap) { Dummy("hero", trap.transform().position(), "Hero"); }},
       {"event", [](Trap& trap) { TQEvents::SendM2A_CustomEvent(trap.loid(), "trap_on"); }},
@@ -149,7 +149,7 @@ struct TutorialGraves : Hazards {
   TutorialGraves() : Hazards("level_tutorial_v2") {}
 };
 
-TEST_F(TutorialGraves, SpawnFromHeroLevelThree) {
+TEST_F(TutorialGraves, SpawnCreaturesFromHeroLevelThree) {
   for (int level : {2, 3}) {
     auto hero = App::game()->firstHero();
     ASSERT_TRUE(hero->SetUpgradeIndex(hero->upgradeParameterName(), level - 1));

@@ -15,7 +15,7 @@ using namespace rpg::gameobject;
 using kit::Player;
 using SkillType = gameitem::HeroKinds::SkillType;
 
-class Played : public kit::PlayTest {
+class EffectsInPlay : public kit::PlayTest {
  protected:
   // The things stand in a row, north of the start, and have their signs for loids.
   std::string Yard(const std::vector<std::string>& items) {
@@ -51,7 +51,7 @@ class Played : public kit::PlayTest {
   }
 };
 
-TEST_F(Played, SmashedObjectsStayGoneOnReturn) {
+TEST_F(EffectsInPlay, SmashedObjectsStayGoneOnReturn) {
   Player& player = Play(Yard({"hp_barrel", "hp_crate", "hp_grave1"}));
   Arm(player);
   player.Attack("A");
@@ -64,7 +64,7 @@ TEST_F(Played, SmashedObjectsStayGoneOnReturn) {
   EXPECT_FALSE(GameItemObject::GetByLOID("C"));
 }
 
-TEST_F(Played, SpikesAndEmbersHurtHeroWhoStepsOnThem) {
+TEST_F(EffectsInPlay, SpikesAndEmbersHurtHeroWhoStepsOnThem) {
   Player& player = Play(Yard({"enemy_trap_trigger", "enemy_area_fire", "enemy_trap_spikes"}));
   player.fightsOnTheWay = player.drinks = false;
   for (const char* hazard : {"A", "B", "C"}) {
@@ -78,7 +78,7 @@ TEST_F(Played, SpikesAndEmbersHurtHeroWhoStepsOnThem) {
   }
 }
 
-TEST_F(Played, AttackSkillsHurtTargetAheadThenEnd) {
+TEST_F(EffectsInPlay, AttackSkillsHurtTargetAheadThenEnd) {
   Player& player = Play(Yard({"enemy_gf_stone_boss"}));
   player.fightsOnTheWay = false;
   for (SkillType skill :
@@ -99,7 +99,7 @@ TEST_F(Played, AttackSkillsHurtTargetAheadThenEnd) {
   }
 }
 
-TEST_F(Played, PowerUpAreaWorksOnlyInside) {
+TEST_F(EffectsInPlay, PowerUpAreaWorksOnlyInside) {
   Player& player = Play(Yard({}));
   auto armored = [&] { return player.hero().HasPowerUp(game::PowerUpType::Armor); };
   Use(player, SkillType::PowerUpArmor);
@@ -110,7 +110,7 @@ TEST_F(Played, PowerUpAreaWorksOnlyInside) {
   EXPECT_FALSE(armored());
 }
 
-class PlayedOnline : public Played {
+class EffectsOnline : public EffectsInPlay {
  protected:
   void OnBoth(std::string_view what, const std::function<bool()>& holds) {
     Until(
@@ -118,7 +118,7 @@ class PlayedOnline : public Played {
   }
 };
 
-TEST_F(PlayedOnline, BothPeersSeeTrapAndTowerMove) {
+TEST_F(EffectsOnline, BothPeersSeeTrapAndTowerMove) {
   Player& guest = *PlayOnline(Yard({"enemy_trap_trigger", "hp_defense_crossbow", "enemy_gf_stone_boss"}), 2)[1];
   guest.fightsOnTheWay = false;
   auto trapIs = [](Trap::State state) {
@@ -138,7 +138,7 @@ TEST_F(PlayedOnline, BothPeersSeeTrapAndTowerMove) {
          [] { return rt::Angle(GameItemObject::GetByLOID<Tower>("B")->_Turret->forward(), rt::kRight) < 2; });
 }
 
-TEST_F(PlayedOnline, GuestsSkillShowsOnBothPeersAndHurtsOnce) {
+TEST_F(EffectsOnline, GuestsSkillShowsOnBothPeersAndHurtsOnce) {
   Player& guest = *PlayOnline(Yard({"enemy_gf_stone_boss"}), 2)[1];
   guest.fightsOnTheWay = false;
   Wait(1);  // a creature is immune for a moment after a peer has loaded it

@@ -87,7 +87,7 @@ TEST_F(Skills, TornadoThrowsCreaturesButOnlyShakesObjects) {
   EXPECT_TRUE(hits[1].pushBackImpulse.isZero());
 }
 
-TEST_F(Skills, FreezeHitsOnceAndLeavingAreaEndsBonus) {
+TEST_F(Skills, FreezeHitsOnceAndArmourAreaProtectsOnlyInside) {
   Dummy("a", {1, 0, 0});
   Make<FreezeTrigger>("HeroSkill_Freeze").Init("hero", 3);
   Wait(0.5f);

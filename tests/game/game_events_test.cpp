@@ -207,7 +207,7 @@ TEST_F(GameEventsTest, TraceShowsFrameAndStepOfEachEvent) {
                                 "<0> GameEvents: frame=5 step=1 A2M_Interact door answer: heard by heard.Listener"}));
 }
 
-TEST_F(GameEventsTest, KeptEventOutlivesItsDelivery) {
+TEST_F(GameEventsTest, CopiedEventStaysValidAfterDelivery) {
   struct Keeper : rt::Object {
     std::vector<IEvent> kept;
   } keeper;

@@ -38,14 +38,14 @@ struct Door : rt::Object, std::enable_shared_from_this<Door> {
   std::shared_ptr<Door>* owner = nullptr;
 };
 
-class ReceivingTest : public kit::PeerTest {
+class EventHandlersTest : public kit::PeerTest {
  protected:
   kit::Party party{2};
   kit::Party::Member &master = party[0], &joiner = party[1];
   Door door;
 };
 
-TEST_F(ReceivingTest, HandlerGetsEventsNamedByItsParameter) {
+TEST_F(EventHandlersTest, HandlerGetsEventsNamedByItsParameter) {
   master.Do([&] { GameEvents::Subscribe<&Door::OnHit, &Door::OnDie, &Door::OnPotion, &Door::OnTrap>(&door); });
   Door gate;
   joiner.Do([&] { GameEvents::SubscribeForReceiver<&Door::OnActivate, &Door::OnAnything>("gate", &gate); });
@@ -67,7 +67,7 @@ TEST_F(ReceivingTest, HandlerGetsEventsNamedByItsParameter) {
   EXPECT_EQ(log.errors(), Notes{});
 }
 
-TEST_F(ReceivingTest, HandlerMayDestroyItsSubscriber) {
+TEST_F(EventHandlersTest, HandlerMayDestroyItsSubscriber) {
   auto owned = std::make_shared<Door>();
   owned->owner = &owned;
   master.Do([&] {
@@ -78,7 +78,7 @@ TEST_F(ReceivingTest, HandlerMayDestroyItsSubscriber) {
   EXPECT_FALSE(owned);
 }
 
-TEST_F(ReceivingTest, MismatchedDataIsRejectedOnArrival) {
+TEST_F(EventHandlersTest, MismatchedDataIsRejectedOnArrival) {
   using enum TQEventType;
   for (auto& member : party) member.Do(kit::StartGameData);
   auto hero = joiner.Do([] { return rpg::gameitem::GameItemManager::CreateGameItem("hero_incognito"); });
@@ -113,7 +113,7 @@ TEST_F(ReceivingTest, MismatchedDataIsRejectedOnArrival) {
   }
 }
 
-TEST_F(ReceivingTest, EventsThatOthersWouldRejectAreNotSent) {
+TEST_F(EventHandlersTest, EventsThatOthersWouldRejectAreNotSent) {
   joiner.Do([] {
     TQEvents::SendA2A_Hit("hero", {.target = "wolf", .pushBackImpulse = Position().normalized()});
     TQEvents::SendA2A_Dig("hero", {0, INFINITY, 0});
@@ -125,7 +125,7 @@ TEST_F(ReceivingTest, EventsThatOthersWouldRejectAreNotSent) {
   EXPECT_TRUE(log.Has("not sent, a number is not finite: A2A_Dig hero (0 inf 0)"));
 }
 
-TEST_F(ReceivingTest, TraceShowsSentAndDroppedEvents) {
+TEST_F(EventHandlersTest, TraceShowsSentAndDroppedEvents) {
   joiner.Do([] {
     GameEvents::SetTracing(true);
     TQEvents::SendM2A_Activate("gate", true);
@@ -138,7 +138,7 @@ TEST_F(ReceivingTest, TraceShowsSentAndDroppedEvents) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(ReceivingTest, SanitizerCatchesRecordKeptAfterDelivery) {
+TEST_F(EventHandlersTest, SanitizerCatchesRecordKeptAfterDelivery) {
   static const TQEvents::HealParam* kept;
   GameEvents::SubscribeForReceiver("hero", &door, [](Door&, const IEvent& e) { kept = e.As<TQEvents::HealParam>(); });
   GameEvents::SendEvent("hero", TQEventType::A2A_Heal, PackedRecord::Pack(TQEvents::HealParam{5}));

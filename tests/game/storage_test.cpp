@@ -130,7 +130,7 @@ TEST_F(StorageTest, DeletingSlotKeepsItsNeighbours) {
   EXPECT_EQ(entries(), (Names{"saves/10/game", "account/settings"}));
 }
 
-TEST_F(StorageTest, SubproviderInheritsPathModifier) {
+TEST_F(StorageTest, PathModifierAppliesToSubfoldersWithoutOwn) {
   auto data = std::make_shared<DataProvider_Temp::Data>();
   DataProvider_Temp temp(data);
   for (IDataProviderExt* root : std::initializer_list<IDataProviderExt*>{zip.get(), &temp}) {
@@ -242,7 +242,7 @@ TEST_F(StorageTest, UnreadableSavesAreNotOverwritten) {
   }
 }
 
-TEST_F(StorageTest, GuestReadsHostsRecordsAndKeepsHisOwn) {
+TEST_F(StorageTest, GuestReadsRecordsThatHostSends) {
   auto data = std::make_shared<DataProvider_Temp::Data>(DataProvider_Temp::Data{{"hero", R"({"gold":7})"}});
   auto temp = std::make_shared<DataProvider_Temp>(data, json);
   EXPECT_EQ(temp->Load<Chest>("hero")->gold, 7);
@@ -259,7 +259,7 @@ TEST_F(StorageTest, GuestReadsHostsRecordsAndKeepsHisOwn) {
   EXPECT_FALSE(temp->Exist("world_map"));
 }
 
-TEST_F(StorageTest, ArenaStoresNothingWithoutError) {
+TEST_F(StorageTest, ArenaIgnoresSavedRecordsWithoutError) {
   auto states = DataProvider_Temp().GetSubprovider("locations", Appending(".locationstate"));
   EXPECT_TRUE(states->Save("level_a", Chest(1)));
   EXPECT_FALSE(states->Exist("level_a"));

@@ -147,7 +147,7 @@ TEST_F(VariablesTest, MissingOrInvalidMembersAreRecreated) {
   }
 }
 
-TEST_F(VariablesTest, EmptyLevelIDChangesNothing) {
+TEST_F(VariablesTest, EmptyLevelIdChangesNothing) {
   GameVariables progress;
   progress.OpenLevel("");
   progress.CompleteLevel("");

@@ -112,7 +112,7 @@ TEST_F(ActionsTest, TimedActionsPlaySoundsAndOpenLinks) {
   }
 }
 
-TEST_F(ActionsTest, EffectEndsWithItsPartsAndLabel) {
+TEST_F(ActionsTest, EffectAndItsLabelDisappearTogether) {
   Play(Meadow({"@"}));
   const std::pair<const char*, float> effects[] = {
       {R"("rpg.AutoEffectRPG": {})", 1},

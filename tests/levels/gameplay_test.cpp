@@ -63,7 +63,7 @@ TEST_F(TouchTest, ClickShorterThanFrameStillFindsPath) {
   EXPECT_EQ(rpg::GameInput::GetPlayerInput(0)->lastUsed(), rpg::InputType::Mouse) << "or hints name keys to it";
 }
 
-TEST_F(TouchTest, ClickedThingLightsUpAndIsUsed) {
+TEST_F(TouchTest, ClickedObjectIsHighlightedAndUsed) {
   Player& player = Play(Meadow({",,,,,", "@,,,c", ",,,,,"}), Hands::Mouse);
   const Vec3 chest = player.PlaceOf("c") + rt::kUp * 0.5f;
   Wait(1);
@@ -92,7 +92,7 @@ TEST_F(TouchTest, ClickPrefersCreatureOverObjectInFront) {
   EXPECT_EQ(crate->health(), crate->maxHealth());
 }
 
-TEST_F(TouchTest, TouchWithoutEndBlocksNothing) {
+TEST_F(TouchTest, TouchThatNeverEndsBlocksNoLaterInput) {
   Player& player = PlayArmed(Meadow({",,,,,", "x,@,c", ",,,,,"}), Hands::Mouse);
   Finger(0, Phase::Begin, player.position() + rt::kForward);
   Finger(0, Phase::Begin, player.PlaceOf("x") + rt::kUp * 0.5f);

@@ -221,7 +221,7 @@ TEST_F(LevelTest, WoodsSurviveMinuteOfRandomPresses) {
 
 // --- light and map
 
-TEST_F(LevelTest, EachKindOfPlaceHasItsLight) {
+TEST_F(LevelTest, AmbientLightFollowsLocationTypeAndStory) {
   const rt::Color own{0.9f, 0.1f, 0.1f, 1};
   const struct {
     const char *id, *members;
@@ -249,7 +249,7 @@ TEST_F(LevelTest, EachKindOfPlaceHasItsLight) {
   }
 }
 
-TEST_F(LevelTest, MapShowsMiddleBandOfRenderedImage) {
+TEST_F(LevelTest, OblongMapFillsOnlyMiddleOfItsTexture) {
   Play(Meadow({"@,"}));
   machine().OpenScreen();
   Make(
@@ -273,7 +273,7 @@ TEST_F(LevelTest, MapShowsMiddleBandOfRenderedImage) {
 
 // --- what is broken
 
-TEST_F(LevelTest, MismatchedRecordLosesOnlyInvalidParts) {
+TEST_F(LevelTest, LocationLoadsDespiteMismatchedObjects) {
   const std::string id = Meadow({"@,c,x,s"});
   AddFile("HPs/hp_barrel.object.json", "{");
   AddFile("Locations/level_trial.location.json", R"({"startPosition": {"p": {"x": 3, "z": 3}}, "objects": {
@@ -304,7 +304,7 @@ struct Breakage {
 
 class BrokenLocationTest : public LevelTest, public testing::WithParamInterface<Breakage> {};
 
-TEST_P(BrokenLocationTest, IsReportedOnceAndEndsLoadingScreen) {
+TEST_P(BrokenLocationTest, IsReportedAndEndsLoadingScreen) {
   Place(R"("rows": ["@"])", {}, "level_camp");
   const std::string id = Meadow({"@,c,x"});
   AddFile(GetParam().file, GetParam().text);

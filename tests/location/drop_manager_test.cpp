@@ -67,7 +67,7 @@ TEST_F(DropManagerTest, RareItemIsExcludedFromNextRollsEvenAfterSave) {
   EXPECT_EQ(Roll("drop_rack"), "weapon_club*1");
 }
 
-TEST_F(DropManagerTest, MultipliedCrystalsRoundUpByChance) {
+TEST_F(DropManagerTest, FractionalCrystalAmountRoundsUpByChance) {
   rpg::game::Drop::SetCrystalDropMultiplier(1.5f);
   EXPECT_EQ(Roll("drop_vein", {0, 0, 0.49}), "item_crystal_blue*5 item_stone*3");
   EXPECT_EQ(Roll("drop_vein", {0, 0, 0.51}), "item_crystal_blue*4 item_stone*3");

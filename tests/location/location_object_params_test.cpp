@@ -7,7 +7,7 @@ namespace {
 
 using rpg::location::LocationObjectParams;
 
-TEST(LocationObjectParamsTest, LastValueOfNameCounts) {
+TEST(LocationObjectParamsTest, RepeatedParameterReplacesItsValue) {
   LocationObjectParams params;
   params.Set("drop", "drop_rat");
   params.Set("hidden", true);

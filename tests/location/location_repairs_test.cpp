@@ -9,7 +9,7 @@
 namespace location_test {
 namespace {
 
-class RepairTest : public LocationTest {
+class LocationRepairTest : public LocationTest {
  protected:
   // The state of these members, after the repair.
   std::string Repaired(auto repair, std::string members) {
@@ -19,7 +19,7 @@ class RepairTest : public LocationTest {
   }
 };
 
-TEST_F(RepairTest, MovedObjectsReturnUnlessOnPlatform) {
+TEST_F(LocationRepairTest, MovedObjectsReturnUnlessOnPlatform) {
   Load(
       "'box':{'t':{},'iid':'inter_transportable'},'weight':{'t':{},'iid':'inter_transportable'},"
       "'block':{'t':{},'iid':'inter_movable'},'loose':{'iid':'inter_transportable'},"
@@ -40,7 +40,7 @@ TEST_F(RepairTest, MovedObjectsReturnUnlessOnPlatform) {
   }
 }
 
-TEST_F(RepairTest, SphereReturnsOnceColossusIsBeaten) {
+TEST_F(LocationRepairTest, SphereReturnsOnceColossusIsBeaten) {
   Load(
       "'Boss':{'iid':'enemy_boss'},'plate':{'iid':'inter_platform'},"
       "'gate1_sphere_restore_point':{'t':{'p':{'x':7}},'iid':'locobj_dummy'}");
@@ -61,7 +61,7 @@ TEST_F(RepairTest, SphereReturnsOnceColossusIsBeaten) {
   }
 }
 
-TEST_F(RepairTest, RetryResetsBossAndRemovesHisHelpers) {
+TEST_F(LocationRepairTest, RetryResetsBossAndRemovesHisHelpers) {
   Load(
       "'lord':{'t':{},'iid':'enemy_boss'},'rat':{'t':{},'iid':'enemy_rat'},'late':{'t':{},'iid':'enemy_boss','ia':"
       "true},'shrine':{'iid':'inter_heal'}");
@@ -83,7 +83,7 @@ TEST_F(RepairTest, RetryResetsBossAndRemovesHisHelpers) {
   EXPECT_NE(beaten.find("9.0"), std::string::npos) << "and he lies where he fell";
 }
 
-TEST_F(RepairTest, ContinuedFightKeepsBossWounds) {
+TEST_F(LocationRepairTest, ContinuedFightKeepsBossWounds) {
   Load("'lord':{'iid':'enemy_boss'},'rat':{'iid':'enemy_rat'},'shrine':{'iid':'inter_heal'}");
   auto state = vald::FromJSON<LocationState>(
       Json("{'objects':{'lord':{'t':{'p':{'x':9}},'be':{'eh':0.5}},'rat':{'be':{'eh':0.5}},"
@@ -98,7 +98,7 @@ TEST_F(RepairTest, ContinuedFightKeepsBossWounds) {
 }
 
 // An eraser that was at the lectern when a hero fell must not count there for ever.
-TEST_F(RepairTest, ZoneKeepsOnlyObjectsStillInside) {
+TEST_F(LocationRepairTest, ZonesForgetCreaturesAndMissingObjects) {
   Load(
       "'rat':{'iid':'enemy_rat'},'box':{'iid':'inter_transportable'},'tree':{'iid':'hp_tree'},'zone':{'iid':'inter_"
       "trigger'}");
@@ -110,7 +110,7 @@ TEST_F(RepairTest, ZoneKeepsOnlyObjectsStillInside) {
             Json("{" + zone("'box':'b','coin':'c'") + "}"));
 }
 
-TEST_F(RepairTest, ConfiguredShareOfTreesAndRocksRegrows) {
+TEST_F(LocationRepairTest, ConfiguredShareOfTreesAndRocksRegrows) {
   Load(
       "'tree':{'iid':'hp_tree'},'stone':{'iid':'hp_stone'},'coal':{'iid':'hp_coal'},'barrel':{'iid':'hp_barrel'},"
       "'oak':{'iid':'hp_tree','bhp':{'omr':true}},'rat':{'iid':'enemy_rat'}");
@@ -127,7 +127,7 @@ TEST_F(RepairTest, ConfiguredShareOfTreesAndRocksRegrows) {
   EXPECT_EQ(stillDeleted(2), (Lines{"rat", "barrel", "gone", "oak"}));
 }
 
-TEST_F(RepairTest, CreaturesSavedDeadAreDeleted) {
+TEST_F(LocationRepairTest, CreaturesSavedDeadAreDeleted) {
   Load("'dead':{'iid':'enemy_boss'},'hurt':{'iid':'enemy_boss'},'tree':{'iid':'hp_tree'},'cage':{'iid':'inter_cage'}",
        "{'objects':{'dead':{'be':{'eh':0.0,'eph':0.0}},'hurt':{'be':{'eh':0.1,'eph':0.0}}}}");
   RemoveDeadObjects(*location);

@@ -173,7 +173,7 @@ TEST_F(LocationTest, ChangesOfMissingObjectsStaySaved) {
   EXPECT_EQ(Saved(), changes);
 }
 
-TEST_F(LocationTest, HeroesAreRemovedOnlyFromSavedTriggers) {
+TEST_F(LocationTest, SaveOmitsHeroesWhoStandInTriggers) {
   Load("'zone':{'iid':'inter_trigger'},'plate':{'iid':'inter_platform'}");
   TQEvents::SendM2A_OnTriggerEnter("zone", {"ann", "hero_ann"});
   TQEvents::SendM2A_OnTriggerEnter("plate", {"ann", "hero_ann"});

@@ -36,7 +36,7 @@ TEST_F(ThreePeersTest, EveryPeerSeesHitAndAttackerGetsExperience) {
   });
 }
 
-TEST_F(ThreePeersTest, PeerThatOnlyReportsDeathStealsNoExperience) {
+TEST_F(ThreePeersTest, ExperienceGoesToAttackerNotReporterOfDeath) {
   On(1);
   Hit("bob", "wolf", 5);
   On(2);
@@ -95,7 +95,7 @@ TEST_F(CoopTest, HeroKilledByExactDamageRespawnsOnBothPeers) {
   });
 }
 
-TEST_F(CoopTest, SenderDecidesWhetherCreatureCanBeHurt) {
+TEST_F(CoopTest, GuestsHitCountsIfCreatureHasJustBecomeImmune) {
   location().GetBehavior<rpg::location::Enemy>("wolf")->SetImmune(true);  // the joiner has yet to hear of it
   On(1);
   Hit("bob", "wolf", 5);

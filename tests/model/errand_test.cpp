@@ -132,7 +132,7 @@ class Errand : public ModelTest {
   Lines m_errands{"torch", "wolf", "burn", "wood"};
 };
 
-TEST(ErrandTest, EndsAlikeAfterSaveAtAnyStep) {
+TEST(WholeQuestTest, EndsAlikeAfterSaveAtAnyStep) {
   int steps = 0;
   {
     Errand straight;
@@ -150,7 +150,7 @@ TEST(ErrandTest, EndsAlikeAfterSaveAtAnyStep) {
   }
 }
 
-TEST(ErrandTest, EndsAlikeOnEveryPeer) {
+TEST(WholeQuestTest, EndsAlikeOnEveryPeer) {
   Errand errand(2);
   for (int i = 0; i < 50 && errand.Act();) ++i;
   errand.ExpectTheEnd();

@@ -129,7 +129,7 @@ TEST_F(ModelTest, DifficultyScalesWithJoinedHeroes) {
   EXPECT_EQ(inForce(), (std::vector{3.f, 6.f, 7.f, 0.5f, 4.f}));
 }
 
-TEST_F(ModelTest, ListensAgainAfterEventsAreCleared) {
+TEST_F(ModelTest, GameSubscribesAgainAfterEventsAreCleared) {
   GameEvents::Clear();
   game().InitEvents();
   TQEvents::SendM2A_AddExperience("ann", 5);
@@ -165,7 +165,7 @@ TEST(GameLevelsTest, LocationIdTellsItsType) {
 
 // --- Heroes
 
-TEST_F(ModelTest, HeroAppearsBesideFirstAndLeavesNothingBehind) {
+TEST_F(ModelTest, JoiningHeroAppearsBesideFirstAndLeavesNoTrace) {
   auto bob = NewHero("bob");
   bob->SetHealth(3);
   game().AddHero(bob, false);
@@ -336,7 +336,7 @@ TEST_F(ModelTest, BossKeepsWoundsInSaveAndOnRetryIfDifficultyAllows) {
   EXPECT_EQ(health(), 1000);
 }
 
-TEST_F(CoopTest, HostStoresRepairsOnEnteringWithoutLosingProgress) {
+TEST_F(CoopTest, LocationIsRepairedInSaveWhenHostEntersIt) {
   Hit("ann", "wolf", 20);
   TQEvents::SendA2M_Interact("ann", "chest");
   Wait(1);
@@ -354,7 +354,7 @@ TEST_F(CoopTest, HostStoresRepairsOnEnteringWithoutLosingProgress) {
   EXPECT_EQ(stored(), untouched);
 }
 
-TEST_F(ModelTest, SavingLeavesHeroInHisZone) {
+TEST_F(ModelTest, SavingDoesNotRemoveHeroFromTrigger) {
   auto inZone = [&] { return location().GetBehavior<Interactable_Trigger>("zone")->InTrigger("ann"); };
   TQEvents::SendM2A_OnTriggerEnter("zone", {"ann", "hero_one"});
   Settle();

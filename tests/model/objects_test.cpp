@@ -98,7 +98,7 @@ TEST_F(CoopTest, TrapIsPlacedOrReturnsToBackpack) {
   EXPECT_EQ(Carried("bob"), "snare");
 }
 
-TEST_F(CoopTest, GuestsWallsOutliveHisVisitByMinutes) {
+TEST_F(CoopTest, GuestsWallsDisappearFiveMinutesAfterHeLeaves) {
   auto build = [&](std::string_view heroID) {
     rpg::gameitem::PromisedItem::Offer(heroID, "item_defense_fence", 1);
     TQEvents::SendA2M_TakeToHandFromBackpack(heroID, {kMain, "item_defense_fence"});

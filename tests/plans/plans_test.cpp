@@ -258,7 +258,7 @@ TEST_F(PlansTest, StraightRowOfCellsGetsUnevenEdge) {
   EXPECT_LT(most, 5);
 }
 
-TEST_F(PlansTest, RoomsJoinAtTheirDoorwaysAndHoldTheirObjectsInSlots) {
+TEST_F(PlansTest, RoomsJoinAtDoorwaysAndHoldObjectsInSlots) {
   AddFile("cellar.json", R"({"room": "plans_test.Slot", "material": "Materials/land_slate",
     "grounds": {"floor": {"scatter": [{"of": ["Scenery/pebbles"], "count": 2}]}, "wall": {"kind": "Wall"}},
     "legend": {".": {}, "#": {"ground": "wall"}, "D": {"Doorway": {}}, "c": {"item": "inter_chest", "drop": "drop_chest"},

@@ -115,7 +115,7 @@ TEST_F(ConditionsTest, EachBecomesTrueByItsEvent) {
   EXPECT_FALSE(leaving.conditionResult());
 }
 
-TEST_F(ConditionsTest, ShowingTaskDoesNotConsumeItsEvent) {
+TEST_F(ConditionsTest, ReadingTaskProgressDoesNotConsumeItsEvent) {
   Play("q:\n  quest\n    task \"Ring\": all(uses bell, not dead wolf)");
   party[0].step = [](float) { rpg::game::GameEvents::SendAllEvents(); };
   TQEvents::SendM2A_Interacted("bell", "hero1");

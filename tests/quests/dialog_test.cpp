@@ -177,7 +177,7 @@ later cheese_thread:
             (Texts{"M2A_DialogEnd odo a.4", "M2A_DialogAvailable odo {nodeID=a.4}", "M2A_DecorationEvent - cheese"}));
 }
 
-TEST_F(DialogTest, SingleLineIsHeardOnceAndLoopedOneUntilNews) {
+TEST_F(DialogTest, SaidLineIsHeardOnceButMutteredLineUntilNews) {
   Play("a:\n  say odo: Once.\n  mutter odo hero: Again.\n  wait has item_wood\n  talk odo\n    npc: News.");
   EXPECT_EQ(Next("a.1"), Texts{"M2A_DialogSetSpeech odo {actorID=odo text=t.a.1 senderID=a.1}"});
   EXPECT_EQ(Next("a.1"), (Texts{"M2A_DialogEnd odo a.1", "M2A_DialogAvailable odo {nodeID=a.1 available=true}",
@@ -210,7 +210,7 @@ TEST_F(DialogTest, DialogueThatEndsAnotherThreadIsLogged) {
 }
 
 // The end drops nodes below the walk, above it, and the one that it stands on.
-TEST_F(DialogTest, RemovingAnswersDuringUpdateSkipsNoNode) {
+TEST_F(DialogTest, OtherThreadsStillUpdateWhenDialogueEnds) {
   int asked = 0;
   callbacks->getItemAmount = [&](auto) { return ++asked, 0; };
   Play(R"(
@@ -314,7 +314,7 @@ a:
   }
 }
 
-TEST_F(DialogTest, SavedLineReachableFromTwoStartsIsKept) {
+TEST_F(DialogTest, SavedDialogueWithTwoStartsContinuesAtItsLine) {
   Load({N("DialogStartNode", "a", "", "join"), N("DialogStartNode", "b", "", "join"),
         N("DialogSwitchNode", "join", "a b line", "line"),
         N("DialogSpeechNode", "line", "join", "join", R"("speechID":"text")")},

@@ -8,9 +8,9 @@
 namespace quests {
 namespace {
 
-using FlowTest = GraphTest;
+using QuestFlowTest = GraphTest;
 
-TEST_F(FlowTest, EffectNodesSendTheirEventsInOneStep) {
+TEST_F(QuestFlowTest, EffectNodesSendTheirEventsInOneStep) {
   party[0].step = [](float) {};
   Play(R"(
 all:
@@ -43,7 +43,7 @@ all:
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(FlowTest, NodesWithMissingPartsContinueWhereTheyCan) {
+TEST_F(QuestFlowTest, NodesWithMissingPartsContinueWhereTheyCan) {
   Texts sent =
       Load({N("StartNode", "s", "", "xp"), N("ExperienceNode", "xp", "", "delay"), N("DelayNode", "delay", "", "if"),
             N("IfNode", "if", "", "secret quest"), N("QuestNode", "quest", "", "fan task"),
@@ -58,7 +58,7 @@ TEST_F(FlowTest, NodesWithMissingPartsContinueWhereTheyCan) {
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(FlowTest, CycleRunsOncePerStep) {
+TEST_F(QuestFlowTest, CycleRunsOncePerStep) {
   party[0].step = [](float) {};
   Play("spin:\n  signal tick\n  if not has item_wood\n    goto spin\n  signal done");
   for (int step = 0; step < 3; ++step) {
@@ -72,7 +72,7 @@ TEST_F(FlowTest, CycleRunsOncePerStep) {
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(FlowTest, DelaysCountGameTimeAndRestartAfterLoad) {
+TEST_F(QuestFlowTest, DelaysCountGameTimeAndRestartAfterLoad) {
   Play("a:\n  sleep 1\n  signal slept\nb:\n  wait any(dead wolf, after 1.5)\n  signal waited");
   party.Frames(3, 0.25f);
   EXPECT_EQ(Reload(), Texts());
@@ -84,7 +84,7 @@ TEST_F(FlowTest, DelaysCountGameTimeAndRestartAfterLoad) {
   EXPECT_EQ(Settle(), Texts{"M2A_DecorationEvent - waited"});
 }
 
-TEST_F(FlowTest, ObjectStateIsSetOnlyWhenItDiffers) {
+TEST_F(QuestFlowTest, ObjectStateIsSetOnlyWhenItDiffers) {
   Play("loop:\n  wait uses lever\n  state cage = open\n  secret\n  goto loop");
   auto pull = [&] {
     TQEvents::SendM2A_Interacted("lever", "hero1");
@@ -112,7 +112,7 @@ subquest cellar:
       quest
         task "Rats": dead rat)";
 
-TEST_F(FlowTest, ReachedSubquestContinuesAfterLoad) {
+TEST_F(QuestFlowTest, ReachedSubquestContinuesAfterLoad) {
   Play(kSubquests);
   EXPECT_EQ(Reload(), Texts());
   EXPECT_EQ(current(), Texts{"main.1"});
@@ -131,7 +131,7 @@ TEST_F(FlowTest, ReachedSubquestContinuesAfterLoad) {
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(FlowTest, SubquestResumesWhenPatchAddsNode) {
+TEST_F(QuestFlowTest, SubquestResumesWhenPatchAddsNode) {
   Play(kSubquests);
   auto state = graph->GetState();
   dynamic_cast<SubquestNode::SubquestNodeState&>(*state->nodeStates["main.2"]).questState->currentNodes = {"down.2"};
@@ -140,7 +140,7 @@ TEST_F(FlowTest, SubquestResumesWhenPatchAddsNode) {
   EXPECT_TRUE(graph->IsCurrentNode(&node<Node>("down.2")));
 }
 
-TEST_F(FlowTest, FinishedTaskStaysFinishedAfterLoad) {
+TEST_F(QuestFlowTest, FinishedTaskStaysFinishedAfterLoad) {
   EXPECT_EQ(Play(R"(
 q:
   quest smith
@@ -167,7 +167,7 @@ q:
   EXPECT_TRUE(node<QuestNode>("q.1").complete());
 }
 
-TEST_F(FlowTest, TaskFailsWhenGuardedObjectIsDestroyed) {
+TEST_F(QuestFlowTest, TaskFailsWhenGuardedObjectIsDestroyed) {
   const std::string script = "q:\n  quest\n    task \"Guard it\" lectern: any(dead lectern, dead wolf)";
   for (auto [fallen, end] : {std::pair{"wolf", "M2A_TaskComplete q.2 t.q.2"}, {"lectern", "M2A_TaskComplete q.2"}}) {
     Play(script);
@@ -176,7 +176,7 @@ TEST_F(FlowTest, TaskFailsWhenGuardedObjectIsDestroyed) {
   }
 }
 
-TEST_F(FlowTest, CompletedQuestIsSkippedSilently) {
+TEST_F(QuestFlowTest, CompletedQuestIsSkippedSilently) {
   items["item_wood"] = 1;
   Play("q:\n  quest\n    task \"Wood\": has item_wood\n  signal done\n  wait uses lever\n  goto q");
   items.clear();

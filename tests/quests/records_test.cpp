@@ -9,9 +9,9 @@
 namespace quests {
 namespace {
 
-using RecordsTest = GraphTest;
+using QuestRecordsTest = GraphTest;
 
-TEST_F(RecordsTest, GraphFormatNeverChanges) {
+TEST_F(QuestRecordsTest, GraphFormatNeverChanges) {
   constexpr std::string_view kGolden =
       R"({"m_nodes":[{"$type":"rpg.questsystem.StartNode, thornquill","nodeID":"s","in":[],"out":["q"]},)"
       R"({"$type":"rpg.questsystem.QuestNode, thornquill","nodeID":"q","in":["s"],"out":["d","t",null,null],)"
@@ -27,7 +27,7 @@ TEST_F(RecordsTest, GraphFormatNeverChanges) {
   EXPECT_EQ(vald::ToJSON(vald::FromJSON<QuestSystem>(kGolden)), kGolden);
 }
 
-TEST_F(RecordsTest, StateFormatNeverChanges) {
+TEST_F(QuestRecordsTest, StateFormatNeverChanges) {
   graphs["sub"] = Graph({N("StartNode", "s2", "", "w"), N("TriggerNode", "w", "s2 picked", "-"),
                          N("ConditionNode_ObjectPicked", "picked", "", "w", R"("objectID":"key")")});
   Load({N("StartNode", "s", "", "fan"), N("SwitchNode", "fan", "s", "secret - run open"),
@@ -53,7 +53,7 @@ TEST_F(RecordsTest, StateFormatNeverChanges) {
   EXPECT_EQ(vald::ToJSON(graph->GetState()), kGolden);
 }
 
-TEST_F(RecordsTest, LinksGoToFirstNodeOfDuplicateId) {
+TEST_F(QuestRecordsTest, LinksGoToFirstNodeOfDuplicateId) {
   auto read = vald::FromJSON<QuestSystem>(Graph({N("IfNode", "if", "twin", "nobody twin twin"),
                                                  N("SwitchNode", "twin", "", ""), N("StartNode", "twin", "", "")}));
   Node &branch = *read->nodes()[0], *first = read->nodes()[1].get();
@@ -64,7 +64,7 @@ TEST_F(RecordsTest, LinksGoToFirstNodeOfDuplicateId) {
   EXPECT_NE(vald::ToJSON(read).find(R"("in":["twin",null],"out":[null,"twin"])"), std::string::npos);
 }
 
-TEST_F(RecordsTest, BrokenGraphIsRejected) {
+TEST_F(QuestRecordsTest, BrokenGraphIsRejected) {
   for (std::string node : {std::string("null"), std::string(R"({"$type":"rpg.questsystem.StartNode, x","in":[]})"),
                            N("ConditionNode", "abstract", "", ""), N("NodeState", "no node", "", "")}) {
     log.Clear();
@@ -73,7 +73,7 @@ TEST_F(RecordsTest, BrokenGraphIsRejected) {
   }
 }
 
-TEST_F(RecordsTest, UnknownPartsOfStateAreIgnored) {
+TEST_F(QuestRecordsTest, UnknownPartsOfStateAreIgnored) {
   Texts sent = Load({N("StartNode", "s", "", "fan"), N("SwitchNode", "fan", "s", "secret"),
                      N("SecretFoundNode", "secret", "fan", "")},
                     R"({"nodeStates":{"s":{"passed":true},"fan":{"passed":true,"next":[0,8,-1]},"gone":null,)"
@@ -84,7 +84,7 @@ TEST_F(RecordsTest, UnknownPartsOfStateAreIgnored) {
   EXPECT_TRUE(log.Has("fan names a port") && log.Has("gone, lost"));
 }
 
-TEST_F(RecordsTest, MissingOrRecursiveSubquestIsEmpty) {
+TEST_F(QuestRecordsTest, MissingOrRecursiveSubquestIsEmpty) {
   auto running = [](std::string id, std::string subquest) {
     return Texts{N("StartNode", id + ".s", "", id + ".fan"), N("SwitchNode", id + ".fan", "", id + " " + id + ".open"),
                  N("SubquestNode", id, "", "", R"("subquestID":")" + subquest + '"'),

@@ -165,7 +165,7 @@ TEST_F(ScriptTest, ChangedVariableMayBeTestedAfterAnyWait) {
 }
 
 // As a writer leaves it between two keystrokes.
-TEST_F(ScriptTest, ScriptWithMissingPieceIsRejectedOrRuns) {
+TEST_F(ScriptTest, IncompleteScriptCausesNoErrorsInPlay) {
   int refused = 0, cuts = 0;
   for (std::size_t at = 0; at < kEverything.size(); at += 7, ++cuts) {
     std::string text = std::string(kEverything).erase(at, 1 + at % 23);

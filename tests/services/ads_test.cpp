@@ -130,7 +130,7 @@ TEST_F(AdsTest, FirstAvailableNetworkByPriorityIsChosen) {
   EXPECT_EQ(AdManager::GetVideoReward("gold"), 0);
 }
 
-TEST_F(AdsTest, OnlyCompleteZonesAndPlacesCount) {
+TEST_F(AdsTest, IncompleteZonesAndPlacesAreIgnored) {
   AdParams params;
   params._Zones = {{"a", "1", "", "coins"}, {"b", "1", "2", "coins"}, {"c", "", "", "coins"}, {"d", "1"}};
   params._Plases = {{"map", ""}, {"inn", "3"}, {"", "4"}};

@@ -43,7 +43,7 @@ class SocialServiceTest : public kit::PeerTest {
   Lines answers;
 };
 
-TEST_F(SocialServiceTest, SevenOfSevenStepsCompleteAchievement) {
+TEST_F(SocialServiceTest, AchievementCompletesWithItsLastStep) {
   for (int step = 1; step <= 8; ++step) {
     social->AddAchievementProgress("seven", 1);
     EXPECT_EQ(social->GetAchivement("seven")->achieved(), step >= 7);
@@ -128,7 +128,7 @@ TEST_F(SocialServiceTest, DamagedStateKeepsItsValidParts) {
   EXPECT_EQ(social->GetAchivements().size(), 3u);
 }
 
-TEST_F(SocialServiceTest, LateAnswersAfterShutdownDoNothing) {
+TEST_F(SocialServiceTest, AnswersAfterShutdownAreIgnored) {
   for (int rounds = 0; rounds < 3; ++rounds) {
     Start();
     social->SetLeaderboardScore("board", 500);
@@ -144,7 +144,7 @@ TEST_F(SocialServiceTest, LateAnswersAfterShutdownDoNothing) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(SocialServiceTest, ProviderReportsErrors) {
+TEST_F(SocialServiceTest, EachFailedRequestReportsItsError) {
   SignIn();
   answers.clear();
   vald::social::ISocialProvider& provider = *social->provider();

@@ -13,7 +13,7 @@ std::string HeroWith(int count, const std::string& slot) {
   return R"({"ii":"hero_incognito","m_backpack":{"m_slots":[)" + slots + "]}}";
 }
 
-TEST_F(HostileSavesTest, EntryTakesLittleMemoryAndFewLogLines) {
+TEST_F(HostileSavesTest, OversizedHeroIsRejectedWithFewLogLines) {
   const std::string hero = R"({"item":{"$type":"rpg.gameitem.Hero","ii":"hero_incognito"},"amount":1})";
   const struct {
     std::string text;
@@ -47,7 +47,7 @@ TEST_F(HostileSavesTest, LocationCannotAddThousandsOfCreatures) {
   EXPECT_TRUE(state->objects.contains("0") && state->objects.contains("chest") && state->objects.contains("tree"));
 }
 
-TEST_F(HostileSavesTest, UnreadableDataNeverReplacesReadableData) {
+TEST_F(HostileSavesTest, TooLargeRecordDoesNotReplaceOldOne) {
   EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(20000)));
   EXPECT_FALSE(App::dataProvider().Save("list", std::vector<int>(300000)));
   EXPECT_TRUE(App::dataProvider().Load<std::vector<int>>("list") == std::vector<int>(20000));

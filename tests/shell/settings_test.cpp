@@ -152,7 +152,7 @@ TEST_F(SettingsTest, OneMovementControlAlwaysStaysEnabled) {
   EXPECT_FALSE(game.disableGameTouches());
 }
 
-TEST_F(SettingsTest, GameEventIsRecordedOnce) {
+TEST_F(SettingsTest, SeasonalEventIsRecordedOnce) {
   for (const char* name : {"halloween", "", "halloween"}) App::gameData().SetGameEvent(name);
   App::gameData().OnRateUsPrompt();
   App::SaveGameData();

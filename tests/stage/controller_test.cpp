@@ -57,7 +57,7 @@ class ControllerTest : public kit::PeerTest {
   SimpleLightManager& lights = controller.lightManager();
 };
 
-TEST_F(ControllerTest, ActionsWaitForControllerAndSurviveErrors) {
+TEST_F(ControllerTest, GameActionsRunOnNextUpdateDespiteErrors) {
   rt::Transform &owner = Spawn(R"("name": "Owner")").transform(), &gone = Spawn("").transform();
   std::string done;
   GameplayBase::PerformGameAction(&gone, [&](GameplayBase&) { done += "gone "; });
@@ -118,7 +118,7 @@ TEST_F(ControllerTest, LightSlotsGoToNearestReachingLights) {
   EXPECT_EQ(Xs(), "- 2 -20 13 14");
 }
 
-TEST_F(ControllerTest, SlotZeroHoldsOnlyLightWithoutRange) {
+TEST_F(ControllerTest, FirstLightSlotIsReservedForLightWithoutRange) {
   auto& sun = Spawn(R"("rpg.SimpleLight": {"_Color": [1, 0.5, 0, 1], "_Intensity": 2})", {7, 8, 9});
   Spawn(R"("rpg.SimpleLight": {})");
   Lamp({1, 0, 0}, 4);
@@ -137,7 +137,7 @@ TEST_F(ControllerTest, SlotZeroHoldsOnlyLightWithoutRange) {
   EXPECT_EQ(Xs(), "- 1");
 }
 
-TEST_F(ControllerTest, OwnLightManagerOutlivesItsLights) {
+TEST_F(ControllerTest, LightManagerSurvivesDestroyedLight) {
   SimpleLightManager own;
   SimpleLightRanged& lamp = Lamp({1, 0, 0}, 4);
   own.AddLight(&lamp);

@@ -6,9 +6,9 @@
 
 namespace stage_test {
 
-using BindingTest = StageTest;
+using GameItemObjectTest = StageTest;
 
-TEST_F(BindingTest, PlacedObjectGetsPositionAndItemFromLocation) {
+TEST_F(GameItemObjectTest, PlacedObjectGetsPositionAndItemFromLocation) {
   AddToModel("hp_tree", "oak");
   location().SetObjectState_Transform("oak", {Vec3{3, 0, 4}, rt::Quat::Look({1, 0, 0})});
   Probe& oak = Unbound(R"("rpg.SceneUID": {"m_sceneUID": "oak"})");
@@ -23,7 +23,7 @@ TEST_F(BindingTest, PlacedObjectGetsPositionAndItemFromLocation) {
   EXPECT_FALSE(GameItemObject::GetByLOID<rt::Rect>("oak"));
 }
 
-TEST_F(BindingTest, DefinitionCreatesBoundCopyOfTemplate) {
+TEST_F(GameItemObjectTest, DefinitionCreatesBoundCopyOfTemplate) {
   rt::Resources::AddFile("Enemies/enemy_stump.object.json", R"({"Probe": {}})");
   AddToModel("enemy_stump", "stump");
   auto& item = *location().GetObject("stump")->gameItem();
@@ -34,7 +34,7 @@ TEST_F(BindingTest, DefinitionCreatesBoundCopyOfTemplate) {
   EXPECT_TRUE(item.InstantiateGIObject<GameItemObject>("stump", nullptr, true)->sceneTarget());
 }
 
-TEST_F(BindingTest, LocationObjectIdCanBeSetOnlyOnce) {
+TEST_F(GameItemObjectTest, LocationObjectIdCanBeSetOnlyOnce) {
   AddToModel("enemy_wolf", "wolf");
   AddToModel("enemy_wolf", "other");
   Probe& wolf = Unbound();
@@ -57,7 +57,7 @@ TEST_F(BindingTest, LocationObjectIdCanBeSetOnlyOnce) {
   EXPECT_FALSE(GameItemObject::GetByLOID("other"));
 }
 
-TEST_F(BindingTest, ObjectCreatedBeforeItsLocationObjectCanBindLater) {
+TEST_F(GameItemObjectTest, ObjectCreatedBeforeItsLocationObjectCanBindLater) {
   Probe& early = Unbound();
   early.InitGameItemObject(nullptr, "crate");
   early.UpdatePosition();
@@ -69,7 +69,7 @@ TEST_F(BindingTest, ObjectCreatedBeforeItsLocationObjectCanBindLater) {
   EXPECT_EQ(early.inits, 1);
 }
 
-TEST_F(BindingTest, ObjectIsFoundAfterItsPredecessorIsDestroyed) {
+TEST_F(GameItemObjectTest, ObjectIsFoundAfterItsPredecessorIsDestroyed) {
   Probe& first = Place("hp_tree", "oak");
   Probe& stone = Place("hp_stone", "stone");
   Probe& second = Unbound();
@@ -87,7 +87,7 @@ TEST_F(BindingTest, ObjectIsFoundAfterItsPredecessorIsDestroyed) {
   EXPECT_FALSE(GameItemObject::GetByLOID("stone"));
 }
 
-TEST_F(BindingTest, InactiveObjectStartsOnFirstActivation) {
+TEST_F(GameItemObjectTest, InactiveObjectStartsOnFirstActivation) {
   AddToModel("inter_chest", "chest");
   location().SetObjectState_Active("chest", false);
   Probe& chest = Unbound();
@@ -106,7 +106,7 @@ TEST_F(BindingTest, InactiveObjectStartsOnFirstActivation) {
   EXPECT_EQ(bystander.events, 0);
 }
 
-TEST_F(BindingTest, PositionSyncsBothWays) {
+TEST_F(GameItemObjectTest, PositionSyncsBothWays) {
   Probe& crate = Place("hp_crate", "crate", {}, R"("rpg.gameobject.GameItemObjectTransformWatcher": {})");
   auto stored = [] { return location().GetObject("crate")->transform().position.asVector(); };
   crate.transform().SetPosition({0.01f, -0.01f, 0.01f});
@@ -122,7 +122,7 @@ TEST_F(BindingTest, PositionSyncsBothWays) {
   EXPECT_EQ(crate.transform().position(), (Vec3{5, 0, 6}));
 }
 
-TEST_F(BindingTest, SignFollowsItsObjectAndEndsWithIt) {
+TEST_F(GameItemObjectTest, SignFollowsItsObjectAndEndsWithIt) {
   Probe& chest = Place("inter_chest", "chest", {1, 0, 0}, R"("children": [{"name": "Top", "position": [0, 2, 0]}])");
   rt::Ref<rt::SceneObject> sign = &Spawn(R"("Rect": {}, "Canvas": {"_Order": 2})");
   chest.SetUI(sign->Get<rt::Rect>());

@@ -82,7 +82,7 @@ TEST_F(TargetsTest, TargetExistsInModelAndScene) {
   EXPECT_EQ(target.GetPosition(), (Vec3{1, 0, 2}));
 }
 
-TEST_F(TargetsTest, ClassifiesTargets) {
+TEST_F(TargetsTest, EnemiesObjectsAndDefencesAreToldApart) {
   using enum TargetType;
   for (auto [itemID, flags] : {std::pair{"enemy_wolf", Enemy},
                                {"hp_tree", HP},

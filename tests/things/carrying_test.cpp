@@ -74,7 +74,7 @@ TEST_F(Carrying, KegNeverHangsInAir) {
 constexpr std::string_view kByThePit = R"("b": {"id": "box", "item": "inter_box"},
   "w": {"id": "wood", "item": "inter_firewood"}, "k": {"id": "block", "item": "inter_block"})";
 
-TEST_F(Carrying, InFenCellarsFallenBoxReturnsAndFirewoodIsLost) {
+TEST_F(Carrying, BoxInFenCellarPitReturnsButFirewoodIsLost) {
   Play(Yard(".bw. .", kByThePit, {}, "level_gloamfen_04_dungeon1"));
   Vec3 home = At("box"), pit = home + rt::kRight * 6;
   Carry("box", pit);
@@ -85,7 +85,7 @@ TEST_F(Carrying, InFenCellarsFallenBoxReturnsAndFirewoodIsLost) {
   EXPECT_FALSE(Exists("wood"));
 }
 
-TEST_F(Carrying, ElsewhereFallenBoxReturnsOnNextVisit) {
+TEST_F(Carrying, BoxInPitReturnsOnNextVisitAndBlockAtOnce) {
   Play(Yard(".bk. .", kByThePit));
   Vec3 box = At("box"), block = At("block"), pit = box + rt::kRight * 6;
   Carry("box", pit);
@@ -133,7 +133,7 @@ TEST_F(Carrying, PlateHoldsOneMatchingItemUntilTaken) {
   EXPECT_FALSE(PartOf("box", "_PlatformEffect").activeSelf());
 }
 
-TEST_F(Carrying, HeavierPanGoesDown) {
+TEST_F(Carrying, HeavierPanOfScalesGoesDown) {
   Play(Yard("..bolsr", R"("b": {"id": "box", "item": "inter_box"}, "o": {"id": "orb", "item": "inter_sphere"},
     "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
     "s": {"name": "scales", "rpg.gameobject.Scales": {

@@ -110,7 +110,7 @@ TEST_F(Interaction, NpcWithNewsHasMarkAndTurnsToHero) {
   EXPECT_EQ(Count("NewQuestSign"), 0);
 }
 
-TEST_F(Interaction, MarkDisappearsWithUnheardNews) {
+TEST_F(Interaction, NewsMarkDisappearsWhenNpcOnlyMutters) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})",
             "news:\n  talk odo !\n    npc: Hello.\n"
             "more:\n  wait event more\n  talk odo !\n    npc: Listen.\n"

@@ -13,7 +13,7 @@ namespace {
 
 using kit::Player;
 
-class Online : public ThingsTest {
+class ObjectsOnline : public ThingsTest {
  protected:
   Player& Guest(const std::string& locationID) {
     m_players = PlayOnline(locationID, 2);
@@ -25,7 +25,7 @@ class Online : public ThingsTest {
   std::vector<Player*> m_players;
 };
 
-TEST_F(Online, ChestsLeversAndExplosionsShowOnBothPeers) {
+TEST_F(ObjectsOnline, ChestsLeversAndExplosionsShowOnBothPeers) {
   Player& guest = Guest(Yard("..c.l....k", R"("c": {"id": "chest", "item": "inter_chest"},
     "l": {"id": "lever", "item": "inter_lever"}, "k": {"id": "keg", "item": "inter_powder_keg"})"));
   guest.Use("chest");
@@ -36,7 +36,7 @@ TEST_F(Online, ChestsLeversAndExplosionsShowOnBothPeers) {
   ExpectOnBoth("one blast", [] { return Count("powder_blast") == 1 && !GameItemObject::GetByLOID("keg"); });
 }
 
-TEST_F(Online, ThingsMovedByGuestArriveOnBothPeers) {
+TEST_F(ObjectsOnline, ThingsMovedByGuestArriveOnBothPeers) {
   Player& guest = Guest(Yard(".b..p.w...s.k...", R"("b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "w": {"id": "wood", "item": "inter_firewood"},
     "s": {"id": "stove", "item": "inter_stove"}, "k": {"id": "block", "item": "inter_block"})"));
@@ -58,7 +58,7 @@ TEST_F(Online, ThingsMovedByGuestArriveOnBothPeers) {
   EXPECT_LT(rt::Distance(At("block"), guest.Do([] { return At("block"); })), 0.1f);
 }
 
-TEST_F(Online, LeavingGuestDropsHisBox) {
+TEST_F(ObjectsOnline, LeavingGuestDropsHisBox) {
   Player& guest = Guest(Yard("..b..", R"("b": {"id": "box", "item": "inter_box"})"));
   guest.Use("box");
   guest.Run({1, 0}, 0.5f);
@@ -67,7 +67,7 @@ TEST_F(Online, LeavingGuestDropsHisBox) {
   m_players[0]->Use("box");
 }
 
-TEST_F(Online, GuestFuelsTrainAndSeesItRun) {
+TEST_F(ObjectsOnline, GuestFuelsTrainAndSeesItRun) {
   Player& guest = Guest(Yard("w...t=.....", R"("w": {"id": "wood", "item": "inter_firewood"},
     "t": {"id": "train", "item": "inter_train", "rpg.gameobject.Train": {"_RailsCurve": "*/line"}},
     "=": {"name": "line", "position": [-2, 0, 0], "SplineCursor": {},
@@ -81,7 +81,7 @@ TEST_F(Online, GuestFuelsTrainAndSeesItRun) {
       [] { return The<Train>("train").state() == Train::State::Finished && std::abs(At("train").x - 23) < 0.2f; }, 10);
 }
 
-TEST_F(Online, GuestCanTalkPickUpTipScalesAndBeCaught) {
+TEST_F(ObjectsOnline, GuestCanTalkPickUpTipScalesAndBeCaught) {
   Player& guest = Guest(Yard("..o.a.l.sr.c.", R"("o": {"id": "pim", "item": "inter_pim"},
     "a": {"id": "wood", "lies": "item_wood"}, "c": {"id": "cage", "item": "inter_cage", "state": "open"},
     "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
@@ -119,7 +119,7 @@ TEST_F(Online, GuestCanTalkPickUpTipScalesAndBeCaught) {
   ExpectOnBoth("a broken cage", shows("cage", "broken"));
 }
 
-TEST_F(Online, LateGuestFindsEverythingAsItIs) {
+TEST_F(ObjectsOnline, LateGuestFindsEverythingAsItIs) {
   m_players = PlayOnline(Yard("o.k.b.p.w.s..t=..n..", R"("o": {"id": "odo", "item": "inter_odo"},
     "n": {"id": "pim", "item": "inter_pim"}, "b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "k": {"id": "ball", "item": "inter_sphere"},

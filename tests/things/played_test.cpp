@@ -18,7 +18,7 @@ namespace {
 using kit::Player;
 using State = HIO_CarriedItem::State;
 
-class Played : public ThingsTest {
+class ObjectsInPlay : public ThingsTest {
  protected:
   static bool Used(std::string_view loid) { return Model<location::Interactable>(loid).interacted(); }
   static std::string Shown(std::string_view loid) { return The<HIO_StateMachine>(loid).currentState(); }
@@ -27,7 +27,7 @@ class Played : public ThingsTest {
   }
 };
 
-TEST_F(Played, TimedInteractionsShowProgressAndStayDone) {
+TEST_F(ObjectsInPlay, TimedInteractionsShowProgressAndStayDone) {
   Player& player = Play(Yard("f.c.t.a.s.b.l.d", R"("f": {"id": "fire", "lies": "item_torch"},
     "c": {"id": "chest", "item": "inter_chest"}, "t": {"id": "tomb", "item": "inter_tomb"},
     "a": {"id": "apples", "item": "inter_apples"}, "s": {"id": "shrine", "item": "inter_shrine"},
@@ -54,7 +54,7 @@ TEST_F(Played, TimedInteractionsShowProgressAndStayDone) {
   EXPECT_FALSE(PartOf("apples", "Apples").activeSelf() || PartOf("shrine", "Light").activeSelf());
 }
 
-TEST_F(Played, OneClickUsesObject) {
+TEST_F(ObjectsInPlay, OneClickUsesObject) {
   Player& player = Play(Yard("l.d.k", R"("l": {"id": "lever", "item": "inter_lever"},
     "d": {"id": "door", "item": "inter_house_door"}, "k": {"id": "keg", "item": "inter_powder_keg"})"),
                         kit::Hands::Mouse);
@@ -69,7 +69,7 @@ TEST_F(Played, OneClickUsesObject) {
   click("keg", [] { return App::game()->IsInHand("keg"); });
 }
 
-TEST_F(Played, HeroWithBoxWeighsTwo) {
+TEST_F(ObjectsInPlay, HeroCarryingBoxWeighsTwiceAsMuch) {
   Player& player = Play(Yard("b.l.sr", R"("b": {"id": "box", "item": "inter_box"},
     "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
     "s": {"name": "scales", "rpg.gameobject.Scales": {
@@ -87,7 +87,7 @@ TEST_F(Played, HeroWithBoxWeighsTwo) {
 }
 
 // Several states arrive in one frame after a stalled connection.
-TEST_F(Played, GateToggledWithinOneFrameLooksShut) {
+TEST_F(ObjectsInPlay, GateToggledWithinOneFrameLooksShut) {
   Play(Yard("g..d..l", R"("g": {"id": "gate", "item": "inter_gate"}, "d": {"id": "door", "item": "inter_door"},
                           "l": {"id": "lever", "item": "inter_lever", "state": "1"})"));
   auto look = [](std::string_view loid) {
@@ -109,7 +109,7 @@ TEST_F(Played, GateToggledWithinOneFrameLooksShut) {
   }
 }
 
-TEST_F(Played, GateBlocksPathUntilItsLeverIsPulled) {
+TEST_F(ObjectsInPlay, GateBlocksPathUntilItsLeverIsPulled) {
   Player& player = Play(Place(R"("rows": ["#####", "#.E.#", "#...#", "##g##", "#.@l#", "#####"],
     "legend": {"g": {"id": "gate", "item": "inter_gate"}, "l": {"id": "lever", "item": "inter_lever"},
                "E": {"id": "exit", "item": "inter_exit"}})",
@@ -124,7 +124,7 @@ TEST_F(Played, GateBlocksPathUntilItsLeverIsPulled) {
       "the way out", [&] { return machine().Heard(game::TQEventType::S2S_ExitLocation, heroID(), 0) > 0; }, 2);
 }
 
-TEST_F(Played, HeroCanUseWellDigTreasureAndTalk) {
+TEST_F(ObjectsInPlay, HeroCanUseWellDigTreasureAndTalk) {
   Player& player = Play(Yard(".w..x..o", R"("w": {"id": "well", "item": "inter_well"},
     "x": {"id": "treasure", "item": "inter_treasure", "drop": "drop_treasure"}, "o": {"id": "pim", "item": "inter_pim"})",
                              "news:\n  talk pim !\n    npc: Hello.\n"));
@@ -146,7 +146,7 @@ TEST_F(Played, HeroCanUseWellDigTreasureAndTalk) {
   EXPECT_TRUE(Used("pim"));
 }
 
-TEST_F(Played, BoxFitsPlateAndFirewoodFitsStove) {
+TEST_F(ObjectsInPlay, BoxFitsPlateAndFirewoodFitsStove) {
   Player& player = Play(Yard("b..p.w...s", R"("b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "w": {"id": "wood", "item": "inter_firewood"},
     "s": {"id": "stove", "item": "inter_stove"})"));
@@ -159,7 +159,7 @@ TEST_F(Played, BoxFitsPlateAndFirewoodFitsStove) {
   EXPECT_FALSE(Exists("wood"));
 }
 
-TEST_F(Played, HeroWalledInByFirewoodCanTakeItAway) {
+TEST_F(ObjectsInPlay, HeroWalledInByFirewoodCanTakeItAway) {
   Player& player = Play(Place(R"("rows": ["#####", "#...#", "#..@#", "#####"],
     "legend": {"@": {"start": true, "position": [0.6, 0, -0.6]}},
     "objects": [{"id": "west", "item": "inter_firewood", "position": [6.9, 0, 2.5]},
@@ -173,7 +173,7 @@ TEST_F(Played, HeroWalledInByFirewoodCanTakeItAway) {
   EXPECT_GT(rt::Distance(player.position(), corner), 1);
 }
 
-TEST_F(Played, StallAndCampChestOpenRepeatedly) {
+TEST_F(ObjectsInPlay, StallAndCampChestOpenRepeatedly) {
   Player& player = Play(Yard(".s.c", R"("s": {"id": "stall", "item": "inter_stall_boiler"},
                                         "c": {"id": "chest", "item": "inter_camp_chest"})"));
   for (std::string loid : {"stall", "chest", "chest", "stall"}) {
@@ -188,7 +188,7 @@ TEST_F(Played, StallAndCampChestOpenRepeatedly) {
   }
 }
 
-TEST_F(Played, WoodpileKeepsFeedingStove) {
+TEST_F(ObjectsInPlay, WoodpileKeepsFeedingStove) {
   Player& player = Play(Yard(".p...s", R"("s": {"id": "stove", "item": "inter_stove"},
     "p": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood", "special": true})"));
   auto wood = [] { return Model<location::Spawn>("pile").spawnedLOID; };
@@ -206,7 +206,7 @@ TEST_F(Played, WoodpileKeepsFeedingStove) {
   EXPECT_EQ(Count("inter_firewood"), 1);
 }
 
-TEST_F(Played, BlockIsPushedOntoPlateAndStaysThere) {
+TEST_F(ObjectsInPlay, BlockIsPushedOntoPlateAndStaysThere) {
   Player& player = Play(Yard(".k.p..", R"("k": {"id": "block", "item": "inter_block"},
                                           "p": {"id": "plate", "item": "inter_plate"})"));
   player.WalkTo(At("block") - rt::kRight * 1.8f, 0.15f);
@@ -223,7 +223,7 @@ TEST_F(Played, BlockIsPushedOntoPlateAndStaysThere) {
   EXPECT_LT(rt::Distance(At("block"), place), 0.05f);
 }
 
-TEST_F(Played, HeldThingSurvivesLeavingAndDeath) {
+TEST_F(ObjectsInPlay, HeldThingSurvivesLeavingAndDeath) {
   Player& player = Play(Yard("..b...", R"("b": {"id": "box", "item": "inter_box"})"));
   Vec3 home = At("box");
   player.Use("box");
@@ -238,7 +238,7 @@ TEST_F(Played, HeldThingSurvivesLeavingAndDeath) {
   EXPECT_FALSE(App::game()->IsInHand("box"));
 }
 
-TEST_F(Played, BombFromBackpackExplodesWherePutDown) {
+TEST_F(ObjectsInPlay, BombFromBackpackExplodesWherePutDown) {
   Player& player = Play(Yard("....k", R"("k": {"id": "keg", "item": "inter_powder_keg"})"));
   TQEvents::SendM2P_PutToBackpack(heroID(),
                                   {.type = TQEvents::BackpackType::Backpack, .itemID = "item_bomb", .amount = 1});
@@ -253,7 +253,7 @@ TEST_F(Played, BombFromBackpackExplodesWherePutDown) {
   EXPECT_FALSE(Exists("keg"));
 }
 
-TEST_F(Played, BombIsLitOnlyWhenPutDown) {
+TEST_F(ObjectsInPlay, BombIsLitOnlyWhenPutDown) {
   Player& player = Play(Yard("....b", R"("b": {"id": "bomb", "item": "inter_bomb"})"));
   auto isLit = [](std::string_view loid) { return PartOf(loid, "_Fuse").activeInHierarchy(); };
   Wait(0.5f);
@@ -277,7 +277,7 @@ TEST_F(Played, BombIsLitOnlyWhenPutDown) {
       "the blast", [&] { return !Exists(held); }, 4);
 }
 
-TEST_F(Played, CaughtHeroBreaksOutOfCage) {
+TEST_F(ObjectsInPlay, CaughtHeroBreaksOutOfCage) {
   Player& player = Play(Yard("s.c..", R"("s": {"id": "shovel", "lies": "weapon_shovel"},
                                          "c": {"id": "cage", "item": "inter_cage", "state": "open"})"));
   player.PickUp("shovel");

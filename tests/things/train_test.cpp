@@ -42,7 +42,7 @@ class Railway : public ThingsTest {
   }
 };
 
-TEST_F(Railway, TrainRunsWhileFueledAndClearAndResumesInPlace) {
+TEST_F(Railway, TrainStopsForHeroesGapsGatesAndLackOfFuel) {
   EXPECT_EQ(train().state(), Train::State::NoFuel);
   rt::Transform& guest = Puppet("hero_incognito", "guest", At("train") + rt::kRight * 4);
   Fuel();
@@ -68,7 +68,7 @@ TEST_F(Railway, TrainRunsWhileFueledAndClearAndResumesInPlace) {
   EXPECT_LT(rt::Distance(At("train"), place), 0.1f);
 }
 
-TEST_F(Railway, AnyRailsInGapCount) {
+TEST_F(Railway, SecondRailsFillGapWhenFirstAreTaken) {
   const std::string second = App::game()
                                  ->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_rails"),
                                                  game::Position(At("rails") + rt::kForward * 2), {})
