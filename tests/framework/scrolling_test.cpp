@@ -67,7 +67,7 @@ TEST_F(Scrolling, ClickedRowAtEdgeDoesNotScrollAway) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Scrolling, ScrollRequestStopsFollowingSelection) {
+TEST_F(Scrolling, ListScrolledByCodeNoLongerFollowsSelection) {
   Open(20, "_VerticalScroll");
   AutoScroll scroll;
   scroll.Init(list, -0.5f, 1.7f, true);
@@ -102,7 +102,7 @@ TEST_F(Scrolling, PageKeysScrollOpenWindowWithinItsLimits) {
   EXPECT_EQ(offset(), 0);
 }
 
-TEST_F(Scrolling, CullingReportsFirstResultAndEveryChange) {
+TEST_F(Scrolling, CulledObjectReportsEachVisibilityChange) {
   Open(20, "_VerticalScroll");
   rt::SceneObject& row = Row(5)->object();
   rt::SceneObject& watcher = MakeObject(R"({"name": "Watcher", "active": false, "vald.engine.VisibleActions": {},

@@ -247,7 +247,7 @@ TEST_F(Couch, ClickOnAnotherPlayersQuickSlotDoesNothing) {
   EXPECT_FALSE(skill->onCooldown());
 }
 
-TEST_F(Couch, PromptShowsButtonOfPlayerBeforeIt) {
+TEST_F(Couch, PromptShowsButtonOfPlayerBesideObject) {
   auto players = PlayOnCouch(Place(R"("rows": ["#########", "#@@,,,c,#", "#########"],
                                       "legend": {"c": {"id": "chest", "item": "inter_chest"}})"),
                              2);

@@ -203,7 +203,7 @@ TEST_F(Dialogue, DialogueContinuesAfterCancelledQuit) {
   EXPECT_TRUE(player.Sees("_HeroDialog"));
 }
 
-TEST_F(Dialogue, SavedHudStateWithoutTasksLoads) {
+TEST_F(Dialogue, SaveWithoutTaskListKeepsTaskPointer) {
   Player& player = Play(Yard(kErrand));
   for (const char* text :
        {R"({"taskPointerObjectID": "lever"})", R"({"tasks": null, "taskPointerObjectID": "lever"})"}) {

@@ -17,9 +17,9 @@
 namespace hud_test {
 
 using enum ControlType;
-using Online = HudTest;
+using HudOnline = HudTest;
 
-TEST_F(Online, PartnersAreShownAndWindowsDoNotPause) {
+TEST_F(HudOnline, PartnersAreShownAndWindowsDoNotPause) {
   auto players = PlayOnline(Yard(), 3);
   players[0]->hero().SetHealth(11);
   players[1]->hero().SetHealth(22);
@@ -37,7 +37,7 @@ TEST_F(Online, PartnersAreShownAndWindowsDoNotPause) {
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
 }
 
-TEST_F(Online, NoteStaysBelowPortraitsOfFourPlayers) {
+TEST_F(HudOnline, NoteStaysBelowPortraitsOfFourPlayers) {
   auto players = PlayOnline(Place(R"("rows": ["#####", "#.n.#", "#.@.#", "#...#", "#####"],
       "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
                             4);
@@ -49,7 +49,7 @@ TEST_F(Online, NoteStaysBelowPortraitsOfFourPlayers) {
     EXPECT_TRUE(note.Intersection(box(&player->object())).empty()) << player->object().name();
 }
 
-TEST_F(Online, PartnersPanelFadesOverCharacterWithNews) {
+TEST_F(HudOnline, PartnersPanelFadesWhileItHidesNpcWithNews) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith !\n    npc: One.\n"), 4);
   auto faintest = [] {
     float alpha = 1;
@@ -66,7 +66,7 @@ TEST_F(Online, PartnersPanelFadesOverCharacterWithNews) {
   EXPECT_EQ(faintest(), 1);
 }
 
-TEST_F(Online, OnlyHostDecidesAfterLostSiege) {
+TEST_F(HudOnline, OnlyHostDecidesAfterLostSiege) {
   auto players = PlayOnline(Yard({}, game::Game::villageLocationID), 2);
   for (Player* player : players) {
     player->Tap(Inventory);
@@ -83,7 +83,7 @@ TEST_F(Online, OnlyHostDecidesAfterLostSiege) {
   }
 }
 
-TEST_F(Online, LateGuestGetsCurrentTasksAndPointer) {
+TEST_F(HudOnline, LateGuestGetsCurrentTasksAndPointer) {
   Player& host = *PlayOnline(Yard(R"(
 errand:
   quest
@@ -106,7 +106,7 @@ chat:
   });
 }
 
-TEST_F(Online, GuestSeesTaskCompletedAndHandedIn) {
+TEST_F(HudOnline, GuestSeesTaskCompletedAndHandedIn) {
   auto players = PlayOnline(Yard(R"(
 errand:
   talk npc_smith
@@ -131,7 +131,7 @@ errand:
   EXPECT_TRUE(tasks().empty());
 }
 
-TEST_F(Online, OnlySpeakerAdvancesSharedDialogue) {
+TEST_F(HudOnline, OnlySpeakerAdvancesSharedDialogue) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n    npc: Three.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];
   talker.Use("npc_smith");
@@ -161,7 +161,7 @@ TEST_F(Online, OnlySpeakerAdvancesSharedDialogue) {
 }
 
 // Otherwise a dishonest host could keep a guest in the game, with a dialogue that never ends and a place without ground.
-TEST_F(Online, DeadPlayerCanLeaveDuringOthersDialogue) {
+TEST_F(HudOnline, DeadPlayerCanLeaveDuringOthersDialogue) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];
   talker.Use("npc_smith");
@@ -295,7 +295,7 @@ TEST_P(OnlineDialogue, OwnDialogueClosesShopWindow) {
   EXPECT_FALSE(paused());
 }
 
-TEST_F(Online, DraggedItemStaysInHandDuringPartnersDialogue) {
+TEST_F(HudOnline, DraggedItemStaysInHandDuringPartnersDialogue) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Mouse);
   Player &sorter = *players[0], &talker = *players[1];
   Give(sorter, "item_wood", 3);
@@ -325,11 +325,10 @@ TEST_F(Online, DraggedItemStaysInHandDuringPartnersDialogue) {
   Frames(3);
   EXPECT_EQ(place(), 7);
 }
-INSTANTIATE_TEST_SUITE_P(, OnlineDialogue, testing::Values(0, 1),
-                         [](auto& it) { return it.param ? "AGuest" : "TheHost"; });
+INSTANTIATE_TEST_SUITE_P(, OnlineDialogue, testing::Values(0, 1), [](auto& it) { return it.param ? "Guest" : "Host"; });
 
 // RANDOM_SECONDS=600 for a long run.
-TEST_F(Online, RandomPressesPauseGameOnlyForDialogue) {
+TEST_F(HudOnline, RandomPressesPauseGameOnlyForDialogue) {
   std::string yard = Yard("chat:\n  say npc_smith: Fine weather.\n");
   auto players = PlayOnline(yard, 2);
   for (Player* player : players)
@@ -353,7 +352,7 @@ TEST_F(Online, RandomPressesPauseGameOnlyForDialogue) {
   EXPECT_GE(seen.size(), 5u);
 }
 
-TEST_F(Online, PartyLeavesWhenAllAgreeAtOnce) {
+TEST_F(HudOnline, PartyLeavesWhenAllAgreeAtOnce) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   players[1]->Use("exit");
   Wait(1);  // to read it: a press at once is an echo

@@ -70,7 +70,7 @@ TEST_F(Panels, BossShoutFadesOnceItHasBeenRead) {
 }
 
 // Whoever fights a boss from the south has him at the upper edge of the picture.
-TEST_F(Panels, BossNameAndBarFadeWhileTheyCoverHim) {
+TEST_F(Panels, BossNameAndBarFadeWhileTheyCoverBoss) {
   std::string rows = "\"rows\": [\"#########\"";
   for (int i = 0; i < 12; ++i) rows += i == 4 ? ", \"#,,,P,,,#\"" : i == 9 ? ", \"#,,,@,,,#\"" : ", \"#,,,,,,,#\"";
   Player& player = Play(Place(rows + R"(, "#########"], "legend": {"P": {"id": "press", "item": "enemy_press"}})"));

@@ -116,7 +116,7 @@ TEST_F(Windows, ChestAndShopOpenOnRequest) {
 
 using Traders = kit::PeerTest;
 
-TEST_F(Traders, OfferOnlyGoodsStoryHasReached) {
+TEST_F(Traders, OfferOnlyGoodsUnlockedByStory) {
   rt::Resources::AddFile("GlobalParams.object.json", R"({"rpg.GlobalParams": {"_Shop": {
     "_WorkerItems": ["item_defense_wall", "item_wood", "item_stone"], "_DealerItems": ["item_defense_wall"],
     "_BoilerItems": ["item_potion_heal", "item_potion_poison", "item_potion_speed"]}}})");

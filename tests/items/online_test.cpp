@@ -36,7 +36,7 @@ class ItemsOfPeer : public ItemsTest, public testing::WithParamInterface<int> {
 };
 INSTANTIATE_TEST_SUITE_P(Machine, ItemsOfPeer, testing::Values(0, 1));
 
-TEST_P(ItemsOfPeer, StoredSoldAndDroppedItemsExistOnce) {
+TEST_P(ItemsOfPeer, StoringSellingAndDroppingDuplicatesNothing) {
   player.Do([&] {
     Pack(player, {{"item_wood", 9}, {"weapon_club", 1}, {"hat_hood", 1}, {"item_gold", 2}});
     Open(player, "storage");

@@ -4,9 +4,9 @@
 
 namespace items_test {
 
-class OnAPhone : public ItemsTest {
+class OnPhone : public ItemsTest {
  protected:
-  OnAPhone() {
+  OnPhone() {
     Prepare([] { vald::engine::Platform::Choose("android"); });
   }
 
@@ -29,7 +29,7 @@ class OnAPhone : public ItemsTest {
   }
 };
 
-TEST_F(OnAPhone, ShopChestBackpackAndSheetsWorkByTouch) {
+TEST_F(OnPhone, ShopChestBackpackAndSheetsWorkByTouch) {
   Player& player = PlayWith({{"item_sc", 200}, {"item_wood", 10}, {"item_apple", 2}}, Hands::Keyboard);
   player.drinks = false;
   Open(player, "smith");

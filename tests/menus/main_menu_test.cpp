@@ -179,7 +179,7 @@ TEST_F(MenuTest, NewsOpensOnceAndLinksOnlyToWebPages) {
   EXPECT_FALSE(menu().topWindow() || player.Sees("_HasNewsSign"));
 }
 
-TEST_F(MenuTest, PortraitShowsChosenLookOrStoryHead) {
+TEST_F(MenuTest, PortraitShowsChosenLookOrAnimalHead) {
   Launch();
   auto paint = [](gameitem::Hero::Customisation look, int head = 0, int variation = 0) {
     return ui::HeroCustomisationRender::Render(look, 64, head, variation)->ToPng();

@@ -24,7 +24,7 @@ errand:
     npc: Thank you.
 )";
 
-class Lists : public SheetsTest {
+class JournalAndQuests : public SheetsTest {
  protected:
   // So many talks of four lines; each but the first gave a task.
   static void Remember(std::string_view locationID, std::string_view npcID, int talks) {
@@ -82,7 +82,7 @@ TEST_P(SheetsByDevice, DialogueResultsAppearInQuestsJournalAndPeople) {
   ExpectToFit("people");
 }
 
-TEST_F(Lists, JournalStartsWithNewestLocation) {
+TEST_F(JournalAndQuests, JournalStartsWithNewestLocation) {
   Player& player = Play(Yard(), Hands::Gamepad);
   Remember("level_camp", "npc_smith", 30);
   Remember("level_woods", "npc_worker", 2);
@@ -108,7 +108,7 @@ TEST_F(Lists, JournalStartsWithNewestLocation) {
   EXPECT_EQ(window._ScrollRectDialog->position().y, 1);
 }
 
-TEST_F(Lists, ReusedRowKeepsNothingOfItsPreviousUse) {
+TEST_F(JournalAndQuests, ReusedRowKeepsNothingOfItsPreviousUse) {
   Player& player = Play(Yard(), Hands::Gamepad);
   Remember("level_camp", "npc_smith", 5);
   for (int openings = 0; openings < 3; ++openings) {
@@ -124,7 +124,7 @@ TEST_F(Lists, ReusedRowKeepsNothingOfItsPreviousUse) {
   }
 }
 
-TEST_F(Lists, QuestsListOnlyLocationsWithTasks) {
+TEST_F(JournalAndQuests, QuestsListOnlyLocationsWithTasks) {
   Player& player = Play(Yard(), Hands::Gamepad);
   hud().UI_OpenQuestsWindow();
   EXPECT_EQ(selected(), "Slot0");
@@ -147,7 +147,7 @@ TEST_F(Lists, QuestsListOnlyLocationsWithTasks) {
   }
 }
 
-TEST_F(Lists, CrowdedLocationShowsFourTasksAndItsSecrets) {
+TEST_F(JournalAndQuests, QuestsWindowShowsAtMostFourTasksPlusSecrets) {
   Player& player = Play(Yard(R"(
 first:
   quest npc_smith
@@ -181,7 +181,7 @@ hidden:
   ExpectToFit("crowded");
 }
 
-TEST_F(Lists, JournalIsReadableElsewhereAfterLanguageChange) {
+TEST_F(JournalAndQuests, JournalIsReadableElsewhereAfterLanguageChange) {
   std::string elsewhere = Yard({}, "level_woods");
   Player& player = Play(Yard(kErrands, "level_camp"));
   player.Talk("npc_smith");
@@ -202,7 +202,7 @@ TEST_F(Lists, JournalIsReadableElsewhereAfterLanguageChange) {
   ExpectToFit("quests");
 }
 
-TEST_F(Lists, SwamplandsTaskCompletesWithSwamplands) {
+TEST_F(JournalAndQuests, CompletedSwamplandsCompleteTheirTask) {
   Play(Yard());
   EXPECT_EQ(ui::JournalWindow::GetTaskProgress("Ndi6vDmqrEGH9gPgychm", TaskState::Active), 0);
   game().gameVariables()->SetGlobalQuestVariable("swamplands_complete", "true");

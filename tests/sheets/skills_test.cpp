@@ -18,7 +18,7 @@ namespace hud_test {
 using enum ControlType;
 using SkillType = gameitem::Hero::SkillType;
 
-class Skills : public SheetsTest {
+class SkillSheet : public SheetsTest {
  protected:
   // Of the prices: "sc" is asked for, "(hc)" is dimmed.
   static std::string prices() {
@@ -98,7 +98,7 @@ TEST_P(SheetsByDevice, SkillIsBoughtLearnedAndAssignedToButton) {
   EXPECT_EQ(player.Read("RoundAttack"), "1");
 }
 
-TEST_F(Skills, DetailsShowValuesAndPricesOfEachSkill) {
+TEST_F(SkillSheet, DetailsShowValuesAndPricesOfEachSkill) {
   AddFile("Core/HeroSkills.json", R"({"skills": {
     "RoundAttack": {"skillType": "RoundAttack", "levels": [
       {"value": 12.5}, {"value": 20.4, "upgradeCost": {"item_sc": 5, "item_hc": 0}}]},
@@ -129,7 +129,7 @@ TEST_F(Skills, DetailsShowValuesAndPricesOfEachSkill) {
   }
 }
 
-TEST_F(Skills, PointerOverridesSelectionInDetails) {
+TEST_F(SkillSheet, DetailsShowHoveredRowRatherThanSelectedOne) {
   Player& player = Play(Yard());
   gameitem::Hero& hero = player.hero();
   hero.AddPowerUp(game::PowerUpType::Damage, "circle", 3);
@@ -177,7 +177,7 @@ TEST_P(SheetsByDevice, RandomPressesLoseNoPointsOrCoins) {
   EXPECT_EQ(player.Has("item_sc"), coins - 30 * hero.GetSkill(SkillType::RoundAttack)->skillLevel());
 }
 
-TEST_F(Skills, CouchPlayersSpendTheirOwnPoints) {
+TEST_F(SkillSheet, CouchPlayersSpendTheirOwnPoints) {
   auto players = PlayOnCouch(Yard(), 2);
   for (Player* player : players) player->hero().AddHeroPoints(1);
   players[1]->Tap(Inventory);
@@ -186,7 +186,7 @@ TEST_F(Skills, CouchPlayersSpendTheirOwnPoints) {
   EXPECT_TRUE(players[0]->hero().armorPoints() == 0 && players[1]->hero().armorPoints() == 1);
 }
 
-TEST_F(Skills, OnlinePlayersLearnSkillsWithoutPause) {
+TEST_F(SkillSheet, OnlinePlayersLearnSkillsWithoutPause) {
   auto players = PlayOnline(Yard(), 2, Hands::Gamepad);
   for (Player* player : players)
     player->Do([&] {
@@ -209,7 +209,7 @@ TEST_F(Skills, OnlinePlayersLearnSkillsWithoutPause) {
     EXPECT_EQ(players[i]->Do([] { return hud()._Players[1]->_HealthBar->max(); }), players[1 - i]->hero().maxHealth());
 }
 
-TEST_F(Skills, FullSheetFitsInGerman) {
+TEST_F(SkillSheet, FullSheetFitsInGerman) {
   Player& player = Play(Yard(), Hands::Gamepad);
   App::SetLanguage("de-DE");
   LeaveAndReturn();

@@ -4,7 +4,7 @@
 namespace hud_test {
 
 using enum ControlType;
-using Tabs = SheetsTest;
+using SheetTabs = SheetsTest;
 
 INSTANTIATE_TEST_SUITE_P(, SheetsByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
 
@@ -28,7 +28,7 @@ TEST_P(SheetsByDevice, TabsCycleThroughAllFiveWindowsWhilePaused) {
   EXPECT_TRUE(top().empty() && !paused() && !player.Sees("_ToggleSkills"));
 }
 
-TEST_F(Tabs, FollowHotKeysAndIgnoreInputUnderOtherWindow) {
+TEST_F(SheetTabs, FollowHotKeysAndIgnoreInputUnderOtherWindow) {
   Player& player = Play(Yard());
   int switches = 0;
   hud()._HeroTabsWindow->onTab.Add(&hud(), [&](auto, bool) { ++switches; });
@@ -43,7 +43,7 @@ TEST_F(Tabs, FollowHotKeysAndIgnoreInputUnderOtherWindow) {
   EXPECT_EQ(switches, 0);
 }
 
-TEST_F(Tabs, ShowNewsUntilItHasBeenSeen) {
+TEST_F(SheetTabs, ShowNewsUntilItHasBeenSeen) {
   Player& player = Play(Yard());
   LevelUp(player, 2);
   player.hero().betterItem = true;

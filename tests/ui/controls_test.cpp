@@ -87,7 +87,7 @@ TEST_F(ControlsTest, ControlAppearingUnderMouseIsHovered) {
   EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered);
 }
 
-TEST_F(ControlsTest, AutomaticLinksStayInModalGroup) {
+TEST_F(ControlsTest, NavigationStaysInModalGroup) {
   Show(R"({"name": "Outside", "template": "UI/Kit/button", "Rect": {"_Place": "Bottom"}})");
   The<Control>("One").Select();
   The<Control>("Name").SetInteractable(false);
@@ -104,7 +104,7 @@ TEST_F(ControlsTest, ExplicitLinkOverridesAutomaticOneIfUsable) {
   EXPECT_EQ(Walk({Up, Left}), "No Yes ");
 }
 
-TEST_F(ScreenTest, BarIsSliderMovedOnlyByCode) {
+TEST_F(ScreenTest, BarCannotBeMovedByPointer) {
   Show(R"({"name": "Row", "template": "UI/Kit/list_row", "children": [{"name": "Health", "template": "UI/Kit/bar"}]})");
   auto& bar = The<Slider>("Health");
   bar.SetRange(0, 200);

@@ -97,7 +97,7 @@ TEST_F(ScreenTest, FullGlyphAtlasIsRebuilt) {
   }
 }
 
-TEST_F(ScreenTest, ClipFadesGroupWhilePaused) {
+TEST_F(ScreenTest, AnimationCanFadeGroupWhilePaused) {
   Show(R"({"name": "Notice", "Group": {}, "ClipPlayer": {"_RealTime": true, "_Clip":
     {"length": 1, "tracks": {"": {"alpha": [[0, 0], [0.4, 1], [1, 0]]}}}}})");
   Clock::current().timeScale = 0;

@@ -27,7 +27,7 @@ TEST(MapRecord, KeepsItsStoredFormAndFillsInMissingMembers) {
       R"("roadEvents":{},"levelStates":{},"roadLevels":[],"playedRobbery":[],"playedTreasure":[],"playedOnlyOnce":[]})");
 }
 
-TEST(MapDarkness, HolesAreClippedAndMultiplied) {
+TEST(MapDarkness, OverlappingHolesMultiplyAndEdgesClipThem) {
   const Bytes hole{0, 0, 0, 0, 0, 0, 0, 64, 0, 0, 0, 128, 0, 0, 0, 255};  // 2 by 2
   Bytes mask(3 * 3 * 4, 255);
   for (auto [x, y] : {std::pair{-1, 0}, {2, -1}, {2, -1}, {2, 2}, {3, 0}, {0, -2}, {-7, 1}})

@@ -242,7 +242,7 @@ TEST_F(MapTest, ViewShowsEachNewLocationThenReturnsToFigure) {
   EXPECT_EQ(level()._MapScrollRect->position().x, 1);
 }
 
-TEST_F(MapTest, HeroLeavesCompletedGateOnItsFarSide) {
+TEST_F(MapTest, HeroWhoPassedGateContinuesBehindIt) {
   Yard(kGate);
   Player& player = Play(kGate, Hands::Gamepad);
   for (auto id : {kCamp, kWoods, kGate, kInn}) variables().OpenLevel(id);
