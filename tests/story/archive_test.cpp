@@ -36,10 +36,10 @@ const Visit kArchive{"level_random_dungeon",
                      {.level = 3, .items = {{"shield_01"}, {"hat_hood"}, {"item_potion_heal", 3}}},
                      FetchTheHammer};
 
-using Archive = Party;
-VISIT_TESTS(Archive, kArchive)
+using BuriedArchive = Party;
+VISIT_TESTS(BuriedArchive, kArchive)
 
-TEST_F(Archive, StaysUnchangedAfterTripToCamp) {
+TEST_F(BuriedArchive, StaysUnchangedAfterTripToCamp) {
   Visit visit = kArchive;
   visit.outfit.open = {kWoods.place};
   Player& player = Arrive(visit);

@@ -64,8 +64,8 @@ const Visit kCampWithTheHammer{
 using Camp = Party;
 VISIT_TESTS(Camp, kCamp)
 
-using CampWithTheHammer = Party;
-VISIT_TESTS(CampWithTheHammer, kCampWithTheHammer)
+using CampWithHammer = Party;
+VISIT_TESTS(CampWithHammer, kCampWithTheHammer)
 
 TEST_F(Camp, GivesEachItemOnceAndWaitsForFirewood) {
   Player& player = Arrive({kCamp.place, {2, {{"item_wood", 3}}}});
@@ -90,7 +90,7 @@ TEST_F(Camp, GivesEachItemOnceAndWaitsForFirewood) {
   EXPECT_EQ(Secrets(player.locationID()), 1);
 }
 
-TEST_F(Camp, ArrowPointsToOdoThenRoadThenBack) {
+TEST_F(Camp, ArrowPointsToOdoThenExitThenOdoAgain) {
   Player& player = Arrive(kCamp);
   auto goal = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
   EXPECT_EQ(goal(), player.PlaceOf("npc_smith"));

@@ -457,7 +457,7 @@ TEST_P(DisturbedFights, LongCanStillBeWon) {
 }
 
 std::string NameOf(const testing::TestParamInfo<std::tuple<Boss, Company>>& row) {
-  constexpr const char* kCompany[] = {"Alone", "OnACouch", "Online"};
+  constexpr const char* kCompany[] = {"Alone", "OnCouch", "Online"};
   return fmt::format("{}_{}", std::get<Boss>(row.param).name, kCompany[int(std::get<Company>(row.param))]);
 }
 

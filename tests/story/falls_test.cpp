@@ -155,7 +155,7 @@ class Deaths : public WholeStory {
   bool m_rested = true, m_swapped = false;
 };
 
-TEST_F(Deaths, LongOneInEachFightUntilBothEndings) {
+TEST_F(Deaths, LongOneHeroDiesInEachFightUntilBothEndings) {
   Begin();
   PlayToTheEnding();
   PlayGloamfen();

@@ -117,7 +117,7 @@ VISIT_TESTS(InnYard, kInnYard)
 VISIT_TESTS(InnRoom, kInnRoom)
 VISIT_TESTS(InnYardAgain, kInnYardAgain)
 
-TEST_F(InnYard, EarnsEnoughForSecondSword) {
+TEST_F(InnYard, EarnsEnoughToUpgradeSword) {
   Player& player = Arrive(kInnYard);
   Dig("nest_egg");
   EXPECT_EQ(Secrets(kInnYard.place), 1);

@@ -199,7 +199,7 @@ const Visit kMill{"level_c2_bandits_camp",
 using Mill = Party;
 VISIT_TESTS(Mill, kMill)
 
-TEST_F(Mill, SpareRailsOpenSidingAndCraneNeverRunsOut) {
+TEST_F(Mill, RiverCanBeCrossedAfterFindingBothSecrets) {
   Player& player = Arrive(kMill);
   Dig("treasure");
   for (const char* gap : {"gap_siding", "gap_bridge", "gap_halt"}) LayRails(player, gap);
@@ -254,7 +254,7 @@ TEST_F(Mill, LongGuestCanStokeAndUseCrane) {
   host.Until("the mended engine", [] { return Engine().state() != Train::State::Broken; });
 }
 
-TEST_F(Mill, WreckersAttackEngineAndCrossbowsAttackThem) {
+TEST_F(Mill, WreckersAttackEngineAndCrossbowsShootWreckers) {
   Player& player = Arrive(kMill);
   CrossTheRiver(*this);
   player.Use("winch");

@@ -266,7 +266,7 @@ TEST_F(VillageBesieged, HeroBesideLettersDoesNotProtectThem) {
   }
 }
 
-TEST_F(Village, GourdonsHoardLiesPastMud) {
+TEST_F(Village, GourdonsHoardCanBeDugUp) {
   Arrive(kVillage);
   Dig("hoard");
   EXPECT_EQ(Secrets(kVillage.place), 1);

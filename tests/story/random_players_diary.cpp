@@ -1,4 +1,4 @@
-#include "meddlers_diary.h"
+#include "random_players_diary.h"
 
 #include "app/scene_flow.h"
 #include "game/events/tq_event_names.h"

@@ -1,7 +1,7 @@
 // Players who don't care for the story: they go from thing to thing, and press whatever comes to mind. Whatever they
 // do, nothing may break, and all that one could do before can still be done. A long run, and one finding again:
 //
-//   RANDOM_SECONDS=900 SEED=7 build/release/test_story --gtest_filter='*Meddlers*/level_woods_Online'
+//   RANDOM_SECONDS=900 SEED=7 build/release/test_story --gtest_filter='*RandomPlayers*/level_woods_Online'
 //
 // The seed also decides how the evening is: see Evening. Each run ends with a line that says where its time went and
 // what they did how often. What stays near zero there isn't tested.
@@ -17,8 +17,8 @@
 #include "input/game_input.h"
 #include "kit/referee.h"
 #include "levels/level_base.h"
-#include "meddlers_diary.h"
 #include "net/net_server.h"
+#include "random_players_diary.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/scene/world.h"
 #include "shell/game_starts.h"
@@ -93,7 +93,7 @@ const Outfit kTools{.items = {{"item_sc", 500},
 const Outfit kVeteran{.level = 10,
                       .items = {{"weapon_sword"}, {"weapon_thornblade"}, {"shield_01"}, {"item_potion_heal", 8}}};
 
-constexpr std::string_view kCompanies[] = {"Alone", "OnACouch", "Online"};
+constexpr std::string_view kCompanies[] = {"Alone", "OnCouch", "Online"};
 
 std::string NameOf(const testing::TestParamInfo<std::tuple<Home, Party::Company>>& info) {
   const auto& [home, company] = info.param;
@@ -329,27 +329,28 @@ class Meddling : public Careless {
   std::uint32_t m_chance = seed * 1000;  // the seed of the next player's random presses
 };
 
-class Meddlers : public Meddling, public testing::WithParamInterface<std::tuple<Home, Party::Company>> {};
-TEST_P(Meddlers, LongBreakNothing) {
+class RandomPlayers : public Meddling, public testing::WithParamInterface<std::tuple<Home, Party::Company>> {};
+TEST_P(RandomPlayers, LongBreakNothing) {
   MeddleIn(std::get<Home>(GetParam()), std::get<Company>(GetParam()), SecondsOr(300));
 }
 
 using enum Party::Company;
 using testing::Combine, testing::Values, testing::ValuesIn;
-INSTANTIATE_TEST_SUITE_P(InThePlaces, Meddlers, Combine(ValuesIn(kStoryPlaces), Values(Alone, Couch, Online)), NameOf);
-INSTANTIATE_TEST_SUITE_P(OnTheRoads, Meddlers, Combine(ValuesIn(kRoads), Values(Alone, Couch, Online)), NameOf);
-INSTANTIATE_TEST_SUITE_P(InTheStrongholds, Meddlers, Combine(ValuesIn(kStrongholds), Values(Alone, Couch)), NameOf);
+INSTANTIATE_TEST_SUITE_P(Locations, RandomPlayers, Combine(ValuesIn(kStoryPlaces), Values(Alone, Couch, Online)),
+                         NameOf);
+INSTANTIATE_TEST_SUITE_P(Roads, RandomPlayers, Combine(ValuesIn(kRoads), Values(Alone, Couch, Online)), NameOf);
+INSTANTIATE_TEST_SUITE_P(Arenas, RandomPlayers, Combine(ValuesIn(kStrongholds), Values(Alone, Couch)), NameOf);
 
 // The short version for ./check: some seconds, in another place for each seed.
-class AFewMeddlers : public Meddling, public testing::WithParamInterface<Party::Company> {};
-TEST_P(AFewMeddlers, BreakNothing) {
+class FewRandomPlayers : public Meddling, public testing::WithParamInterface<Party::Company> {};
+TEST_P(FewRandomPlayers, BreakNothing) {
   MeddleIn(kStoryPlaces[seed % std::size(kStoryPlaces)], GetParam(), SecondsOr(30));
 }
-INSTANTIATE_TEST_SUITE_P(, AFewMeddlers, Values(Alone, Couch, Online),
+INSTANTIATE_TEST_SUITE_P(, FewRandomPlayers, Values(Alone, Couch, Online),
                          [](const auto& row) { return std::string(kCompanies[int(row.param)]); });
 
 // Players who press anything on the screen, from the main menu on: the lobby, the map, roads, arenas and endings.
-class Fidgeters : public Careless, public testing::WithParamInterface<Party::Company> {
+class RandomMenuPresses : public Careless, public testing::WithParamInterface<Party::Company> {
  protected:
   void SetOut() {
     Visit visit = kStilts;
@@ -400,7 +401,7 @@ class Fidgeters : public Careless, public testing::WithParamInterface<Party::Com
   int m_frames = 0;
 };
 
-TEST_P(Fidgeters, LongBreakNothing) {
+TEST_P(RandomMenuPresses, LongBreakNothing) {
   SetOut();
   const bool areApart = GetParam() == Company::Online;
   Referee referee;
@@ -432,13 +433,13 @@ TEST_P(Fidgeters, LongBreakNothing) {
   fmt::print("the menus {}, seed {}: {} findings; {} buttons; {}\n", kCompanies[int(GetParam())], seed,
              referee.findings(), m_pressed.size(), diary.Summary());
 }
-INSTANTIATE_TEST_SUITE_P(, Fidgeters, Values(Alone, Couch, Online),
+INSTANTIATE_TEST_SUITE_P(, RandomMenuPresses, Values(Alone, Couch, Online),
                          [](const auto& row) { return std::string(kCompanies[int(row.param)]); });
 
 // Who has tried, broken and carried about whatever there is can still do what the story asks for.
-class CuriousPlayers : public Careless, public testing::WithParamInterface<Home> {};
+class AfterRandomPlay : public Careless, public testing::WithParamInterface<Home> {};
 
-TEST_P(CuriousPlayers, LongStillFinishLocation) {
+TEST_P(AfterRandomPlay, LongLocationCanStillBeFinished) {
   const Visit& visit = *GetParam().visit;
   Player& player = Arrive(visit);
   player.alert = true;  // it isn't about the fights
@@ -457,7 +458,7 @@ TEST_P(CuriousPlayers, LongStillFinishLocation) {
   PlayThrough(visit);
 }
 
-INSTANTIATE_TEST_SUITE_P(In, CuriousPlayers, ValuesIn(kStoryPlaces),
+INSTANTIATE_TEST_SUITE_P(In, AfterRandomPlay, ValuesIn(kStoryPlaces),
                          [](const auto& row) { return std::string(row.param.name); });
 
 }  // namespace
