@@ -1071,6 +1071,24 @@ TEST_F(CrowdedRelay, ClientThatCannotHearRelayGetsNoPlace) {
   EXPECT_TRUE(HasPlaceForAFriend());
 }
 
+// Otherwise whoever has given up his address could go on opening connections in its name.
+TEST_F(CrowdedRelay, OldNumberOpensNoConnection) {
+  Start({});
+  bool relayRuns = true;
+  RawLine stranger(relay->port(), [&] { relayRuns ? relay->Serve(1) : void(); });
+  stranger.Step();
+  relayRuns = false;
+  stranger.Step();  // sends the number that the relay has sent
+  stranger.StopReading();
+  enet_time_set(enet_time_get() + 5000);
+  relayRuns = true;
+  for (int step = 0; step < 100; ++step) {
+    enet_time_set(enet_time_get() + 50);
+    stranger.Step();
+  }
+  EXPECT_FALSE(stranger.connected());
+}
+
 TEST_F(CrowdedRelay, ClientsThatNeverAcknowledgeBlockNobody) {
   for (auto [places, placesOfAnAddress] : {std::pair<std::size_t, std::size_t>{8, 64}, {100, 8}}) {
     Start({.maxPlayers = places, .maxPlayersPerAddress = placesOfAnAddress});

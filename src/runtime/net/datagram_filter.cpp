@@ -175,10 +175,10 @@ bool DatagramFilter::MayConnect(ByteView commands) {
   return false;
 }
 
-// Nobody else can compute it. It is valid for a minute at most.
+// Nobody else can compute it. It is valid for five seconds at most: whoever gives up his address can't use it for long.
 enet_uint32 DatagramFilter::CookieFor(const ENetAddress& address) const {
-  const std::uint32_t facts[] = {
-      m_secret[0], m_secret[1], m_secret[2], m_secret[3], address.host, address.port, enet_time_get() / 60'000};
+  const std::uint32_t facts[] = {m_secret[0],  m_secret[1],  m_secret[2],           m_secret[3],
+                                 address.host, address.port, enet_time_get() / 5000};
   std::array<std::uint8_t, EVP_MAX_MD_SIZE> hash{};
   EVP_Digest(facts, sizeof facts, hash.data(), nullptr, EVP_sha256(), nullptr);
   return Read32(hash.data());
