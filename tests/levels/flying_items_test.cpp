@@ -82,6 +82,24 @@ TEST_F(DropTest, ItemLandsWhereHeroCanReachIt) {
   EXPECT_EQ(Watch(Drop(hero + rt::kUp * 3, DropType::Other, 0, {}, given)).down, given);
 }
 
+TEST_F(DropTest, HeroPicksUpAllLootOfOneFoeAtOnce) {
+  constexpr int kPieces = 8, kFights = 6;
+  Player& player = PlayInTheOpen();
+  const Vec3 start = player.position();
+  for (int fight = 1; fight <= kFights; ++fight) {
+    player.WalkTo(start);
+    std::vector<std::string> loot;
+    for (int piece = 0; piece < kPieces; ++piece)
+      loot.push_back(Drop(start + Vec3{fight % 2 ? 1.3f : -1.3f, 0, 0}, DropType::Other, piece));
+    Wait(2.5f);
+    EXPECT_EQ(player.Has("item_apple"), kPieces * (fight - 1)) << "he has to see it first";
+    Vec3 middle;
+    for (const std::string& loid : loot) middle = middle + ObjectOf(loid).transform().position() / kPieces;
+    player.WalkTo(middle);
+    EXPECT_EQ(player.Has("item_apple"), kPieces * fight);
+  }
+}
+
 TEST_F(DropTest, QuestItemFliesToHero) {
   Player& player = PlayInTheOpen();
   const char* hammer = "item_quest_smithhammer";

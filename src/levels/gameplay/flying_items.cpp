@@ -116,7 +116,13 @@ void SyncLandingPlace(const GameItemObject& item, const FlyingItems::DropParams&
 }  // namespace
 
 void FlyingItems::TakeNewDrops(const Gameplay& gameplay) {
-  for (const auto& [loid, params] : m_dropEvents) DropGameItem(gameplay, loid, params);
+  for (auto& [loid, params] : m_dropEvents) {
+    // All that one foe or chest drops flies the same way, so that the hero can pick it up with one step.
+    const auto first = std::ranges::find(m_bonuses, params.position.asVector(), &BonusDrop::startPos);
+    if (params.dropDir.isZero() && first != m_bonuses.end())
+      params.dropDir = game::Position(first->downPos - first->startPos);
+    DropGameItem(gameplay, loid, params);
+  }
   m_dropEvents.clear();
   m_dropEvents.swap(m_dropEvents2);
 }
