@@ -181,7 +181,8 @@ TEST_F(RogueItems, GuestWithFalseNamesCannotDisplaceFriendsDrops) {
   Player& bob = *party[1];
   const game::Position beside(party[0]->PlaceOf("box") + rt::Vec3{0, 0, -3});
   Put(bob, Bag::Backpack, "item_gold", 4);
-  while (bob.hero().backpack().GetEmptySlotCount() > 0) Put(bob, Bag::Backpack, "weapon_club", 1);
+  for (Bag bag : {Bag::Backpack, Bag::CampChest})
+    while (bob.hero().GetBackpack(bag)->GetEmptySlotCount() > 0) Put(bob, bag, "weapon_club", 1);
   const int slot = bob.Do([&] { return bob.hero().backpack().GetSlotIndex("item_gold"); });
   for (int names : {20, 1}) {
     Wait(0.5f);
@@ -202,7 +203,7 @@ TEST_F(RogueItems, GuestWithFalseNamesCannotDisplaceFriendsDrops) {
     EXPECT_EQ(Belongings(bob), before);
     P::SendM2P_PutToBackpack(bob.heroID(), {.type = Bag::Backpack, .itemID = "weapon_axe", .amount = 1});
     Wait(2);
-    EXPECT_EQ(Belongings(bob).size(), before.size() + 1) << "it is in his chest";
+    EXPECT_EQ(Belongings(bob).size(), before.size() + 1) << "his chest has got larger";
     for (const std::string& loid : lying) {
       ASSERT_TRUE(App::game()->location()->Exist(loid)) << names;
       App::game()->RemoveFromLocation(loid);

@@ -117,6 +117,8 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // S2S_ItemEquipped. Refuses quest items, and an item instance that the hero has already.
   bool PutToBackpack(BackpackType type, std::shared_ptr<GameItem> gi, int amount, int slotIndex = kAnySlot,
                      bool byInteraction = false);
+  // Puts the item into the camp chest, and makes that larger if it is full.
+  bool PutToCampChest(std::shared_ptr<GameItem> gi, int amount);
   // Sends S2S_TakenFromBackpack.
   bool TakeFromBackpack(BackpackType type, std::string_view entityID, int amount, int slotIndex = kAnySlot);
   // Sends S2S_BackpackSlotsSwapped. Two stacks of one item join in the second slot.

@@ -94,6 +94,14 @@ bool Hero::PutToBackpack(BackpackType type, std::shared_ptr<GameItem> gi, int am
   return true;
 }
 
+bool Hero::PutToCampChest(std::shared_ptr<GameItem> gi, int amount) {
+  constexpr int kMostSlots = 42;  // as many as its window can show: a dishonest host can send any number of items
+  Backpack& chest = *GetBackpackInt(BackpackType::CampChest);
+  if (gi && !chest.HasItem(gi) && !chest.HasEmptySlot())
+    chest.IncreaseSlotCount(std::min(chest.slotCount() + 1, kMostSlots));
+  return PutToBackpack(BackpackType::CampChest, std::move(gi), amount, kAnySlot, true);
+}
+
 bool Hero::TakeFromBackpack(BackpackType type, std::string_view entityID, int amount, int slotIndex) {
   Backpack* backpack = GetBackpackInt(type);
   if (!backpack) return false;

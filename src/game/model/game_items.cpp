@@ -155,9 +155,8 @@ bool Game::HasRoomForDrop() const {
 }
 
 void Game::ReturnDropToGuest(const ev::A2O_ItemDropped& e) {
-  TQEvents::SendM2P_PutToBackpack(
-      location::MakerOf(e.receiver()),
-      {.type = Hero::BackpackType::CampChest, .gameItem = e->gameItem, .itemID = e->itemID, .amount = e->amount});
+  TQEvents::SendM2P_PutToBackpack(location::MakerOf(e.receiver()),
+                                  {Hero::BackpackType::CampChest, e->gameItem, e->itemID, e->amount, true});
   RemoveFromLocation(e.receiver());  // also on the other guests, who may have accepted a drop that the master refuses
 }
 
@@ -220,7 +219,7 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
   }
   ITransformation* place = GetHeroTransform(heroID);
   if (!place) {
-    hero->PutToBackpack(Hero::BackpackType::CampChest, gi, amount);
+    hero->PutToCampChest(gi, amount);
     return false;
   }
   auto* drop = DropGameItem(gi, amount, place->position, DropType::HeroDrop);
@@ -257,10 +256,10 @@ void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
   HeroData* data = LocalReceiver(e);
   if (!data) return;
   const SharedItem item = ItemOf(e.data());
-  // ReturnDropToGuest names the chest, for what doesn't fit into the backpack: if dropped, it would only come back
-  // again.
+  // From ReturnDropToGuest: what doesn't fit into the backpack must not be dropped again, since it would only come
+  // back.
   if (e->type == Hero::BackpackType::CampChest && !data->hero->backpack().CanPut(item, e->amount) &&
-      data->hero->PutToBackpack(e->type, item, e->amount))
+      data->hero->PutToCampChest(item, e->amount))
     return;
   PutToBackpack(e.receiver(), item, e->amount, Hero::kAnySlot, e->byInteraction);
 }

@@ -149,7 +149,9 @@ void HUD::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
 void HUD::OnPutToBackpack(const ev::S2S_OnPutToBackpack& e) {
   if (!App::game()->IsLocalHero(e.receiver())) return;
   if (e->itemID.starts_with("item_map_")) Show(m_mapButtonEffect, true);
-  if (e->byInteraction) AddResourceAnim(ItemOf(e.data()), e->amount, e.receiver());
+  if (!e->byInteraction) return;
+  AddResourceAnim(ItemOf(e.data()), e->amount, e.receiver());
+  if (e->type == gameitem::Hero::BackpackType::CampChest) AddNotification(Localization::GetUIText("notif_in_chest"));
 }
 
 void HUD::OnItemPicked(const ev::M2P_ItemPicked& e) {
