@@ -154,6 +154,7 @@ void Coop::RemovePlayer(int playerID) {
   // again.
   m_objects->DestroyAllOf(player->coopID);
   std::erase_if(m_players, [&](auto& other) { return other.get() == player; });
+  m_server->gate.OnPlayerRemoved(playerID);
   if (m_isMaster) ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_down"));
 }
 

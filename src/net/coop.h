@@ -163,6 +163,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // --- coop_master.cpp
   void UpdateMaster();
+  void RemoveAbsentPlayers();
   void KickSilentJoiners();
   void ReturnThingsOutOfReach();
   void OnThingThrown(std::string_view heroID, std::string_view loid);

@@ -64,6 +64,7 @@ void Coop::UpdateMaster() {
       Send(Events::Difficulty, int(game->difficulty()));
   }
 
+  RemoveAbsentPlayers();
   constexpr std::ptrdiff_t kMostThatWait = 64;  // events of one sender
   std::erase_if(m_arrivals, [&](const NetEvent& e) { return !m_server->FindPlayer(e.senderID); });
   while (std::optional<NetEvent> e = m_server->PopDueEvent()) {
@@ -71,9 +72,6 @@ void Coop::UpdateMaster() {
     if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
     else if (waiting < kMostThatWait) m_arrivals.push_back(*std::move(e));
   }
-  // Removes players who have left. Only now: their last events may have arrived in the same frame.
-  for (std::size_t i = m_players.size(); m_server->inGame() && i-- > 0;)
-    if (const int playerID = m_players[i]->playerID; !m_server->FindPlayer(playerID)) RemovePlayer(playerID);
   if (m_arrivals.empty()) m_joinersWaitSince = rt::Clock::current().unscaledTime;
   else if (MayAdmit()) {
     m_lastAdmission = rt::Clock::current().unscaledTime;
@@ -82,6 +80,19 @@ void Coop::UpdateMaster() {
   KickSilentJoiners();
   ReturnThingsOutOfReach();
   SendWounds();
+}
+
+// Removes players a second after they have left. After a connection has stalled, their last events arrive together with
+// the news that they have left: this is enough time to drop a thing, to pull a lever or to open a chest.
+void Coop::RemoveAbsentPlayers() {
+  constexpr double kLastAction = 1;  // seconds
+  const double now = rt::Clock::current().unscaledTime;
+  for (std::size_t i = m_players.size(); m_server->inGame() && i-- > 0;) {
+    Player& player = *m_players[i];
+    if (m_server->FindPlayer(player.playerID)) continue;
+    if (!player.leftAt) player.leftAt = now;
+    else if (now > *player.leftAt + kLastAction) RemovePlayer(player.playerID);
+  }
 }
 
 // Sends the guests the health of all creatures that have been hit. A creature's full health depends on the number of
@@ -168,6 +179,7 @@ bool Coop::MayAdmit() const {
   constexpr double kLongestWait = 1, kPause = 1;  // seconds
   // Admits somebody at most once a second: each joiner briefly delays all others, and some keep coming and going.
   if (!App::game() || rt::Clock::current().unscaledTime - m_lastAdmission < kPause) return false;
+  if (playerCount() >= GlobalParams::MAX_PLAYERS) return false;  // one of them has left, and is about to be removed
   bool settled = game::GameEvents::idle() && m_server->idle();
   return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_joinersWaitSince > kLongestWait;
 }

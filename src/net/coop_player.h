@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -36,6 +37,7 @@ struct CoopPlayer {
   const double since;  // when the player joined, in seconds
   // NetEvent::number of the player's last event that has been handled here, or was in this peer's copy of the game.
   int lastHandled = 0;
+  std::optional<double> leftAt;  // on the master, in seconds
 
   // Every change of scene sets these anew.
   bool ready = false;

@@ -179,11 +179,16 @@ void Coop::ProcessGameEvent(NetEvent& e) {
     AnswerRefusedRequest(e.gameEvent, speaker);
     return;
   }
+  // Gives nothing to a player who has left: it would be lost.
+  const game::TQEventType type = e.gameEvent.eventType();
+  if (speaker.leftAt &&
+      (type == game::TQEventType::A2M_PickItem || type == game::TQEventType::A2M_TakeToHandFromBackpack))
+    return;
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
   // Ignores a creature's death without an error if it still lives here, and the sender is too far away to have killed
   // it: another player's hit may still be on its way.
-  if (e.gameEvent.eventType() == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
+  if (type == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
   // After a connection has stalled, a hero's event may arrive just before the position from which it was sent: tries
   // again for a moment.
   constexpr double kPatience = 0.25;

@@ -180,8 +180,6 @@ Gate::Allowance& Gate::AllowanceOf(int actorID) {
 void Gate::RefillAllowances(bool eventsWait) {
   constexpr std::size_t kMemoryOfAFrame = 128 << 10;
   const double before = std::exchange(m_renewedAt, Now()), seconds = Now() - before;
-  // Not as soon as a player has left: his last events may still have to be handled.
-  std::erase_if(m_walks, [&](const auto& walk) { return !m_relay->FindPlayer(walk.first); });
   const bool isSameSecond = std::floor(before) == std::floor(Now());
   for (auto& [actorID, allowance] : m_allowances) {
     const Allowance old = std::exchange(allowance, FullAllowance(actorID));
@@ -207,6 +205,10 @@ void Gate::OnPlayerLeft(int actorID) {
           std::min(next.logLines, left.logLines)};
   m_allowances.erase(actorID);
   m_rateLimits.erase(actorID);
+}
+
+void Gate::OnPlayerRemoved(int actorID) {
+  m_walks.erase(actorID);
   m_effects.erase(actorID);
 }
 

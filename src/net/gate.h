@@ -60,6 +60,7 @@ class Gate {
   // --- Before an event is handled
   bool MayRestart() { return m_restarts.Allows(kStall); }       // rate limit for masters who restart again and again
   void OnArrival();                                             // call it when this peer has entered a location
+  void OnPlayerRemoved(int actorID);                            // call it when the game has no such player any more
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Where a player's hero has really got to. His game can say that he stands a step further, in a shut gate or over a

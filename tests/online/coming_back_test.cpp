@@ -3,6 +3,8 @@
 #include "data/game_item_manager.h"
 #include "foundation/file_utils.h"
 #include "foundation/record_json.h"
+#include "game/location/interactable.h"
+#include "game/location/markers.h"
 #include "net/coop_pass.h"
 #include "online_test.h"
 #include "shell/saves/saves.h"
@@ -104,24 +106,39 @@ TEST_F(Reconnecting, PlacesHeroBesideHostIfHeLeftWhileLoading) {
   EXPECT_LT(rt::Distance(bob.position(), ann.position()), 3);
 }
 
-// The drop and the news that he has left reach the host in the same frame.
-TEST_F(Reconnecting, ForWhatHeHasLaidDownLast) {
+// They reach the host in the same frame as the news that he has left.
+TEST_F(Reconnecting, LastActionsBeforeLeavingCount) {
   Party party = PlayOnline(Yard(), 2);
-  Player& bob = *party[1];
-  Give(bob, "weapon_axe", 1);
-  const int before = Drops();
-  line(1).delay = 1.5;
+  Player &ann = *party[0], &bob = *party[1];
+  Give(bob, "item_gold", 1);
+  const int slot = bob.Do([&] { return bob.hero().backpack().GetSlotIndex("item_gold"); });
+  bob.WalkTo("lever", 1.5f);
+  const std::string wolf = Add("enemy_wolf", bob.position() + rt::Vec3{1, 0, -1});
+  App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_apple"), 1,
+                            game::Position(bob.position() + rt::Vec3{-2, 0, 0}),
+                            TQEvents::DropItemParams::DropType::Other);
+  const std::string apple = App::game()->location()->GetAllLocationObjects().back()->loid();
+  Frames(3);
+  line(1).cut = true;
   bob.Do([&] {
-    for (int slot = 0; slot < bob.hero().backpack().slotCount(); ++slot)
-      if (!bob.hero().backpack().GetSlot(slot)->empty())
-        TQEvents::SendS2S_DropFromBackpack(bob.heroID(),
-                                           {.type = gameitem::Hero::BackpackType::Backpack, .slot = slot});
+    TQEvents::SendS2S_DropFromBackpack(bob.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = slot});
+    TQEvents::SendA2M_Interact(bob.heroID(), "lever");
+    TQEvents::SendA2A_Hit(bob.heroID(), {.target = wolf, .damageType = game::DamageType::Hit, .damage = 1e5f});
+    TQEvents::SendA2M_PickItem(bob.heroID(), apple);
   });
   Frames(12);
-  line(1).delay = 0;
   bob.Do(&App::LoadMainMenu);
-  Wait(3);
-  EXPECT_GT(Drops(), before);
+  Wait(1);
+  line(1).cut = false;
+  Until(
+      "his leaving", [] { return App::coop()->playerCount() == 1; }, 5);
+  EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable>("lever")->interacted());
+  EXPECT_FALSE(ann.Alive(wolf));
+  EXPECT_TRUE(App::game()->location()->Exist(apple)) << "nobody would have it";
+  EXPECT_TRUE(std::ranges::any_of(App::game()->location()->GetAllLocationObjects(), [](const auto* object) {
+    const auto* drop = object->template behaviorAs<location::Drop>();
+    return drop && drop->dropItem->itemID() == "item_gold";
+  }));
 }
 
 TEST_F(Reconnecting, NeedsPassFromHost) {

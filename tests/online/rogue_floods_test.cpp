@@ -154,7 +154,8 @@ TEST_F(RogueFloods, PortraitsOfDepartedStrangersAreFreed) {
         "his coming", [] { return App::coop()->playerCount() == 3; }, 5);
     EXPECT_TRUE(Faces::GetFullSprite(came.back()));
     stranger.Leave();
-    Wait(0.5f);
+    Until(
+        "his leaving", [] { return App::coop()->playerCount() == 2; }, 5);
     stranger.Enter();
     Wait(0.5f);
   }
