@@ -86,6 +86,7 @@ static std::optional<RelayClient::Settings> SettingsFor(const NetServer::Connect
 
 bool NetServer::Connect(ConnectionData data) {
   if (!disconnected()) return false;
+  m_relayHasOtherVersion = false;
   std::optional<RelayClient::Settings> settings = SettingsFor(data);
   if (!settings) return false;
   settings->userID = m_playerID;
@@ -107,7 +108,7 @@ void NetServer::OnConnected() {
 }
 
 void NetServer::OnFailedToConnect(Cause cause) {
-  m_lastFailure = cause;
+  m_relayHasOtherVersion = cause == Cause::InvalidAuthentication;
   if (cause == Cause::MaxCcuReached) m_logger.LogWMN("", "OnNetMaxCccuReached");
   if (cause == Cause::InvalidAuthentication)
     m_logger.LogWMN("message=the relay serves another application id, or another version",
@@ -154,10 +155,8 @@ void NetServer::Clear() {
   m_isCoop = m_hasCurrentGames = m_masterDisconnected = m_hadRoom = false;
   m_isMaster = true;
   m_connectParams = m_createGameParams = m_joinGameParams = std::nullopt;
-  m_passwordHash.clear();
   m_games.clear();
   m_otherPlayers.clear();
-  m_intruders.clear();
   m_lastEventNumbers.clear();
   m_numbersAtJoin.clear();
   m_toSendEvents.clear();

@@ -108,7 +108,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   bool connecting() const { return m_relay.state() == State::Connecting; }
   bool connected() const { return m_relay.state() == State::Connected; }
   bool disconnected() const { return m_relay.state() == State::Disconnected; }
-  rt::net::Cause lastFailure() const { return m_lastFailure; }  // why this peer couldn't connect
+  bool relayHasOtherVersion() const { return m_relayHasOtherVersion; }  // so the last Connect has failed
   bool offlineMode() const { return m_relay.offlineMode(); }
   bool lanMode() const { return m_connectionType == ConnectionType::Lan; }
   bool onlineMode() const { return m_connectionType == ConnectionType::Cloud; }
@@ -243,7 +243,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void EndConnection();
   std::string lobby() const { return std::string(lanMode() ? "" : LOBBY); }
   const Game* FindGame(std::string_view gameID) const;
-  bool Join(std::string_view gameID, rt::net::Property proof, ActionParams params);
+  bool Join(std::string_view gameID, std::string proof, ActionParams params);
   static void OnSuccess(std::optional<ActionParams>& pending);
   static void OnFailed(std::optional<ActionParams>& pending, const std::optional<Failure>& codeAndMsg);
   static void LogError(std::string_view text, const Failure& codeAndMsg);
@@ -268,14 +268,11 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::optional<ActionParams> m_connectParams, m_createGameParams, m_joinGameParams;
   std::string m_gameVersion, m_playerID;
   ConnectionType m_connectionType = ConnectionType::Offline;
-  rt::net::Cause m_lastFailure = rt::net::Cause::Timeout;
+  bool m_relayHasOtherVersion = false;
   bool m_isCoop = false;
   bool m_isMaster = true;
   bool m_hadRoom = false, m_masterDisconnected = false;
-  std::string m_passwordHash;  // the hash that a joiner has to send
-  // the players who have joined after this peer; on the master only those with the right password
-  std::vector<int> m_otherPlayers;
-  std::vector<int> m_intruders;                 // joiners without the right password, whom the master is about to kick
+  std::vector<int> m_otherPlayers;              // the players who have joined after this peer
   rt::OrderedMap<int, int> m_lastEventNumbers;  // NetEvent::number of each player's last event
   // m_lastEventNumbers, as it was when each player joined
   rt::OrderedMap<int, rt::OrderedMap<int, int>> m_numbersAtJoin;

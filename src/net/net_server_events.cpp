@@ -219,8 +219,6 @@ void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID)
 }
 
 void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Gate::Allowance& allowance) {
-  if (m_isMaster ? std::ranges::count(m_otherPlayers, senderID) == 0 : std::ranges::count(m_intruders, senderID) > 0)
-    throw std::runtime_error(fmt::format("player {0} has not been let in", senderID));
   if (views && views->IsViewEvent(std::uint8_t(eventType))) {
     if (std::uint8_t(eventType) == views->kRequest) {
       if (allowance.requests < 1) throw std::runtime_error("too many requests");

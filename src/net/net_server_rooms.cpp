@@ -1,8 +1,7 @@
 // The network server's rooms, their list and their passwords.
 //
 // A password is never sent. The lobby shows its hash with salt 1, by which a joiner's own game rejects a wrong one. The
-// joiner then sends the hash with salt 2 as a proof, which only players in the room can check, and removes it once it
-// is in.
+// joiner then proves to the relay that he knows it, with the hash with salt 2. No other player ever gets that.
 
 #include <random>
 
@@ -34,12 +33,6 @@ std::string NetServer::ComputeHash(std::string_view value, std::string_view salt
   return vald::crypto::MD5::Compute_Base64(std::string(value).append(salt));
 }
 
-// Salt 2 depends on the room's name, which no other room can have. Otherwise a stranger could list a copy of the room,
-// and enter the real one with the proof of a player who has tried to enter the copy.
-static std::string Salt2(std::string_view gameID, std::string_view salt1) {
-  return NetServer::ComputeHash(gameID, salt1).substr(0, 16);
-}
-
 // --- Creating --------------------------------------------------------------------------------------------------------
 
 bool NetServer::CreateGame(std::string_view gameName, std::string_view password, game::GameDifficulty difficulty,
@@ -51,14 +44,12 @@ bool NetServer::CreateGame(std::string_view gameName, std::string_view password,
   UpdateCurrentGameParams(difficulty, {heroLevel});
   m_friendlyKick = friendlyKick;
 
-  const std::string gameID = NewRoomName(m_playerID);
-  std::string pw, salt1, salt2;
-  m_passwordHash.clear();
+  std::string pw, salt1, salt2, proof;
   if (!password.empty()) {
     salt1 = Random::Default.NextString(16);
-    salt2 = Salt2(gameID, salt1);
+    salt2 = Random::Default.NextString(16);
     pw = ComputeHash(password, salt1);
-    m_passwordHash = ComputeHash(password, salt2);
+    proof = ComputeHash(password, salt2);
   }
   rt::net::RoomOptions options{.lobby = lobby(),
                                .maxPlayers = 4,
@@ -75,11 +66,12 @@ bool NetServer::CreateGame(std::string_view gameName, std::string_view password,
                                               {"gv", m_gameVersion},
                                               {"platform", std::string(Platform::name())},
                                               {"snet", std::uint8_t(Platform::socialNetwork())},
-                                              {"bcplay", blockCrossplay}}};
+                                              {"bcplay", blockCrossplay}},
+                               .password = proof};
   for (const auto& property : options.properties) options.lobbyKeys.push_back(property.first);
   options.properties["fkick"] = friendlyKick;
 
-  if (m_relay.CreateRoom(gameID, std::move(options))) return true;
+  if (m_relay.CreateRoom(NewRoomName(m_playerID), std::move(options))) return true;
   m_createGameParams.reset();
   return false;
 }
@@ -102,31 +94,24 @@ const NetServer::Game* NetServer::FindGame(std::string_view gameID) const {
 
 bool NetServer::CheckPassword(std::string_view gameID, std::string_view password) const {
   const Game* game = FindGame(gameID);
-  if (!game) return false;
-  if (!game->needPassword()) return true;
-  return ComputeHash(password, game->salt1) == game->pw && Salt2(gameID, game->salt1) == game->salt2;
+  return game && (!game->needPassword() || ComputeHash(password, game->salt1) == game->pw);
 }
 
 bool NetServer::JoinGame(std::string_view gameID, std::string_view password, OnSuccessHandler onSuccess,
                          OnFailedHandler onFailed) {
   if (!CheckPassword(gameID, password)) return false;
   const Game& game = *FindGame(gameID);
-  rt::net::Property proof;
-  if (game.needPassword()) proof = ComputeHash(password, game.salt2);
-  return Join(gameID, std::move(proof), {std::move(onSuccess), std::move(onFailed)});
+  return Join(gameID, game.needPassword() ? ComputeHash(password, game.salt2) : "",
+              {std::move(onSuccess), std::move(onFailed)});
 }
 
 bool NetServer::JoinGameFromInvite(std::string_view gameID, OnSuccessHandler onSuccess, OnFailedHandler onFailed) {
   return Join(gameID, {}, {std::move(onSuccess), std::move(onFailed)});
 }
 
-bool NetServer::Join(std::string_view gameID, rt::net::Property proof, ActionParams params) {
+bool NetServer::Join(std::string_view gameID, std::string proof, ActionParams params) {
   if (!connected() || m_relay.room() || m_joinGameParams) return false;
-  if (!m_relay.SetPlayerProperties({{"pw", proof}}) || !m_relay.JoinRoom(std::string(gameID))) return false;
-  m_passwordHash = Read<std::string>(netPlayer().properties, "pw").value_or("");
-  // Removes the password's proof as soon as the master has it: strangers who join are shown all players, and could come
-  // back with it.
-  m_relay.SetPlayerProperties({{"pw", rt::net::Property()}});
+  if (!m_relay.JoinRoom(std::string(gameID), std::move(proof))) return false;
   m_joinGameParams = std::move(params);
   return true;
 }
@@ -157,10 +142,6 @@ void NetServer::OnLeftRoom() {
 void NetServer::OnPlayerJoined(const rt::net::Player& player) {
   m_numbersAtJoin[player.actorID] = m_lastEventNumbers;
   gate.OnPlayerJoined(player.actorID);
-  if (!m_passwordHash.empty() && Read<std::string>(player.properties, "pw") != m_passwordHash) {
-    if (m_isMaster) return CloseConnection(player.actorID);
-    m_intruders.push_back(player.actorID);
-  }
   m_otherPlayers.push_back(player.actorID);
   rt::CatchAndLog("NetServer.onPlayerConnected", [&] { onPlayerConnected(player.actorID); });
 }
@@ -168,7 +149,6 @@ void NetServer::OnPlayerJoined(const rt::net::Player& player) {
 void NetServer::OnPlayerLeft(int actorID) {
   rt::CatchAndLog("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
   std::erase(m_otherPlayers, actorID);
-  std::erase(m_intruders, actorID);
   m_lastEventNumbers.erase(actorID);
   m_numbersAtJoin.erase(actorID);
   gate.OnPlayerLeft(actorID);
@@ -176,7 +156,7 @@ void NetServer::OnPlayerLeft(int actorID) {
 
 void NetServer::OnMasterSwitched() {
   m_masterDisconnected = true;
-  m_relay.CloseRoom();  // if this peer is the new master: the game is over, and nobody is left to check a password
+  m_relay.CloseRoom();  // if this peer is the new master: nobody may join any more, since the game is over
   onMasterDisconnected();
 }
 

@@ -342,17 +342,6 @@ TEST_F(NetServerTest, UnwritableEventSpoilsNoOthers) {
 }
 
 TEST_F(NetServerTest, HostTalksOnlyToAdmittedPlayers) {
-  const vald::Bytes array = kit::FromHex("07 0D 01");
-  Inject(master, 7, 1, array);
-  Send(third, [&] {
-    third.server->Disconnect();
-    third.server->ConnectOffline();
-  });
-  master.Listen();
-  Inject(master, 3, 1, array);
-  EXPECT_FALSE(master.server->PeekEvent());
-  EXPECT_EQ(log.errors().size(), 2u);
-
   Spy spy(room);
   master.Listen();
   master.server->Clear();  // forgets who is there

@@ -183,11 +183,11 @@ TEST_P(RoomsOnEachNetwork, RoomFillsAndEmpties) {
   EXPECT_TRUE(log.Has("NetServer[OnConnectionFail]:cause=ClosedByRelay"));
 }
 
-TEST_P(RoomsOnEachNetwork, PasswordIsCheckedByGuestAndHost) {
+TEST_P(RoomsOnEachNetwork, PasswordIsCheckedByGuestAndRelay) {
   Start(GetParam());
   Host(ann, "mellön");
   auto game = Browse(bob);
-  std::string id = game->gameID();
+  const std::string id = game->gameID();
   EXPECT_TRUE(game->needPassword() && game->salt1.size() == 16 && game->salt1 != game->salt2);
   EXPECT_EQ(NetServer::ComputeHash("pass", "word"), "sIHb6F4ew//D1OfQInQAzQ==");
   EXPECT_FALSE(bob.Join(id, "mellon"));
@@ -197,17 +197,13 @@ TEST_P(RoomsOnEachNetwork, PasswordIsCheckedByGuestAndHost) {
 
   // What the lobby shows is no proof.
   Browse(eve);
-  eve->relay().SetPlayerProperties({{"pw", game->pw}});
-  eve->relay().JoinRoom(id);
-  EXPECT_TRUE(Hears(eve, {"joined", "left", "disconnected"}));
-  EXPECT_TRUE(Hears(ann, {"-3"}));
-  EXPECT_TRUE(log.Has("cause=ClosedByMaster"));
-  Browse(eve);
-  auto refusal = NetServer::Error::None;  // she takes no friend's place a second time
-  eve->JoinGameFromInvite(id, {}, [&](NetServer::Error error, const std::string&, int) { refusal = error; });
-  EXPECT_TRUE(Until([&] { return refusal == NetServer::Error::GameClosed; }));
+  eve->relay().JoinRoom(id, game->pw);
+  EXPECT_TRUE(Until([&] { return log.Has("Wrong password"); }));
+  eve->JoinGameFromInvite(id, {}, eve.Failed());
+  EXPECT_TRUE(Hears(eve, {"Unknown 7 Wrong password"}));
+  EXPECT_TRUE(ann.told.empty());
 
-  // As a guest elsewhere Ann asks nobody for her old password.
+  // Ann's old password holds nowhere else.
   bob->Disconnect();
   ann->Disconnect();
   Host(cid);
@@ -218,45 +214,30 @@ TEST_P(RoomsOnEachNetwork, PasswordIsCheckedByGuestAndHost) {
   EXPECT_TRUE(Hears(ann, {"+3"}));
 }
 
-TEST_F(Rooms, IntruderCannotStealPasswordProofOrBeHeard) {
+// A stranger could come back with the proof, so nobody may see it: neither who is in the room, nor the host of a copy
+// of the room that a friend takes for the real one.
+TEST_F(Rooms, PasswordProofReachesNoPlayer) {
   Start(false);
   Host(ann, "mellön");
   Enter(bob, "mellön");
-  const std::string id = Browse(eve)->gameID();
-  Browse(cid);
-  cid.line->delay = 0.1;
-  ASSERT_TRUE(cid.Join(id, "mellön"));
-  ASSERT_TRUE(Hears(ann, {"+2", "+3"}));  // Cid has yet to hear that he is in
-  eve->JoinGameFromInvite(id, {}, {});
-  eve.Frame(0.01f);  // the master has yet to hear of it
-  ASSERT_EQ(eve->relay().otherPlayerCount(), 3);
-  for (const Player& player : eve->relay().room()->players)
-    EXPECT_FALSE(Read<std::string>(player.properties, "pw")) << player.name;
-
-  for (Visitor* sender : {&eve, &cid}) {
-    Until([&] { return (*sender)->relay().room() != nullptr; });
-    (*sender)->relay().RaiseEvent(1, kit::FromHex("07 0D 01"), Group::Others);
-  }
-  Pass(1);
-  for (Visitor* hearer : {&ann, &bob}) {
-    auto heard = hearer->TakeReceived();
-    ASSERT_EQ(heard.size(), 1u);
-    EXPECT_EQ(heard[0].senderID, cid->netPlayerID());
-  }
-}
-
-// With the proof, its host could enter the real room.
-TEST_F(Rooms, HostOfCopiedRoomGetsNoPasswordProof) {
-  Start(false);
-  Host(ann, "mellön");
-  const std::string id = Browse(eve)->gameID();
+  auto game = Browse(eve);
   RoomOptions copy{.properties = eve->relay().roomList().front()->properties};
   for (const auto& property : copy.properties) copy.lobbyKeys.push_back(property.first);
   eve->relay().CreateRoom("copy", copy);
-  bob.Connect();
-  ASSERT_TRUE(Until([&] { return bob->GetGameList().size() == 2; }));
-  EXPECT_FALSE(bob.Join("copy", "mellön"));
-  EXPECT_TRUE(bob.Join(id, "mellön"));
+  Browse(cid);
+  ASSERT_TRUE(Until([&] { return cid->GetGameList().size() == 2; }));
+  EXPECT_TRUE(cid.Join("copy", "mellön"));
+  EXPECT_TRUE(Hears(cid, {"Unknown 7 Wrong password"}));
+  EXPECT_TRUE(cid.Join(game->gameID(), "mellön"));
+  ASSERT_TRUE(Hears(cid, {"success", "joined"}));
+
+  const std::string proof = NetServer::ComputeHash("mellön", game->salt2);
+  auto isProof = [&](const auto& property) { return property.second == Property(proof); };
+  for (Visitor* visitor : {&ann, &bob, &cid, &eve}) {
+    const Room& room = *(*visitor)->relay().room();
+    EXPECT_TRUE(std::ranges::none_of(room.properties, isProof));
+    for (const Player& player : room.players) EXPECT_TRUE(std::ranges::none_of(player.properties, isProof));
+  }
 }
 
 TEST_F(Rooms, NetworkViewSendsPoseAndRejectsTruncatedOne) {

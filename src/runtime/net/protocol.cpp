@@ -9,7 +9,7 @@ namespace {
 // The members of every record, in their order on the wire; for writing and for reading.
 // clang-format off
 auto Members(Player& m)           { return std::tie(m.actorID, m.name, m.properties); }
-auto Members(RoomOptions& m)      { return std::tie(m.lobby, m.maxPlayers, m.visible, m.properties, m.lobbyKeys); }
+auto Members(RoomOptions& m)      { return std::tie(m.lobby, m.maxPlayers, m.visible, m.properties, m.lobbyKeys, m.password); }
 auto Members(RoomInfo& m)         { return std::tie(m.name, m.playerCount, m.maxPlayers, m.removedFromList, m.properties); }
 auto Members(Room& m)             { return std::tie(m.name, m.properties, m.players); }
 auto Members(LobbyInfo& m)        { return std::tie(m.name, m.playerCount, m.roomCount); }
@@ -18,7 +18,7 @@ auto Members(Hello& m)            { return std::tie(m.protocol, m.applicationID,
 auto Members(SetPlayer& m)        { return std::tie(m.name, m.properties); }
 auto Members(JoinLobby& m)        { return std::tie(m.lobby); }
 auto Members(CreateRoom& m)       { return std::tie(m.name, m.options); }
-auto Members(JoinRoom& m)         { return std::tie(m.name); }
+auto Members(JoinRoom& m)         { return std::tie(m.name, m.password); }
 auto Members(ClosePlayer& m)      { return std::tie(m.actorID); }
 auto Members(RoomChanges& m)      { return std::tie(m.properties); }
 auto Members(Raise& m)            { return std::tie(m.code, m.group, m.targetActors, m.content); }

@@ -34,7 +34,8 @@ struct CreateRoom {
   RoomOptions options;
 };
 struct JoinRoom {
-  std::string name;  // empty: any room of the lobby that has a free place
+  std::string name;  // empty: any room of the lobby that has a free place, and no password
+  std::string password;
 };
 struct LeaveRoom {};
 struct CloseRoom {};  // from the master only: nobody may join any more

@@ -248,13 +248,14 @@ void Relay::Handle(Client& client, JoinRoom& request) {
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
-          !IsBanned(client, room))
+          room.options.password.empty() && !IsBanned(client, room))
         return Enter(client, room);
     return Refuse(client, Cause::NoRandomMatchFound, "No match found");
   }
   auto found = m_rooms.find({version, request.name});
   if (found == m_rooms.end()) return Refuse(client, Cause::GameDoesNotExist, "Game does not exist");
   OpenRoom& room = found->second;
+  if (request.password != room.options.password) return Refuse(client, Cause::InvalidAuthentication, "Wrong password");
   if (room.closed || IsBanned(client, room)) return Refuse(client, Cause::GameClosed, "Game closed");
   if (room.full()) return Refuse(client, Cause::GameFull, "Game full");
   Enter(client, room);
@@ -312,9 +313,9 @@ void Relay::Handle(Client& client, ClosePlayer& request) {
     }
 }
 
-// Bans a kicked player for a while: otherwise a few strangers without the password, who rejoin again and again, would
-// keep friends out. A player who had been accepted isn't banned. If others play from the same address, only this user
-// id is banned, else the whole address.
+// Bans a kicked player for a while: otherwise a few strangers who do nothing in the room, and rejoin again and again,
+// would keep friends out. A player who had been accepted isn't banned. If others play from the same address, only this
+// user id is banned, else the whole address.
 void Relay::AddBan(const Client& client) {
   double now = m_transport->now();
   auto hasSettled = [&](const Client& member) { return now - member.joinedRoomAt > kAcceptedAfter; };

@@ -134,6 +134,9 @@ void RelayClient::End(std::optional<Cause> cause) {
   m_entering = Entering::No;
   CatchAndLog("relay client", [&] { LeaveRoom(); });
   if (!cause) m_listener.OnDisconnected();
+  // One end has not understood the first words of the other.
+  else if (was == State::Connecting && cause == Cause::BrokenRule)
+    m_listener.OnFailedToConnect(Cause::InvalidAuthentication);
   else if (was == State::Connecting) m_listener.OnFailedToConnect(*cause);
   else m_listener.OnConnectionLost(*cause);
 }
@@ -240,8 +243,9 @@ bool RelayClient::CreateRoom(std::string name, RoomOptions options) {
   return true;
 }
 
-bool RelayClient::JoinRoom(std::string name) {
-  return !offlineMode() && !name.empty() && RequestRoom(Entering::ByName, net::JoinRoom{std::move(name)});
+bool RelayClient::JoinRoom(std::string name, std::string password) {
+  return !offlineMode() && !name.empty() &&
+         RequestRoom(Entering::ByName, net::JoinRoom{std::move(name), std::move(password)});
 }
 
 bool RelayClient::JoinRandomRoom() {

@@ -92,7 +92,7 @@ class RelayClient final : private Transport::Handler {
   const std::vector<std::shared_ptr<RoomInfo>>& roomList() const { return m_roomList; }
 
   bool CreateRoom(std::string name, RoomOptions options = {});
-  bool JoinRoom(std::string name);
+  bool JoinRoom(std::string name, std::string password = {});
   bool JoinRandomRoom();
   void LeaveRoom();
 

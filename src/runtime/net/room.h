@@ -34,6 +34,7 @@ struct RoomOptions {
   bool visible = true;
   Properties properties;
   std::vector<std::string> lobbyKeys;  // the properties that the lobby shows
+  std::string password;                // only who sends the same may join; the relay shows it to nobody
 };
 
 // A room as its lobby lists it.
