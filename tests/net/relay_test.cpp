@@ -1176,8 +1176,10 @@ struct FalseRelay final : Transport::Handler {
     std::optional<Cause> end;
     void OnConnected() override { client.JoinLobby(""); }
     void OnRoomListUpdate() override { ++lists; }
+    void OnFailedToConnect(Cause cause) override { end = cause; }
     void OnConnectionLost(Cause cause) override { end = cause; }
   } visitor;
+  enum { Understands, Drops, AnswersWithUnknownMessage } hello = Understands;
   std::unique_ptr<Transport> transport = Sockets::Listen({"127.0.0.1", 0}, {});
 
   FalseRelay() {
@@ -1194,6 +1196,8 @@ struct FalseRelay final : Transport::Handler {
   }
   void OnOpened(Link) override {}
   void OnMessage(Link link, ByteView message, Delivery) override {
+    if (hello == Drops) return transport->Close(link, Cause::BrokenRule);
+    if (hello == AnswersWithUnknownMessage) return transport->Send(link, Bytes{99}, Delivery::Reliable);
     const Request request = *DecodeRequest(message);
     if (std::holds_alternative<Hello>(request)) Say(link, Welcome());
     if (std::holds_alternative<JoinRoom>(request)) Say(link, RoomEntered{{"room", {}, {{1}}}});
@@ -1203,6 +1207,15 @@ struct FalseRelay final : Transport::Handler {
   }
   void OnLost(Link, Cause) override {}
 };
+
+TEST_F(SocketTest, RelayThatSpeaksOtherwiseCountsAsOtherVersion) {
+  for (auto hello : {FalseRelay::Drops, FalseRelay::AnswersWithUnknownMessage}) {
+    FalseRelay relay;
+    relay.hello = hello;
+    for (int i = 0; i < 1000 && !relay.visitor.end; ++i) relay.Frame();
+    EXPECT_EQ(relay.visitor.end, Cause::InvalidAuthentication);
+  }
+}
 
 TEST_F(SocketTest, HostileRelayWithChangingListKeepsNoGameBusy) {
   FalseRelay relay;

@@ -221,8 +221,9 @@ TEST_F(Lobby, IdlenessAndLostConnectionLeadBackToSinglePlayer) {
   BuildSettings::Set("relayApplicationID", "another");
   ann.Press("_ButtonCoop");
   Until("the refusal", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
-  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"),
-            "The game at the other end has another version. Both need the same one.");
+  const std::string otherVersion = "The other end has another version of the game. Both need the same one.";
+  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), otherVersion);
+  EXPECT_EQ(ann.Read("_NoInternet"), otherVersion);
   ann.Press("_DisconnectedWindow/Ok");
   ann.Press("Service/Online");
   Frames(2);

@@ -143,6 +143,7 @@ void Lobby::ConnectCoop() {
       .onFailed = WhileAlive([this](auto&&...) {
         _ConnectingWindow->CloseWindow();
         _NoInternet->SetActive(true);
+        _NoInternet->Get<rt::Text>()->SetText(ReasonForNoConnection());
       })};
   if (!m_connectionStarted || !server().Connect(std::move(data))) _ConnectingWindow->CloseWindow();
 }
@@ -182,8 +183,7 @@ std::string Lobby::LanHint() const {
 }
 
 std::string Lobby::ReasonForNoConnection() const {
-  if (server().lastFailure() == rt::net::Cause::InvalidAuthentication)
-    return Localization::GetUIText("lobby_other_version");
+  if (server().relayHasOtherVersion()) return Localization::GetUIText("lobby_other_version");
   std::string host = BuildSettings::Get("server");
   if (m_coopMode == CoopMode::Online || host.empty()) return Localization::GetUIText("lobby_no_connection");
   return FormatText(Localization::GetUIText("lan_no_host"), host);
