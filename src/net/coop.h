@@ -65,7 +65,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   int playerCount() const { return int(m_players.size()); }
   const IPlayer* GetPlayer(std::string_view heroID) const;
   const IPlayer* GetMasterPlayer() const;
-  // The same name for every hero. The one that a player has typed is IPlayer::name.
+  // Ignores its argument: every hero has the same name. The one that a player has typed is IPlayer::name.
   static std::string GetPlayerName(std::string_view heroID);
   bool masterReady() const;
   bool allPlayersReady() const;

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <random>
+#include <sstream>
 
 #include "foundation/file_utils.h"
 #include "foundation/md5.h"
@@ -29,25 +30,25 @@ std::string CoopPass::ProofOf(std::string_view secret) {
   return vald::crypto::MD5::Compute_Base64("proof " + std::string(secret));
 }
 
-using Passes = std::vector<CoopPass>;  // the latest first
-
-static Passes Kept() {
-  if (!FileUtils::Exists(File())) return {};
-  return vald::FromJSON<Passes>(FileUtils::ReadTextFile(File())).value_or(Passes());
+// One pass a line, the latest last.
+static std::string Kept() {
+  return FileUtils::Exists(File()) ? FileUtils::ReadTextFile(File()) : "";
 }
 
 std::string CoopPass::Find(std::string_view room, std::string_view heroID) {
-  for (const CoopPass& pass : Kept())
-    if (pass.room == room && pass.heroID == heroID) return pass.secret;
-  return "";
+  std::string secret;
+  std::istringstream lines(Kept());
+  for (std::string line; std::getline(lines, line);)
+    if (auto pass = vald::FromJSON<CoopPass>(line); pass && pass->room == room && pass->heroID == heroID)
+      secret = pass->secret;
+  return secret;
 }
 
 void CoopPass::Keep() const {
-  constexpr std::size_t kMost = 100;
-  Passes passes = Kept();
-  passes.insert(passes.begin(), *this);
-  passes.resize(std::min(passes.size(), kMost));
-  FileUtils::WriteFile(File(), vald::ToJSON(passes));
+  constexpr std::size_t kMostBytes = 16 << 10;  // about a hundred passes
+  std::string all = Kept() + '\n' + vald::ToJSON(*this);
+  if (all.size() > kMostBytes) all.erase(0, all.find('\n', all.size() - kMostBytes));
+  FileUtils::WriteFile(File(), all);
 }
 
 }  // namespace rpg
