@@ -519,7 +519,8 @@ void Player::Use(std::string_view loid) {
   const std::string target(loid);
   // A window that has just been closed counts as open for another moment.
   for (int frame = 0; frame < 3 && App::onUI() != OnUIType::None; ++frame) m_test.Frames();
-  if (auto* object = App::game()->location()->GetObject(target); object && object->behavior()->asExit()) {
+  PlaceOf(target);  // gives up if a host has led everybody elsewhere meanwhile
+  if (App::game()->location()->GetObject(target)->behavior()->asExit()) {
     int frames = 0;  // since the hero has reached it
     return Strive(   // it has no prompt
         "to step into " + target, [&] { return !playing() || App::onUI() == OnUIType::OnExit; },
@@ -540,6 +541,7 @@ void Player::Use(std::string_view loid) {
            App::onUI() != OnUIType::None;
   };
   for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
+    PlaceOf(target);
     // A click on the way may have met it, or it was used before a fall.
     const auto& here = *App::game()->location();
     const rpg::location::Interactable* once = here.GetBehavior<rpg::location::Interactable_OneTime>(target);

@@ -239,6 +239,13 @@ bool Party::WorstMoment() {
     late.Do([&] {
       App::SaveHero(vald::FromJSON<rpg::gameitem::Hero>(hero).get(), App::CreateSaveProvider(0).get(), false);
     });
+    UntilShown();
+    // The network's clock jumps while he enters: a player whose line is cut at that moment would be out.
+    Until("whole lines", [&] {
+      for (int i = 0; i + 1 < std::ssize(players); ++i)
+        if (line(i).cut) return false;
+      return true;
+    });
     Rejoin(late);
     Compare(late);
     late.Follow(leader());
