@@ -13,7 +13,7 @@ namespace rt::net {
 constexpr std::size_t kNumberDatagramSize = 10, kMaxHeaderSize = 8;
 
 // Seconds since a client has sent back a number. After kNumberInterval the relay sends it the next one, and repeats
-// that until the client answers. After kMaxSilence it ignores what else the client sends: on a bad connection the
+// that until the client answers. After kMaxSilence it ignores the client's acknowledgements: on a bad connection the
 // answer takes up to two seconds.
 constexpr double kNumberInterval = 0.5, kMaxSilence = 3;
 
@@ -77,7 +77,6 @@ bool DatagramFilter::Accepts(ByteView datagram) {
       HandleNumber(*sender, Read32(datagram.last(sizeof(enet_uint32)).data()));
     return false;
   }
-  if (m_listens && IsOpen(*sender) && silence(*sender) > kMaxSilence) return false;
   while (!commands.empty()) {
     const int kind = commands[0] & ENET_PROTOCOL_COMMAND_MASK;
     std::size_t size = kind < ENET_PROTOCOL_COMMAND_COUNT ? enet_protocol_command_size(commands[0]) : 0;
@@ -117,9 +116,11 @@ void DatagramFilter::HandleNumber(ENetPeer& sender, enet_uint32 number) {
 
 // --- Packets ---------------------------------------------------------------------------------------------------------
 
-// False for a command that no honest peer sends, or that would take ENet too long.
+// False for a command that no honest peer sends, or that would take ENet too long, and for an acknowledgement by a
+// client that may be unable to read what it acknowledges.
 bool DatagramFilter::IsWithinLimits(const ENetProtocol& command, const ENetPeer& sender) {
   const int kind = command.header.command & ENET_PROTOCOL_COMMAND_MASK;
+  if (kind == ENET_PROTOCOL_COMMAND_ACKNOWLEDGE) return !m_listens || !IsOpen(sender) || silence(sender) <= kMaxSilence;
   if (kind < ENET_PROTOCOL_COMMAND_SEND_RELIABLE || command.header.channelID >= sender.channelCount) return true;
   ENetChannel& channel = sender.channels[command.header.channelID];
   switch (kind) {

@@ -24,7 +24,7 @@ namespace rt::net {
 //   A client accepts no CONNECT at all.
 // - They connect from an address of their own, give it up, and acknowledge in its name whatever the relay sends to its
 //   next owner, since ENet's numbers can be guessed. So the relay sends each client a random number every half second,
-//   which the client sends back. From one that doesn't, the relay accepts nothing else.
+//   which the client sends back. From one that doesn't, the relay accepts no acknowledgement.
 // - They forge the sender's address on a DISCONNECT, and end somebody's game. So each datagram contains the id of its
 //   connection, which only the two ends know. ENet's other numbers can be guessed.
 // - They open connections, never acknowledge them, and so fill the relay. Such connections make room for newcomers.
