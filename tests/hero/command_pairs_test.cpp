@@ -6,16 +6,16 @@
 
 namespace hero_test {
 
-using enum ControlType;
-
-constexpr ControlType kPresses[] = {Action,      Block,       Dig,         Skill1,      Skill2,
-                                    QuickPanel1, QuickPanel2, QuickPanel3, QuickPanel4, MoveLeft};
 constexpr const char* kItems[] = {"item_potion_speed", "item_bomb", "item_defense_barricade", "item_apple"};
 constexpr const char* kThings[] = {"",           "enemy_toll_keeper", "inter_lever", "inter_hearth", "inter_chest",
                                    "inter_well", "inter_powder_keg",  "inter_block", "inter_odo"};
 
 class CommandPairs : public HeroTest, public testing::WithParamInterface<bool> {
  protected:
+  using enum ControlType;
+  static constexpr ControlType kPresses[] = {Action,      Block,       Dig,         Skill1,      Skill2,
+                                             QuickPanel1, QuickPanel2, QuickPanel3, QuickPanel4, MoveLeft};
+
   struct Moment {
     std::size_t events, states;
     int potions, apples;
