@@ -45,14 +45,15 @@ TEST_F(Reconnecting, ReturnsHeroToHisOldPlaceEveryTime) {
 TEST_F(Reconnecting, KeepsOnePassForEachGameAndHero) {
   Launch().Do([] {
     vald::engine::FileUtils::WriteFile(vald::engine::FileUtils::MakeDataFolderPath("way_back"), R"({"room": "dama)");
-    CoopPass{"0", "hero", "of 0"}.Keep();
-    EXPECT_EQ(CoopPass::Find("0", "hero"), "of 0");
-    for (int room = 1; room < 500; ++room) CoopPass{std::to_string(room), "hero", fmt::format("of {}", room)}.Keep();
-    CoopPass{"499", "another hero", "another"}.Keep();
-    EXPECT_EQ(CoopPass::Find("499", "hero"), "of 499");
-    EXPECT_EQ(CoopPass::Find("499", "another hero"), "another");
-    EXPECT_EQ(CoopPass::Find("420", "hero"), "of 420");
-    EXPECT_EQ(CoopPass::Find("0", "hero"), "") << "the file doesn't grow for ever";
+    auto room = [](int number) { return std::string(1000, 'r') + std::to_string(number); };
+    CoopPass{room(0), "hero", "of 0"}.Keep();
+    EXPECT_EQ(CoopPass::Find(room(0), "hero"), "of 0");
+    for (int i = 1; i < 30; ++i) CoopPass{room(i), "hero", fmt::format("of {}", i)}.Keep();
+    CoopPass{room(29), "another hero", "another"}.Keep();
+    EXPECT_EQ(CoopPass::Find(room(29), "hero"), "of 29");
+    EXPECT_EQ(CoopPass::Find(room(29), "another hero"), "another");
+    EXPECT_EQ(CoopPass::Find(room(20), "hero"), "of 20");
+    EXPECT_EQ(CoopPass::Find(room(0), "hero"), "") << "the file doesn't grow for ever";
   });
   EXPECT_EQ(TakeErrors().size(), 1u);  // the damaged line
 }

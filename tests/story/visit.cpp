@@ -235,18 +235,19 @@ void Party::FinishInterrupted(const Visit& visit) {
 bool Party::WorstMoment() {
   if (std::exchange(m_expectsFriend, false)) {
     const std::string hero = Double(*players.back());
-    Player& late = *players.emplace_back(&Launch());
+    Player& late = Launch();
     late.Do([&] {
       App::SaveHero(vald::FromJSON<rpg::gameitem::Hero>(hero).get(), App::CreateSaveProvider(0).get(), false);
     });
     UntilShown();
     // The network's clock jumps while he enters: a player whose line is cut at that moment would be out.
     Until("whole lines", [&] {
-      for (int i = 0; i + 1 < std::ssize(players); ++i)
+      for (int i = 0; i < std::ssize(players); ++i)
         if (line(i).cut) return false;
       return true;
     });
     Rejoin(late);
+    players.push_back(&late);
     Compare(late);
     late.Follow(leader());
   }
