@@ -36,7 +36,7 @@ class Boss : public CreatureTest {
     const float before = Health();
     player().Tap(ControlType::Action);
     Until(
-        "the blow", [&] { return Health() < before; }, 2);
+        "the hit to do damage", [&] { return Health() < before; }, 2);
     return before - Health();
   }
 
@@ -62,7 +62,7 @@ class Boss : public CreatureTest {
     EXPECT_EQ(machine().Heard(TQEventType::M2M_Drop, "foe"), 1);
     machine().Picture("beaten");
     Until(
-        "the body to go", [] { return !Host(); }, 5);
+        "the boss's body to disappear", [] { return !Host(); }, 5);
   }
 
  private:
@@ -80,7 +80,7 @@ TEST_F(Boss, SlamWarningAppearsUnderHeroAndCanBeDodged) {
     player().WalkTo("foe", Host()->stats().radius + 0.6f);
     for (bool shown : {false, true})
       Until(
-          "the ring", [&] { return ring->activeSelf() == shown; }, 20);
+          "the slam's warning ring", [&] { return ring->activeSelf() == shown; }, 20);
     auto fromRing = [&] {
       const rt::Vec3 way = ring->transform().position() - player().position();
       return rt::Vec2{way.x, way.z}.Length();
@@ -90,10 +90,10 @@ TEST_F(Boss, SlamWarningAppearsUnderHeroAndCanBeDodged) {
     const rt::Vec3 back = player().position() - player().PlaceOf("foe");
     player().Steer({back.x, back.z});
     Until(
-        "the way out", [&] { return fromRing() > ring->transform().localScale().x; }, 0.7f);
+        "the hero to be outside the ring", [&] { return fromRing() > ring->transform().localScale().x; }, 0.7f);
     player().Steer({});
     Until(
-        "the blow", [&] { return !ring->activeSelf(); }, 2);
+        "the hit to do damage", [&] { return !ring->activeSelf(); }, 2);
     EXPECT_EQ(Blows(player()), blows);
   }
 }
@@ -132,7 +132,7 @@ TEST_F(Boss, HeroHitsAgainAfterSteppingBack) {
   auto strike = [&] {
     player().Tap(ControlType::Action);
     Until(
-        "a blow", [&, before = Health()] { return Health() < before; }, 1.5f);
+        "the hit to do damage", [&, before = Health()] { return Health() < before; }, 1.5f);
   };
   strike();
   const rt::Vec3 back = player().position() - player().PlaceOf("foe");
@@ -149,14 +149,14 @@ TEST_F(Boss, TollKeeperIsStunnedByKegHeStampsOn) {
       "#,,,,,,,,,#",
       "###########")",
             R"(, "k": {"id": "keg", "item": "inter_powder_keg"})"));
-  Until("his own doing", &Reels, 15);
+  Until("the toll keeper to be stunned by the keg", &Reels, 15);
   EXPECT_FALSE(player().Alive("keg"));
   player().WalkTo("foe", 1.8f);
   player().Face("foe");
   const float telling = Blow();
   machine().Picture("reels");
   Until(
-      "the end of the stars", [] { return !Reels(); }, 5);
+      "the stun to end", [] { return !Reels(); }, 5);
   EXPECT_GT(telling, 2 * Blow());
 }
 
@@ -171,8 +171,8 @@ TEST_F(Boss, TollKeeperIsStunnedWhenHeChargesIntoHedge) {
       "###########")"));
   WoundToBelowHalf();
   Until(
-      "his run", [] { return Plays("rangedAttack2"); }, 15);
-  Until("its end", &Reels, 3);
+      "the toll keeper to charge", [] { return Plays("rangedAttack2"); }, 15);
+  Until("the toll keeper to be stunned", &Reels, 3);
   const float hedge = 10;
   EXPECT_GT(player().PlaceOf("foe").x, hedge + 0.6f);
   machine().Picture("hedge");
@@ -188,11 +188,11 @@ TEST_F(Boss, TollKeeperIsStunnedWhenHeChargesIntoKeg) {
             R"(, "k": {"id": "keg", "item": "inter_powder_keg"})"));
   WoundToBelowHalf();
   Until(
-      "his run", [] { return Plays("rangedAttack2"); }, 15);
+      "the toll keeper to charge", [] { return Plays("rangedAttack2"); }, 15);
   Until(
-      "the blast", [&] { return !player().Alive("keg"); }, 3);
+      "the keg to explode", [&] { return !player().Alive("keg"); }, 3);
   const Vec3 here = player().PlaceOf("foe");
-  Until("the stars", &Reels, 0.5f);
+  Until("the boss to be stunned", &Reels, 0.5f);
   Wait(1);
   EXPECT_TRUE(Reels());
   EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.5f);
@@ -204,12 +204,12 @@ TEST_F(Boss, SextonIsStunnedWhenHisSpadeMisses) {
   for (int blows = 0; blows < 3; ++blows) {
     player().WalkTo("foe", Host()->stats().radius + 0.6f);
     Until(
-        "his ring", [&] { return ring->activeSelf(); }, 10);
+        "the ring of the spade attack", [&] { return ring->activeSelf(); }, 10);
     const rt::Vec3 back = player().position() - player().PlaceOf("foe");
     player().Run({back.x, back.z}, 0.5f);
-    Until("it to stick", &Reels, 2);
+    Until("the spade to get stuck", &Reels, 2);
     Until(
-        "it to come loose", [] { return !Reels(); }, 5);
+        "the spade to come loose", [] { return !Reels(); }, 5);
   }
 }
 
@@ -222,12 +222,12 @@ TEST_F(Boss, SextonIsStunnedWhenHisLanternMisses) {
     const rt::SceneObject* lane = Host()->object().Find("Lane");
     const rt::SceneObject* flame = Host()->object().Find("Body/Chest/LeftArm/Offhand/Flame");
     Until(
-        "his lane", [&] { return lane->activeSelf(); }, 8);
+        "the lane of the lantern attack", [&] { return lane->activeSelf(); }, 8);
     const int blows = Blows(player());
     const rt::Vec3 aside = Host()->transform().right();
     if (!stays) player().Run({aside.x, aside.z}, 0.4f);
     Until(
-        "its end", [&] { return !lane->activeSelf(); }, 2);
+        "the lantern attack to end", [&] { return !lane->activeSelf(); }, 2);
     machine().Picture("light");
     Wait(0.3f);
     machine().Picture("dark");
@@ -242,7 +242,7 @@ TEST_F(Boss, SextonsLanternHitsAtSevenFramesPerSecond) {
   player().WalkTo({17, 0, 7});
   const rt::SceneObject* lane = Host()->object().Find("Lane");
   Until(
-      "his lane", [&] { return lane->activeSelf(); }, 8);
+      "the lane of the lantern attack", [&] { return lane->activeSelf(); }, 8);
   const int blows = Blows(player());
   for (int i = 0; i < 10; ++i) machine().Frame(0.15f);
   EXPECT_GT(Blows(player()), blows);
@@ -254,14 +254,14 @@ TEST_F(Boss, SextonKeepsTargetWhoStandsBack) {
   player().WalkTo({17, 0, 7});
   const rt::SceneObject* lane = Host()->object().Find("Lane");
   auto itsLane = [&] { return lane->activeSelf(); };
-  Until("his lane", itsLane, 8);
+  Until("the lane of the lantern attack", itsLane, 8);
   const rt::Vec3 aside = Host()->transform().right();
   player().Run({aside.x, aside.z}, 0.4f);
-  Until("the stars", &Reels, 3);
+  Until("the boss to be stunned", &Reels, 3);
   const rt::Vec3 back = player().position() - player().PlaceOf("foe");
   player().Run({back.x, back.z}, 1.2f);
   ASSERT_GT(Distance(player().position(), player().PlaceOf("foe")), Host()->GetTargetDetectorRadius());
-  Until("his lane again", itsLane, 15);
+  Until("the next lantern attack", itsLane, 15);
 }
 
 TEST_F(Boss, StunEndsEarlyWhenHitsTakeHalfOfHealth) {
@@ -270,11 +270,11 @@ TEST_F(Boss, StunEndsEarlyWhenHitsTakeHalfOfHealth) {
     const float health = Host()->stats().fullHealth;
     Wait(2);
     Wound("foe", 1 + byItself * health, "foe");
-    Until("the stars", &Reels, 2);
+    Until("the boss to be stunned", &Reels, 2);
     if (byBlows > 0) Wound("foe", byBlows * health);
     int frames = 0;
     Until(
-        "their end", [&] { return ++frames, !Reels(); }, 5);
+        "the stun to end on both peers", [&] { return ++frames, !Reels(); }, 5);
     return frames;
   };
   const int whole = opening(0, 0);
@@ -288,7 +288,7 @@ TEST_F(Boss, StunEndsEarlyWhenHitsTakeHalfOfHealth) {
   Wait(2);
   Wound("foe", 0.51f * Host()->stats().fullHealth, "foe");
   const auto turned = Host()->behaviorTree()->Find<rt::tree::SharedBool>("turned");
-  Until("the stars", &Reels, 3);
+  Until("the boss to be stunned", &Reels, 3);
   EXPECT_TRUE(*turned);
 }
 
@@ -296,7 +296,7 @@ TEST_F(Boss, SextonIsImmuneWhileUnderground) {
   Meet(Yard("enemy_sexton"));
   auto below = [] { return !Host()->object().Find("Body")->activeSelf(); };
   WoundToBelowHalf();
-  Until("his dive", below, 20);
+  Until("the sexton to go underground", below, 20);
   player().Face("foe");
   const float left = Health();
   while (below()) player().Tap(ControlType::Action);
@@ -315,7 +315,7 @@ TEST_F(Boss, MinionsWalkAroundTollKeeper) {
             R"(, "i": {"id": "man", "item": "enemy_imp"})"));
   Wound("foe", 1, "foe");
   Wound("man", 1, player().heroID());
-  Until("the stars", &Reels, 2);
+  Until("the boss to be stunned", &Reels, 2);
   const Vec3 here = player().PlaceOf("foe");
   for (; Reels() && player().Alive("man"); Frames(1)) {
     ASSERT_LT(Distance(player().PlaceOf("foe"), here), 0.05f) << "shoved";
@@ -330,7 +330,7 @@ TEST_F(Boss, TollKeeperStampsSummonsAndSweeps) {
   EXPECT_EQ(Count("enemy_imp"), 0);
   Wound("foe", 1110);
   Until(
-      "one of his men", [] { return Count("enemy_imp") == 1; }, 8);
+      "a summoned imp", [] { return Count("enemy_imp") == 1; }, 8);
   WoundToBelowHalf();
   UntilStruckIn("melee2");
   EXPECT_LE(Count("enemy_imp"), 2);
@@ -386,17 +386,17 @@ TEST_F(Boss, BailiffSpringsTrapUnderHeroAndServesWrits) {
   Wait(0.5f);
   EXPECT_FALSE(Reels()) << "it has been served";
   Until(
-      "it to go down", [&] { return !up("trap"); }, 5);
+      "the trap to go down", [&] { return !up("trap"); }, 5);
   player().WalkTo({15, 0, 7}, 0.3f);
   Until(
-      "his next reading",
+      "the bailiff's next writ",
       [] {
         return std::ranges::any_of(rt::World::current().All<AutoEffect>(),
                                    [](const AutoEffect* one) { return one->object().name() == "small_print"; });
       },
       15);
   player().Run({0, 1}, 0.5f);
-  Until("his own small print", &Reels, 1.5f);
+  Until("the bailiff to be stunned by his own writ", &Reels, 1.5f);
   player().WalkTo({10, 0, 4});
   UntilStruckIn("melee");
 
@@ -415,12 +415,12 @@ TEST_F(Boss, BailiffIsStunnedWhenHeroBlocksHisGale) {
     WoundToBelowHalf();
     const rt::SceneObject* ring = Host()->object().Find("Gale");
     Until(
-        "his pages", [&] { return ring->activeSelf(); }, 12);
+        "the bailiff's gale", [&] { return ring->activeSelf(); }, 12);
     player().Face("foe");
     if (guards) player().Hold(ControlType::Block);
     const Vec3 from = player().position();
     Until(
-        "the last of them", [&] { return !ring->activeSelf(); }, 5);
+        "the gale to end", [&] { return !ring->activeSelf(); }, 5);
     EXPECT_NEAR(rt::Distance(player().position(), from), guards ? 0.3f : 4, 1);
     Wait(0.5f);
     EXPECT_EQ(Reels(), guards);
@@ -432,14 +432,14 @@ TEST_F(Boss, PressBreathesFireSpillsInkAndIsWeakFromBehind) {
   Meet(Yard("enemy_press"));
   auto* flames = Host()->object().GetInChildren<AutoDamageRepeatTrigger>()->Get<rt::ParticleSystem>();
   Until(
-      "its whistle", [] { return Plays("activation"); }, 15);
+      "the Press's warning whistle", [] { return Plays("activation"); }, 15);
   EXPECT_FALSE(flames->playing());
   UntilStruckIn("rangedAttack", 3);
   Wait(0.6f);
   machine().Picture("flames");
   EXPECT_TRUE(flames->playing());
   Until(
-      "its last flame", [&] { return !flames->playing(); }, 5);
+      "the fire to end", [&] { return !flames->playing(); }, 5);
   for (const char* blow : {"melee2", "melee"}) {
     player().WalkTo("foe", 1.6f);
     UntilStruckIn(blow);
@@ -448,7 +448,7 @@ TEST_F(Boss, PressBreathesFireSpillsInkAndIsWeakFromBehind) {
 
   WoundToBelowHalf();
   Until(
-      "its warning", [] { return Plays("cast"); }, 10);
+      "the attack's warning", [] { return Plays("cast"); }, 10);
   const int blows = Blows(player());
   Wait(0.8f);
   EXPECT_EQ(Blows(player()), blows);
@@ -463,7 +463,7 @@ TEST_F(Boss, PressBreathesFireSpillsInkAndIsWeakFromBehind) {
     const float before = Health();
     player().Tap(ControlType::Action);
     Until(
-        "the blow", [&] { return Health() < before; }, 2);
+        "the hit to do damage", [&] { return Health() < before; }, 2);
     return before - Health();
   };
   const float fromBehind = blowFrom(-1);
@@ -481,7 +481,7 @@ TEST_F(Boss, PressMovesOnlyBelowHalfHealthAndStaysInYard) {
   EXPECT_LT(moved(), 0.1f);
   WoundToBelowHalf();
   Until(
-      "it to come along", [&] { return moved() > 2; }, 12);
+      "the Press to follow the hero", [&] { return moved() > 2; }, 12);
   player().WalkTo({9, 0, 7}, 0.3f);
   Wait(1);
   const Vec3 here = player().PlaceOf("foe");
@@ -501,7 +501,7 @@ TEST_F(Boss, SpecialAttacksFollowCurrentDifficulty) {
   auto ink = [&](game::GameDifficulty difficulty) {
     App::game()->SetDifficulty(difficulty);
     Until(
-        "its warning", [] { return Plays("cast"); }, 20);
+        "the attack's warning", [] { return Plays("cast"); }, 20);
     Wait(0.8f);
     UntilHit("ink", 0.5f);
     return patient->harm;
@@ -515,7 +515,7 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   Meet(Field("enemy_aunt_bilge"));
   player().WalkTo({15, 0, 7});
   Until(
-      "a ladleful", [] { return Any<Fireball>(); }, 8);
+      "a thrown ladleful", [] { return Any<Fireball>(); }, 8);
   UntilHit("slop", 1.5f);
   Until(
       "an egg", [] { return Count("hp_egg") == 1; }, 45);
@@ -523,13 +523,13 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   Wait(1);
   machine().Picture("egg");
   Until(
-      "it to hatch", [&] { return !GameItemObject::GetByLOID(egg); }, 10);
+      "the egg to hatch", [&] { return !GameItemObject::GetByLOID(egg); }, 10);
   EXPECT_GE(Count("enemy_spider") + Count("enemy_blot_small"), 1);
 
   EXPECT_FALSE(Any<AutoDamageRepeatTrigger>());
   Wound("foe", 1401);
   Until(
-      "a cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 10);
+      "a poison cloud", [] { return Any<AutoDamageRepeatTrigger>(); }, 10);
   const float left = Health();
   Wait(1.5f);
   machine().Picture("cloud");
@@ -574,7 +574,7 @@ TEST_F(Boss, RegistrarIsImmuneBehindHisWard) {
     return Health() < before;
   };
   Until(
-      "a pillar", [] { return Any<FirePillar>(); }, 12);
+      "a fire pillar", [] { return Any<FirePillar>(); }, 12);
   UntilHit("pillar", 6);
   EXPECT_FALSE(hurts());
   EXPECT_GT(player().PlaceOf("foe").x, 22.5f);
@@ -583,10 +583,10 @@ TEST_F(Boss, RegistrarIsImmuneBehindHisWard) {
   UntilStruckIn("melee");
   EXPECT_TRUE(hurts());
   Until(
-      "a pillar for who guards the lectern", [] { return Plays("cast"); }, 12);
+      "a fire pillar at the lectern", [] { return Plays("cast"); }, 12);
   player().WalkTo({4, 0, 7});
   Until(
-      "his ward", [&] { return !hurts(); }, 5);
+      "the Registrar's ward", [&] { return !hurts(); }, 5);
   while (player().hero().level() < 12) player().hero().AddExperience(1000);  // two shelves at once take 120
   Win();
 }
@@ -598,7 +598,7 @@ TEST_F(Boss, RegistrarsWardShowsUntilItBreaksOnEveryPeer) {
   Champion(*players[1]).Rest();
   Wait(2);
   Player& late = Join();
-  Until("one who joins", [&] { return late.playing(); });
+  Until("the third player to join", [&] { return late.playing(); });
   Wait(1.5f);
   for (Player* each : {players[0], players[1], &late}) EXPECT_TRUE(each->Do(isSeen));
 
@@ -610,7 +610,7 @@ TEST_F(Boss, RegistrarsWardShowsUntilItBreaksOnEveryPeer) {
     Frames(2);
     return Health() < before;
   };
-  Until("its end", hurts, 2);
+  Until("the ward to break", hurts, 2);
   Frames(3);
   for (Player* each : {players[0], players[1], &late}) EXPECT_FALSE(each->Do(isSeen));
 }
@@ -619,20 +619,20 @@ TEST_F(Boss, ColossusThrowsSweepsAndBreaksCageWithHisStone) {
   Meet(Field("enemy_gf_stone_boss", "", R"({"id": "cage", "item": "hp_defense_wall", "position": [28, 0, 11]})"));
   player().WalkTo({15, 0, 7});
   Until(
-      "a stone", [] { return Any<StoneBossFireball>(); }, 12);
+      "a thrown stone", [] { return Any<StoneBossFireball>(); }, 12);
   Wait(1);
   machine().Picture("stone");
   Until(
       "it to fly", [] { return Any<StoneBossFireball>()->flying(); }, 3);
   Until(
-      "it to burst", [] { return !Any<StoneBossFireball>(); }, 2);
+      "the stone to burst", [] { return !Any<StoneBossFireball>(); }, 2);
   Until(
-      "a helper",
+      "a summoned blot",
       [&] { return Count("enemy_blot") + Count("enemy_puffball") + machine().Heard(TQEventType::S2S_Dead) > 0; }, 12);
   EXPECT_TRUE(App::game()->location()->Exist("cage"));
 
   Until(
-      "another stone", [] { return Any<StoneBossFireball>(); }, 20);
+      "another thrown stone", [] { return Any<StoneBossFireball>(); }, 20);
   const float before = Health();
   Any<StoneBossFireball>()->Explode();
   Frames(5);
@@ -652,7 +652,7 @@ TEST_F(Boss, StunWorksOnEveryPeer) {
     const float before = Health();
     guest.Tap(ControlType::Action);
     Until(
-        "the guest's blow", [&] { return Health() < before; }, 2);
+        "the guest's hit to do damage", [&] { return Health() < before; }, 2);
     return before - Health();
   };
   Champion(*players[0]);
@@ -661,12 +661,12 @@ TEST_F(Boss, StunWorksOnEveryPeer) {
   guest.Face("foe");
   Wound("foe", 1, "foe");  // by his own doing
   Until(
-      "the stars", [&] { return Reels() && guest.Do(&Reels); }, 2);
+      "the boss to be stunned", [&] { return Reels() && guest.Do(&Reels); }, 2);
   game::TQEvents::SendA2A_Freeze(guest.heroID(), {.target = "foe", .duration = 1});  // which doesn't end it
   Wait(0.3f);
   const float telling = blow();
   Until(
-      "their end", [&] { return !Reels() && !guest.Do(&Reels); }, 6);
+      "the stun to end on both peers", [&] { return !Reels() && !guest.Do(&Reels); }, 6);
   guest.Face("foe");
   EXPECT_GT(telling, 2 * blow());
 }

@@ -25,7 +25,7 @@ INSTANTIATE_TEST_SUITE_P(, EachCreature,
 TEST_P(EachCreature, HitsIdleHero) {
   Player& player = Play(Yard(GetParam()));
   player.Until(
-      "to be hit", [&] { return Blows(player) > 0; }, 15);
+      "the creature to hit the hero", [&] { return Blows(player) > 0; }, 15);
   machine().Picture("hit");
 }
 
@@ -44,7 +44,7 @@ TEST_P(EachCreature, CanBeKilledWithShovel) {
   Wait(0.3f);  // for what comes out of it
   player.Fight();
   player.Until(
-      "the body to go", [] { return !Host() && !App::game()->location()->Exist("foe"); }, 8);
+      "the creature's body to disappear", [] { return !Host() && !App::game()->location()->Exist("foe"); }, 8);
   EXPECT_TRUE(player.hero().level() > 1 || player.hero().levelExperience() > experience);
 }
 
@@ -57,7 +57,7 @@ TEST_F(CreatureTest, ChasesAroundWallAndCrates) {
       "#######")",
                              R"(, "x": {"item": "hp_crate"})"));
   player.Until(
-      "to be hit", [&] { return Blows(player) > 0; }, 15);
+      "the creature to hit the hero", [&] { return Blows(player) > 0; }, 15);
 }
 
 TEST_F(CreatureTest, IgnoresUnreachableHeroAndGivesUpDistantOne) {
@@ -70,13 +70,13 @@ TEST_F(CreatureTest, IgnoresUnreachableHeroAndGivesUpDistantOne) {
       "######################")",
                              R"(, "c": {"id": "caged", "item": "enemy_wolf", "ground": "grass"})"));
   player.Until(
-      "to be noticed", [] { return Host()->target().alive(); }, 3);
+      "the creature to notice the hero", [] { return Host()->target().alive(); }, 3);
   EXPECT_FALSE(Host("caged")->target());
   Host()->forceUpdate = true;
   player.fightsOnTheWay = false;
   player.WalkTo({3, 0, 7});
   player.Until(
-      "to be forgotten", [] { return !Host()->target().target(); }, 7);
+      "the creature to lose its target", [] { return !Host()->target().target(); }, 7);
   EXPECT_EQ(Host()->enemyState(), bt::EnemyState::Idle);
 }
 
@@ -89,7 +89,7 @@ TEST_F(CreatureTest, SleepsWhileUnseenButCanStillDie) {
   EXPECT_FALSE(Host()->runner()->behaviorEnabled());
   Wound("foe", 1000);
   player.Until(
-      "the body to go", [] { return !Host(); }, 8);
+      "the creature's body to disappear", [] { return !Host(); }, 8);
 }
 
 TEST_F(CreatureTest, IsKnockedBackUnlessFrozen) {
@@ -104,7 +104,7 @@ TEST_F(CreatureTest, IsKnockedBackUnlessFrozen) {
   EXPECT_LT(Distance(player.PlaceOf("foe"), frozenAt), 0.15f);
 
   player.Until(
-      "it to thaw and bite", [&] { return !Host()->frozen() && Blows(player) > 0; }, 5);
+      "the wolf to thaw and bite", [&] { return !Host()->frozen() && Blows(player) > 0; }, 5);
   const float z = player.PlaceOf("foe").z;
   Wound("foe", 1, player.heroID(), {0, 0, 2});
   Wait(0.4f);
@@ -183,7 +183,7 @@ TEST_F(CreatureTest, SkeletonPatrolsItsPoints) {
       R"({"name": "a", "position": [23, 0, 9]}, {"name": "b", "position": [27, 0, 4]})"));
   for (Vec3 point : {Vec3{27, 0, 4}, {23, 0, 9}, {27, 0, 4}})
     Until(
-        "the next point", [&] { return Distance(player.PlaceOf("foe"), point) < 0.5f; }, 8);
+        "the skeleton to reach its next point", [&] { return Distance(player.PlaceOf("foe"), point) < 0.5f; }, 8);
 }
 
 TEST_F(CreatureTest, SummonedCreaturesNeverAppearInWall) {
@@ -191,7 +191,7 @@ TEST_F(CreatureTest, SummonedCreaturesNeverAppearInWall) {
   Wait(1);
   Wound("foe", 1110);
   player.Until(
-      "one of his men", [] { return Count("enemy_imp") == 1; }, 8);
+      "a summoned imp", [] { return Count("enemy_imp") == 1; }, 8);
   for (auto* object : App::game()->location()->GetAllLocationObjects())
     EXPECT_NEAR(player.PlaceOf(object->loid()).z, 3, 1) << object->gameItem()->itemID();
 }
@@ -199,13 +199,13 @@ TEST_F(CreatureTest, SummonedCreaturesNeverAppearInWall) {
 TEST_F(CreatureTest, SpitterSwitchesTargetAfterKill) {
   auto players = PlayOnCouch(Yard("enemy_spitter"), 2);
   Until(
-      "its first", [] { return bool(Host()->target()); }, 5);
+      "the spitter's first target", [] { return bool(Host()->target()); }, 5);
   Player& first = *players[Host()->target().loid() == players[1]->heroID()];
   Player& next = *players[&first == players[0]];
   Wound(first.heroID(), 1e6f);
   const int blows = Blows(next);
   Until(
-      "its next", [&] { return Blows(next) > blows; }, 8);
+      "a hit on the next target", [&] { return Blows(next) > blows; }, 8);
 }
 
 TEST_F(CreatureTest, NestKeepsSpawningWhenGivenTarget) {
@@ -215,7 +215,7 @@ TEST_F(CreatureTest, NestKeepsSpawningWhenGivenTarget) {
   Champion(player);
   SetOn(player);
   Until(
-      "another", [] { return Count("enemy_imp") == 2; }, 10);
+      "another imp", [] { return Count("enemy_imp") == 2; }, 10);
 }
 
 TEST_F(CreatureTest, DashAndLeapMissHeroWhoStepsAside) {
@@ -228,12 +228,13 @@ TEST_F(CreatureTest, DashAndLeapMissHeroWhoStepsAside) {
   for (std::string_view warning : {"melee2", "activation"}) {
     if (warning == "activation") App::LoadLevel("level_spider"), Frames(3), UntilShown();
     Until(
-        "its warning", [&] { return Plays(warning); }, 8);
+        "the attack's warning", [&] { return Plays(warning); }, 8);
     const Vec3 stood = player.position();
     const int blows = Blows(player);
     player.Run({0, 1}, 0.6f);
     Until(
-        "it to come by", [&] { return Distance(player.PlaceOf("foe"), stood) < 0.7f; }, 1.5f);
+        "the creature to pass the hero's old place", [&] { return Distance(player.PlaceOf("foe"), stood) < 0.7f; },
+        1.5f);
     Wait(0.4f);
     EXPECT_EQ(Blows(player), blows) << warning;
   }
@@ -294,13 +295,13 @@ TEST_F(CreatureTest, BlotSplitsOnDeathUnlessFrozen) {
   EXPECT_EQ(Host(player.Nearest("enemy_blot_small"))->target().loid(), player.heroID());
   EXPECT_FALSE(Host());
   Until(
-      "the frozen one to go", [] { return !Host("iced"); }, 4);
+      "the frozen blot to disappear", [] { return !Host("iced"); }, 4);
 }
 
 TEST_F(CreatureTest, PuffballKilledWhileSwellingDoesNoDamage) {
   Player& player = Play(Yard("enemy_puffball"));
   Until(
-      "it to swell", [] { return Plays("cast2"); }, 5);
+      "the puffball to swell", [] { return Plays("cast2"); }, 5);
   Wait(0.7f);
   machine().Picture("swollen");
   Wound("foe", 1000);

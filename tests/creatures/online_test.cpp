@@ -57,7 +57,7 @@ TEST_F(CreaturesOnline, HitsOnNewCreatureCountOnAllPeersOrNone) {
   Player& master = *PlayOnline(Field("enemy_toll_keeper"), 1)[0];
   Player& guest = Join();
   line(1).delay = 0.1;
-  Until("the guest", [&] { return Wound("foe", 0.25f), guest.playing(); });
+  Until("the guest to join", [&] { return Wound("foe", 0.25f), guest.playing(); });
   Wait(1);
   EXPECT_LT(Health(), Host()->stats().fullHealth);
   EXPECT_EQ(Healths(guest), Healths(master));
@@ -105,7 +105,7 @@ TEST_F(CreaturesOnline, LateGuestSeesWardAndFlameAsTheyAre) {
       Field("enemy_registrar", "", R"({"id": "press", "item": "enemy_press", "position": [7, 0, 7]})"), 1)[0];
   Champion(master);
   Player& guest = Join();
-  Until("the guest", [&] { return guest.playing(); });
+  Until("the guest to join", [&] { return guest.playing(); });
   Champion(guest);
   Wait(1.2f);
   guest.Do([&] { Wound("foe", 10, guest.heroID()); });
@@ -121,7 +121,7 @@ TEST_F(CreaturesOnline, LateGuestSeesWardAndFlameAsTheyAre) {
   };
   Until("the flame", burns, 25);
   Until(
-      "its end", [&] { return !burns(); }, 4);
+      "the flame to go out", [&] { return !burns(); }, 4);
   EXPECT_EQ(Healths(guest), Healths(master));
   EXPECT_EQ(Health(), Host()->stats().fullHealth);
 }
@@ -130,7 +130,7 @@ TEST_F(CreaturesOnline, IdleCreatureMakesSoundNowAndThen) {
   std::vector<Player*> players = PlayOnline(Field("enemy_skeleton"), 2);
   auto heard = [&] { return players[1]->machine().Heard(TQEventType::M2O_EnemyPlaySound, "foe"); };
   Until(
-      "it rattles", [&] { return heard() > 0; }, 12);
+      "the skeleton to rattle", [&] { return heard() > 0; }, 12);
   Wait(3);
   EXPECT_EQ(heard(), 1);
 

@@ -43,7 +43,7 @@ class CreatureTasks : public CreatureTest {
   gameobject::Pet_BT& CallPet(const Player& owner, Vec3 place) {
     const std::string loid = gameobject::AddToLocation("pet_trial", gameitem::GameItem::Type::Pet, {place, {}})->loid();
     game::TQEvents::SendM2A_CustomEvent(loid, game::TQEvents::PetOwnerParams{{"owner"}, owner.heroID()});
-    Until("the pet", [] { return Any<gameobject::Pet_BT>(); });
+    Until("the pet to appear", [] { return Any<gameobject::Pet_BT>(); });
     return *Any<gameobject::Pet_BT>();
   }
 };
@@ -119,7 +119,7 @@ urges:
   Frames(3);
   SetOn(player);
   Until(
-      "the glide",
+      "the creature to reach its place",
       [&] {
         EXPECT_NEAR(player.PlaceOf("foe").y, 0, 0.2f);
         return Variable<SharedBool>("done");
@@ -176,7 +176,7 @@ senses:
   Frames(3);
   EXPECT_TRUE(Host("wolf") && Variable<SharedInt>("living") == 1);
   Until(
-      "the body to go", [] { return !Host("wolf"); }, 8);
+      "the wolf's body to disappear", [] { return !Host("wolf"); }, 8);
   Frames(2);
   EXPECT_EQ(Variable<SharedInt>("living"), 1);
 }
@@ -217,7 +217,7 @@ blow:
   auto shoot = [&] {
     const float health = Health();
     Until(
-        "a bolt", [] { return Any<gameobject::Fireball>(); }, 4);
+        "the pet's shot", [] { return Any<gameobject::Fireball>(); }, 4);
     const float rise = Any<gameobject::Fireball>()->transform().forward().y;
     Until(
         "the guest to see it", [&] { return players[1]->Do([] { return bool(Any<gameobject::Fireball>()); }); }, 0.3f);
@@ -264,7 +264,7 @@ TEST_F(CreatureTasks, CreatureKilledWhileFrozenLeavesFrozenBody) {
   // The one without a body falls by its clip, which the ice had stopped.
   for (Player* player : players)
     Until(
-        "the dead to go", [&] { return player->Do([] { return !Any<Enemy_BT>(); }); }, 4);
+        "the bodies to disappear", [&] { return player->Do([] { return !Any<Enemy_BT>(); }); }, 4);
 }
 
 }  // namespace

@@ -129,7 +129,7 @@ TEST_F(BuriedArchive, IsAlikeOnEveryPeer) {
   Slay(All("hp_"));
   Wait(1);
   Player& late = Join();
-  Until("the newcomer", [&] { return late.playing(); });
+  Until("the late guest to join", [&] { return late.playing(); });
   EXPECT_EQ(late.Do(Inventory), Inventory());
   EXPECT_EQ(late.Do([] { return Count("enemy_nest") + Count("hp_"); }), 0);
 }

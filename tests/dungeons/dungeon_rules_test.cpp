@@ -114,7 +114,7 @@ TEST_F(SmallDungeon, SpikesRiseUnderHeroUntilStampIsDestroyed) {
   player.WalkTo(player.PlaceOf(traps[0]));
   EXPECT_FALSE(up(0)) << "there is time to step off";
   player.Until(
-      "the spikes", [&] { return up(0); }, 3);
+      "the spikes to rise", [&] { return up(0); }, 3);
   Frames(3);
   machine().Picture("spikes");
   EXPECT_TRUE(!up(1) && player.hero().health() < health);
@@ -133,7 +133,7 @@ TEST_F(SmallDungeon, HeroWhoFallsIntoPitRestartsAtEntrance) {
   Slay(All("enemy_"));
   App::SaveGame();
   player.Run({0, -1}, 4);
-  player.Until("its death", [&] { return Shows(player, "_DeathWindow"); });
+  player.Until("the death window", [&] { return Shows(player, "_DeathWindow"); });
   Wait(1);  // to read it
   player.Press("_DeathWindow/_RestartButton");
   UntilShown();

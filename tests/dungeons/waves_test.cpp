@@ -70,7 +70,7 @@ class Waves : public LevelTest {
   static auto Best(std::string_view board) { return App::social()->GetLeaderboard(board)->value; }
   void UntilRewarded() {
     const int done = The<Level_Halloween>().completedWaveCount();
-    Until("the reward", [&] { return The<Level_Halloween>().completedWaveCount() > done; });
+    Until("the wave's reward", [&] { return The<Level_Halloween>().completedWaveCount() > done; });
     Frames(3);
   }
   // The shipped arena's next wave, and its chest.
@@ -111,7 +111,7 @@ TEST_F(Waves, WaveRunsFromLeverToReward) {
 
   player.Use("lever");
   Until(
-      "the gate", [] { return StateOf("gate") == "open"; }, 1.2f);
+      "the gate to open", [] { return StateOf("gate") == "open"; }, 1.2f);
   EXPECT_TRUE(Shows(player, "_SurvivalWaveWindow") && !level._StartWaveInteractable->availableForInteraction());
   for (auto [seconds, wolves] : {std::pair(1.8f, 0), {0.4f, 1}, {0.6f, 1}, {0.4f, 2}, {5, 2}}) {
     Wait(seconds);
@@ -165,7 +165,7 @@ TEST_F(Waves, DeadHeroesReviveBesideFriendAfterWave) {
     if (pit) fallen.Steer({0, 1});
     else Slay({fallen.heroID()});
     Until(
-        "its death", [&] { return !fallen.hero().alive(); }, 5);
+        "the hero's death", [&] { return !fallen.hero().alive(); }, 5);
     fallen.Rest();
     UntilRewarded();
     Wait(1);
@@ -200,7 +200,7 @@ TEST_F(Waves, DistantCreaturesFindSurvivor) {
     if (duringTheHunt) Slay({wolf->target().loid()});
     const std::size_t since = machine().eventCount();
     Until(
-        "the survivor is bitten", [&] { return bitten(*survivor, since); }, 25);
+        "the survivor to be bitten", [&] { return bitten(*survivor, since); }, 25);
     Slay(All("enemy_wolf"));
     UntilRewarded();
   }
@@ -243,7 +243,7 @@ TEST_F(Waves, GraveyardArenaCanBeWon) {
   Outfit(player, 7, "weapon_sword");
   machine().Picture("start");
   for (int wave = 0; wave < 5; ++wave) ASSERT_NO_FATAL_FAILURE(FightAWave(player));
-  player.Until("the window", [&] { return Shows(player, "_SurvivalWinWindow"); });
+  player.Until("the victory window", [&] { return Shows(player, "_SurvivalWinWindow"); });
   EXPECT_TRUE(App::social()->IsAchievementComplete("survivalGraveyard"));
   EXPECT_GT(Best("Graveyard"), 500);
 }
@@ -253,12 +253,12 @@ TEST_F(Waves, GraveyardArenaCanBeLostAndRetried) {
   FightAWave(player);
   const auto afterOne = Best("Graveyard");
   player.Use("lever");
-  player.Until("a foe", [&] { return Count("enemy_") > 0; });
+  player.Until("a creature", [&] { return Count("enemy_") > 0; });
   player.Wait(4);
   player.Fight();
   Slay({player.heroID()});
   player.Until(
-      "the end", [&] { return Shows(player, "_SurvivalDeathWindow"); }, 120);
+      "the window with the score", [&] { return Shows(player, "_SurvivalDeathWindow"); }, 120);
   EXPECT_TRUE(afterOne > 0 && Best("Graveyard") > afterOne &&
               !App::social()->IsAchievementComplete("survivalGraveyard"));
 
@@ -298,7 +298,7 @@ TEST_F(Waves, PumpkinCanBeSmashedOnceItsCageSinks) {
     Frames(3);
   }
   player.Attack("pumpkin");
-  player.Until("the window", [&] { return Shows(player, "_SurvivalWinWindow"); });
+  player.Until("the victory window", [&] { return Shows(player, "_SurvivalWinWindow"); });
   Wait(1);  // to read it
   player.Tap(ControlType::Cancel);
   UntilShown();
@@ -384,7 +384,7 @@ TEST_F(Waves, NightInKeepCanBeSurvived) {
 
   Slay({player.heroID()});
   player.Until(
-      "the end", [&] { return player.Sees("_SurvivalDeathWindow/_Caption"); }, 10);
+      "the window with the score", [&] { return player.Sees("_SurvivalDeathWindow/_Caption"); }, 10);
   EXPECT_EQ(player.Read("_SurvivalDeathWindow/_Caption") + " " + player.Read("_SurvivalDeathWindow/_ScoreText"),
             "Nights held 1");
   Wait(1);  // to read it
@@ -410,7 +410,7 @@ TEST_F(Waves, BarricadesHoldKeepOnlyTemporarily) {
   machine().Picture("barred");
   EXPECT_TRUE(Count("enemy_") > 0 && Count("hp_defense") == 3 && player.hero().health() == player.hero().maxHealth());
   Until(
-      "his death", [&] { return !player.hero().alive(); }, 300);
+      "the hero's death", [&] { return !player.hero().alive(); }, 300);
 }
 
 // --- The village
@@ -465,7 +465,7 @@ TEST_F(Siege, VillageCanBeHeld) {
   ASSERT_EQ(wolves.size(), 2u);
   EXPECT_TRUE(TargetOf(wolves[0]) == "west" && TargetOf(wolves[1]) == "east");
   Until(
-      "a bite", [&] { return machine().Heard(TQEventType::S2S_Damaged, "east") > 0; }, 7);
+      "a bite at the defended letter", [&] { return machine().Heard(TQEventType::S2S_Damaged, "east") > 0; }, 7);
 
   for (int seconds = 0; seconds < 60 && level().state() == State::Invasion; ++seconds) {
     for (const std::string& wolf : All("enemy_wolf")) player.Attack(wolf);
@@ -527,7 +527,8 @@ TEST_F(Siege, GuestKeepsHisGainsIfHostLeaves) {
   players[0]->Tap(ControlType::Pause);
   players[0]->Press("_PauseWindow/Exit");
   players[0]->Press("_LeaveWindow/Yes");
-  players[1]->Until("the news", [&] { return players[1]->Sees("_DisconnectedWindow/Ok"); });
+  players[1]->Until("the message about the lost connection",
+                    [&] { return players[1]->Sees("_DisconnectedWindow/Ok"); });
   EXPECT_NE(players[1]->Read("_DisconnectedWindow").find("is saved"), std::string::npos);
   Restart(players[1]->machine());
   EXPECT_EQ(players[1]->Do(&savedApples), 2);

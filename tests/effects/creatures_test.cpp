@@ -55,7 +55,7 @@ TEST_F(EffectsOnCreatures, TornadoThrowsSkeletonBackAndFrostHoldsIt) {
   Vec3 eye = player.PlaceOf("s") - rt::kRight * 0.5f;
   Make<Tornado>("HeroSkill_TornadoAttack", eye).Init(player.heroID(), 1, DamageType::HitNotBlockable, 0.5f);
   Until(
-      "the throw", [&] { return player.PlaceOf("s").x > eye.x + 1.2f; }, 1.5f);
+      "the tornado to throw the skeleton back", [&] { return player.PlaceOf("s").x > eye.x + 1.2f; }, 1.5f);
 
   player.WalkTo("s", 3);
   Make<FreezeTrigger>("HeroSkill_Freeze", player.position()).Init(player.heroID(), 3);
@@ -64,7 +64,7 @@ TEST_F(EffectsOnCreatures, TornadoThrowsSkeletonBackAndFrostHoldsIt) {
   player.Run({-1, 0}, 1);
   EXPECT_LT(rt::Distance(player.PlaceOf("s"), frozenAt), 0.1f);
   Until(
-      "the thaw", [&] { return rt::Distance(player.PlaceOf("s"), frozenAt) > 1; }, 5);
+      "the skeleton to thaw", [&] { return rt::Distance(player.PlaceOf("s"), frozenAt) > 1; }, 5);
 }
 
 TEST_F(EffectsOnCreatures, CannonballThatMissesBurstsOnGround) {
@@ -72,7 +72,7 @@ TEST_F(EffectsOnCreatures, CannonballThatMissesBurstsOnGround) {
   Vec3 from = player.position() + Vec3{2, 1, 0};
   Make<Fireball>("cannonball", from).Init("tower", {}, from + Vec3{3, -0.5f, 0}, 1, DamageType::Hit);
   Until(
-      "its burst", [] { return Shows("cannonball_burst"); }, 2);
+      "the cannonball to burst", [] { return Shows("cannonball_burst"); }, 2);
   EXPECT_GT(rt::World::current().Find("cannonball_burst")->transform().position().y, -0.2f);
 }
 

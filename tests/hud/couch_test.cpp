@@ -157,7 +157,7 @@ TEST_F(Couch, NoteShowsKeysOfPlayerWhoReadsIt) {
     return paper.area().Contains(paper.FromScreen({pixel.x, pixel.y}).value_or(rt::Vec2{-1e6f, 0}));
   };
   players[1]->Steer({-1, 0});
-  players[1]->Until("to be behind the note", isBehindIt, 5);
+  players[1]->Until("the hero to be behind the note", isBehindIt, 5);
   players[1]->Rest();
   Wait(0.5f);
   EXPECT_LT(card->_Alpha, 0.5f);
@@ -239,9 +239,9 @@ TEST_F(Couch, ClickOnAnotherPlayersQuickSlotDoesNothing) {
   while (hero.level() < skill->heroLevel()) hero.AddExperience(hero.GetNextLevelExperience());
   ASSERT_TRUE(hero.UpgradeSkill(skill->skillType()) && hero.SetQuickSkill(skill->skillType(), 0));
   players[1]->Tap(Skill1);
-  players[1]->Until("the skill", [&] { return skill->onCooldown(); });
+  players[1]->Until("the skill to cool down", [&] { return skill->onCooldown(); });
   players[1]->Until(
-      "its rest", [&] { return !skill->onCooldown(); }, 60);
+      "the cooldown to end", [&] { return !skill->onCooldown(); }, 60);
   machine().ui().Press("Couch2/QuickSkill0");
   Wait(0.5f);
   EXPECT_FALSE(skill->onCooldown());

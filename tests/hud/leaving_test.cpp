@@ -22,7 +22,7 @@ class Leaving : public HudTest {
   void Die(Player& player) {
     Kill(player);
     Until(
-        "the window of death", [] { return !top().empty(); }, 10);
+        "the death window", [] { return !top().empty(); }, 10);
     for (int blows = 0; blows < 4; ++blows) player.Tap(Submit), Wait(0.6f);  // still meant for the fight
     EXPECT_NE(top(), "") << "nobody has read it yet";
     Wait(0.9f);
@@ -118,7 +118,7 @@ TEST_F(Leaving, HammeringKeysDoesNotConfirmExit) {
     const rt::Vec3 way = player.PlaceOf("exit") - player.position();
     player.Steer({way.x, way.z});
     Until(
-        "the question",
+        "the window's question",
         [&, frame = 0]() mutable {
           if (hammers && ++frame % 6 == 0) player.Tap(Submit);
           return top() == "_ExitWindow";
@@ -315,7 +315,7 @@ TEST_F(Leaving, BossFightResumesAfterQuitButRestartsAfterDeath) {
     const int before = player.Has(kPotion);
     player.hero().SetHealth(20);
     player.hero().UseQuickPanelItem(0);
-    player.Until("a sip", [&] { return player.Has(kPotion) < before; });
+    player.Until("a drunk potion", [&] { return player.Has(kPotion) < before; });
     game().location()->GetBehavior<location::ITarget>("boss")->OnDamage(300, game::DamageType::Hit);
     Wait(1);
     ASSERT_LT(bossHealth(), 1);
@@ -338,7 +338,7 @@ TEST_F(Leaving, WindowOpenedWhileDyingGivesWayToDeathWindow) {
     Frames(3);
     player.Tap(key);
     Until(
-        "the question", [] { return top() == "_DeathWindow"; }, 10);
+        "the window's question", [] { return top() == "_DeathWindow"; }, 10);
     Wait(3);  // time to read the message
     player.Press("_RestartButton");
     UntilShown();

@@ -32,7 +32,7 @@ TEST_F(HudOnline, PartnersAreShownAndWindowsDoNotPause) {
   EXPECT_TRUE(top() == "_Map" && !paused());
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player4"));
   Close(players[1]->machine());
-  for (int left : {0, 2}) Until("the panel to go", [&] { return !players[left]->Sees("Partner2"); });
+  for (int left : {0, 2}) Until("the partner's panel to disappear", [&] { return !players[left]->Sees("Partner2"); });
   EXPECT_EQ(hud()._Players[1]->hero->instanceID(), players[2]->heroID());
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
 }
@@ -98,7 +98,7 @@ chat:
   App::SaveGame();
   host.Talk("npc_smith");
   Player& guest = Join();
-  Until("the guest", [&] { return guest.playing(); });
+  Until("the guest to join", [&] { return guest.playing(); });
   guest.Do([&] {
     ASSERT_EQ(hud().tasks().all().size(), 1u);
     EXPECT_EQ(hud().tasks().all()[0].taskID(), "errand.5");
@@ -148,14 +148,14 @@ TEST_F(HudOnline, OnlySpeakerAdvancesSharedDialogue) {
   EXPECT_TRUE(top().empty() && paused());
   listener.Tap(Cancel);
   listener.Press("_DialogExitWindow/End");
-  for (Player* player : players) player->Until("the talk to end", [] { return !paused(); });
+  for (Player* player : players) player->Until("the dialogue to end", [] { return !paused(); });
   talker.Use("npc_smith");
   Wait(0.5f);
   EXPECT_EQ(listener.Read("_NPCDialog/_Text"), "One.");
 
   listener.Tap(Cancel);
   Close(talker.machine());
-  Until("the talk to end", [] { return !paused(); });
+  Until("the dialogue to end", [] { return !paused(); });
   Frames(3);
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
 }
@@ -286,7 +286,7 @@ TEST_P(OnlineDialogue, OwnDialogueClosesShopWindow) {
   talker.Use("npc_smith");
   Wait(0.5f);
   talker.Tap(Submit);
-  trader.Until("its end", [] { return !paused(); });
+  trader.Until("the dialogue to end", [] { return !paused(); });
   trader.Do([&] { TQEvents::SendA2M_Interact(trader.heroID(), "npc_smith"); });  // pressed before he opened the window
   Wait(0.5f);
   EXPECT_TRUE(paused() && trader.Do([] { return top(); }).empty());
@@ -374,7 +374,8 @@ TEST_F(HudOnline, PartyLeavesWhenAllAgreeAtOnce) {
   players[1]->Use("exit");
   players[1]->Press("_ButtonExit");
   Until(
-      "both to arrive", [&] { return players[1]->playing() && players[1]->locationID() == "level_elsewhere"; }, 60);
+      "both players to arrive", [&] { return players[1]->playing() && players[1]->locationID() == "level_elsewhere"; },
+      60);
 }
 
 }  // namespace hud_test

@@ -80,7 +80,7 @@ TEST_F(Panels, BossNameAndBarFadeWhileTheyCoverBoss) {
   const rt::SceneObject& banner = *rt::World::current().All<ui::FightLine>().front()->_Banner;
   const rt::SceneObject& bar = press->healthBar()->_Slider->object();
   TQEvents::SendA2A_Hit(player.heroID(), {.target = "press", .damageType = game::DamageType::Hit, .damage = 100});
-  Until("its name", [&] { return banner.activeSelf(); });
+  Until("the boss's name", [&] { return banner.activeSelf(); });
   bool behindName = false, behindBar = false;
   player.Steer({0, 0.3f});
   Until("the Press", [&] {
@@ -105,7 +105,7 @@ TEST_F(Panels, DigHintShowsUntilTreasureIsDug) {
   player.WalkTo(player.PlaceOf("treasure"));
   player.Tap(Dig);
   Until(
-      "the mark to go", [&] { return !player.Sees("_DigObject"); }, 5);
+      "the hint to disappear", [&] { return !player.Sees("_DigObject"); }, 5);
 }
 
 TEST_F(Panels, EachCouchPlayerHasPanelInOwnCorner) {
@@ -202,7 +202,7 @@ TEST_F(Panels, PromptCanBeClickedAndProgressIsClamped) {
   machine().Picture("prompt");
   ASSERT_TRUE(machine().ui().Press("TalkSign/Button"));
   Until(
-      "a word", [&] { return player.Sees("_NPCDialog"); }, 3);
+      "the dialogue", [&] { return player.Sees("_NPCDialog"); }, 3);
 
   auto& bar = *ObjectCreator::CreateHealthBar<ui::ProgressBar>();
   for (auto [progress, shown] : {std::pair{-0.5f, 0.0f}, {1.7f, 1}, {0.25f, 0.25f}, {NAN, 0}}) {
@@ -254,7 +254,7 @@ TEST_F(Panels, PromptShowsProgressAndNeededItem) {
   Wait(0.3f);  // a step would break the work off
   player.Tap(Action);
   Until(
-      "the timer", [&] { return player.Sees("_OnActionObject"); }, 2);
+      "the progress of the work", [&] { return player.Sees("_OnActionObject"); }, 2);
   Wait(0.2f);
   machine().Picture("timer");
   ASSERT_TRUE(player.Sees("_ItemIcon")) << machine().LastEvents(8);

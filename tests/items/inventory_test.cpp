@@ -122,7 +122,7 @@ TEST_F(Inventories, UsedItemDecidesWhetherBackpackCloses) {
 
   Press(player, {"Carried/Slot1", "Use"});
   EXPECT_FALSE(paused());
-  player.Until("the drink", [&] { return player.Has("item_potion_attack") == 0; });
+  player.Until("the potion to be drunk", [&] { return player.Has("item_potion_attack") == 0; });
   Wait(2);
   player.Tap(Inventory);
   EXPECT_EQ(player.Read("_Inventory/Damage"), "Damage 18");
@@ -162,12 +162,12 @@ TEST_F(Inventories, SkillButtonUsesSkillAndWaitsForCooldown) {
   Frames(2);
   EXPECT_TRUE(player.Sees("QuickSkill1/_SkillIcon") && !player.Sees("QuickSkill0/_SkillIcon"));
   player.Press("QuickSkill1");
-  player.Until("the cooldown", [&] { return player.Sees("QuickSkill1/_CooldownIndicator"); });
+  player.Until("the skill to cool down", [&] { return player.Sees("QuickSkill1/_CooldownIndicator"); });
   auto* button = UiDriver::Find("QuickSkill1")->Get<rt::Button>();
   EXPECT_TRUE(hero.GetSkill(kSkill)->onCooldown() && !button->interactable());
   Wait(1);
   machine().Picture("cooldown");
-  player.Until("its end", [&] { return !hero.GetSkill(kSkill)->onCooldown(); });
+  player.Until("the cooldown to end", [&] { return !hero.GetSkill(kSkill)->onCooldown(); });
   Frames();
   EXPECT_TRUE(button->interactable() && !player.Sees("QuickSkill1/_CooldownIndicator"));
 }
@@ -185,7 +185,7 @@ TEST_F(Inventories, GiftsFlyToPortraitUnlessWindowOpens) {
   Wait(0.7f);
   machine().Picture("flying");
   player.Until(
-      "their arrival", [] { return Flying() == 0; }, 4);
+      "the flying icons to arrive", [] { return Flying() == 0; }, 4);
   EXPECT_EQ(give(3, true), 3);
   player.Tap(Inventory);
   EXPECT_EQ(Flying(), 0);

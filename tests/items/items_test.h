@@ -47,7 +47,7 @@ class ItemsTest : public HudTest {
   }
   void Open(Player& player, std::string_view loid) {
     player.Use(loid);
-    player.Until("the window", [] { return !top().empty(); });
+    player.Until("a window to open", [] { return !top().empty(); });
     Frames(3);
   }
   void Press(Player& player, std::initializer_list<std::string_view> paths) {

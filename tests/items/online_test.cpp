@@ -16,7 +16,7 @@ TEST_F(ItemsOnline, GuestTradesAndEquipsWithoutPause) {
     guest.Tap(TabLeft);
     Press(guest, {"weapon_club/Upgrade"});
     guest.Until(
-        "the next price", [&] { return guest.Read("weapon_club/_Prices") == "130 8 2 1"; }, 2);
+        "the next upgrade's price", [&] { return guest.Read("weapon_club/_Prices") == "130 8 2 1"; }, 2);
     guest.Tap(Cancel);
     guest.Tap(Inventory);
     Press(guest, {"Carried/Slot3", "Equip"});

@@ -47,7 +47,7 @@ TEST_P(ShopByDevice, CanBuyUpgradeAndSell) {
   Press(player, {"Confirm"});
   EXPECT_EQ(Held(player.hero()), "sc*180 wood*6 stone*4 weapon_club metal*3");
   player.Until(
-      "the icons", [] { return Flying() == 0; }, 4);
+      "the flying icons to arrive", [] { return Flying() == 0; }, 4);
   Frames(2);
   EXPECT_EQ(player.Read("_CurrencyPanel"), "180 0 6 4");
 
@@ -116,7 +116,7 @@ TEST_F(Shops, SellingStackClearsAllItsRows) {
 
   std::set<int> counted;
   player.Until(
-      "the coins", [&] { return counted.insert(std::stoi(player.Read("Coins"))), Flying() == 0; }, 4);
+      "the coins to arrive", [&] { return counted.insert(std::stoi(player.Read("Coins"))), Flying() == 0; }, 4);
   Frames(2);
   EXPECT_EQ(player.Has("item_sc"), 160);
   EXPECT_EQ(player.Read("Coins"), "160");

@@ -87,7 +87,7 @@ TEST_F(TouchTest, ClickPrefersCreatureOverObjectInFront) {
   const auto skeleton = GameItemObject::GetByLOID("s")->sceneTarget();
   player.Click(aim);
   player.Until(
-      "a wound", [&] { return skeleton.target()->health() < skeleton.target()->maxHealth(); }, 6);
+      "damage to the skeleton", [&] { return skeleton.target()->health() < skeleton.target()->maxHealth(); }, 6);
   const auto* crate = GameItemObject::GetByLOID("x")->sceneTarget().target();
   EXPECT_EQ(crate->health(), crate->maxHealth());
 }
@@ -97,7 +97,7 @@ TEST_F(TouchTest, TouchThatNeverEndsBlocksNoLaterInput) {
   Finger(0, Phase::Begin, player.position() + rt::kForward);
   Finger(0, Phase::Begin, player.PlaceOf("x") + rt::kUp * 0.5f);
   player.Until(
-      "a blow", [&] { return machine().Heard(TQEventType::A2A_Hit); }, 5);
+      "a hit", [&] { return machine().Heard(TQEventType::A2A_Hit); }, 5);
   Wait(3);
 
   Finger(4, Phase::Begin, player.position() + rt::kForward);

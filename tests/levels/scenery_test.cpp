@@ -37,7 +37,7 @@ TEST_F(SceneryTest, TreeHidingHeroFadesAndReturns) {
   Wait(0.2f);
   EXPECT_FLOAT_EQ(AlphaOf("near"), 0.25f) << "it waits a moment";
   Until(
-      "half of the way back", [&] { return AlphaOf("near") > 0.5f; }, 1);
+      "the tree to be half visible again", [&] { return AlphaOf("near") > 0.5f; }, 1);
   const float halfway = AlphaOf("near");
   put(behind);
   EXPECT_NEAR(AlphaOf("near"), halfway, 0.11f) << "it turns round without a jump";
@@ -72,7 +72,7 @@ TEST_F(SceneryTest, GrassLeansWithHeroAndSwingsBack) {
 
   player.Steer({1, 0});
   Until(
-      "the swing back", [&] { return lean() < -0.3f * full; }, 2);
+      "the grass to swing back", [&] { return lean() < -0.3f * full; }, 2);
   player.Rest();
   Wait(1.2f);
   EXPECT_TRUE(Shown("grass").values.empty());

@@ -70,7 +70,7 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   player.machine().Picture("intro");
   player.Press("_SkipButton");
   player.Until(
-      "the ditch", [&] { return player.playing(); }, 60);
+      "the Ditch to load", [&] { return player.playing(); }, 60);
   EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);
   EXPECT_EQ(player.hero().customisation, (rpg::gameitem::Hero::Customisation{.hair = 2, .body = 1}));
 
@@ -109,7 +109,7 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   EXPECT_EQ(rt::Graphics::display().fullScreen, App::settings().graphics.fullscreen);
   Leave(player, "Options");
   player.Press("_PauseWindow/Exit");
-  player.Until("the menu", App::isInMainMenu);
+  player.Until("the main menu", App::isInMainMenu);
   UntilShown();
   player.Press("_ButtonExit");
   EXPECT_TRUE(rt::World::current().quitting());
@@ -118,7 +118,7 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   EXPECT_EQ(Options(), changed);
   player.Press("_Single/Slot0");
   player.Until(
-      "the game", [&] { return player.playing(); }, 60);
+      "the saved game to load", [&] { return player.playing(); }, 60);
   EXPECT_EQ(player.hero().customisation.hair, 2);
   EXPECT_TRUE(player.hero().weapon());
   EXPECT_EQ(player.locationID(), "level_camp");

@@ -94,7 +94,7 @@ TEST_F(MenuTest, ArenasAndTrophiesAreMarkedNewOnce) {
             3);
   EXPECT_TRUE(ending._Princess->activeSelf() && !ending._Ship->activeSelf() && !ui::Final::overrideStoryData());
   player.Press("_SkipButton");
-  player.Until("the menu", App::isInMainMenu);
+  player.Until("the main menu", App::isInMainMenu);
 }
 
 TEST_F(MenuTest, EverythingInMenuIsReachableByGamepad) {
@@ -138,7 +138,7 @@ TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesSlotsAlone) {
     Frames(6);
     machine().Picture(arena);
     player.Press("_PauseWindow/Exit");
-    player.Until("the menu", App::isInMainMenu);
+    player.Until("the main menu", App::isInMainMenu);
     UntilShown();
     EXPECT_EQ(NamesBelow(*menu()._Single._GameSlots), (Names{"Slot0", "New", "Delete"})) << arena;
   }
@@ -153,7 +153,7 @@ TEST_F(MenuTest, EveryEndingLeadsBackToMenu) {
     for (const ui::Final* ending : rt::World::current().All<ui::Final>())
       EXPECT_EQ(ending->_Ship->activeSelf(), scene == std::string("final1"));
     player.Tap(ControlType::Submit);
-    player.Until("the menu", App::isInMainMenu);
+    player.Until("the main menu", App::isInMainMenu);
     UntilShown();
   }
 }

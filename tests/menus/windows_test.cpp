@@ -268,7 +268,7 @@ TEST_F(ReportTest, UnsentReportSaysSoAndIsKept) {
   ASSERT_TRUE(machine().ui().Type("_Email", "geese"));
   player.Press("Send");
   player.Until(
-      "the failure", [&] { return player.Sees("_ErrorObject"); }, 3000);
+      "the message about the failed report", [&] { return player.Sees("_ErrorObject"); }, 3000);
   Wait(2.1f);
   EXPECT_FALSE(ui::UserReportWindow::isOpen());
   EXPECT_TRUE(rt::IsFile(reportFolder() + "/report.json"));

@@ -10,7 +10,7 @@ void HearTheSummons(Player& player) {
   const auto* bailiff = App::game()->location()->GetObject("bailiff");
   if (!bailiff || bailiff->active()) return;  // who has gone away meanwhile finds him waiting, or beaten
   player.Talk("npc_bailiff", {1, 1, 1});
-  player.Until("the fight", [&] { return player.Alive("bailiff"); });
+  player.Until("the bailiff to begin the fight", [&] { return player.Alive("bailiff"); });
 }
 
 AutoEffect* SmallPrint() {
@@ -21,7 +21,8 @@ AutoEffect* SmallPrint() {
 
 void StrikeOnceHeReels(Player& player) {
   int frames = 0;
-  player.Until("his stars", [&] { return !player.Alive("bailiff") || Reels("bailiff") || ++frames > 50; });
+  player.Until("the bailiff to be stunned",
+               [&] { return !player.Alive("bailiff") || Reels("bailiff") || ++frames > 50; });
   StrikeWhileItReels(player, "bailiff");
 }
 
@@ -38,7 +39,7 @@ void HoldUpTheShield(Player& player) {
   player.Rest();
   player.Hold(ControlType::Block);
   player.Until(
-      "the last page", [&, gale = rt::Ref(gale)] { return !gale || !gale->activeSelf(); }, 6);
+      "the gale to end", [&, gale = rt::Ref(gale)] { return !gale || !gale->activeSelf(); }, 6);
   player.Release(ControlType::Block);
   StrikeOnceHeReels(player);
 }
@@ -68,7 +69,7 @@ void FightUntil(Party& party, float health) {
 void Leave(Party& party) {
   Player& player = party.leader();
   party.Gather();
-  player.Until("his report", [&] { return player.Alive("npc_bailiff"); });
+  player.Until("the beaten bailiff to speak", [&] { return player.Alive("npc_bailiff"); });
   if (party.Variable("bailiff_beaten") != "true") {
     const int coins = player.Has("item_sc");
     player.Talk("npc_bailiff");
@@ -112,7 +113,7 @@ class Bridge : public Party {
     App::LoadMap();
     UntilShown();
     EXPECT_FALSE(player.TravelUntilStopped(kGraveyard.place));
-    Until("the bridge", [&] { return player.playing(); });
+    Until("the bridge to load", [&] { return player.playing(); });
     EXPECT_EQ(player.locationID(), kBridge.place);
     return player;
   }
@@ -156,14 +157,14 @@ TEST_F(Bridge, PlayerWhoOnlyAttacksDiesAndMeetsBailiffAgain) {
   EXPECT_LT(HealthShareOf("bailiff"), 0.95f) << "the blows did land";
 
   player.Rest();
-  player.Until("the question", [&] { return player.Sees("_GoTavernButton"); });
+  player.Until("the death window", [&] { return player.Sees("_GoTavernButton"); });
   Wait(1);  // to read it
   player.Press("_GoTavernButton");
   player.Until("the inn", [&] { return player.playing() && player.locationID() == "level_c2_tavern_out"; });
   App::LoadMap();
   UntilShown();
   EXPECT_FALSE(player.TravelUntilStopped(kGraveyard.place));
-  Until("the bridge", [&] { return player.playing(); });
+  Until("the bridge to load", [&] { return player.playing(); });
   EXPECT_EQ(player.locationID(), kBridge.place);
   HearTheSummons(player);
 }

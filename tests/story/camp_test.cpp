@@ -75,7 +75,7 @@ TEST_F(Camp, GivesEachItemOnceAndWaitsForFirewood) {
   player.Talk("npc_boiler", {2});
   EXPECT_EQ(player.Has("item_wood"), 3) << "not yet";
   player.Use("storage");
-  player.Until("the chest", [] { return App::onUI() != rpg::OnUIType::None; });
+  player.Until("the chest's window", [] { return App::onUI() != rpg::OnUIType::None; });
   player.Tap(ControlType::Cancel);
 
   LeaveAndReturn();

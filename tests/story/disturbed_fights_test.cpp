@@ -391,7 +391,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     Player& late = Join();
     if (any(2)) Frames(any(60)), Hurt(-1);
     late.Until(
-        "to be there", [&] { return late.playing(); }, 60);
+        "the late guest to join", [&] { return late.playing(); }, 60);
     late.alert = true;
     kit::KeepComparing(leader(), late);
     players.push_back(&late);
@@ -411,7 +411,8 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     for (Player* player : players) player->cutOff = true;
     for (Player* player : players) {
       player->Rest();
-      player->Until("the news", [&] { return player->Sees("_DisconnectedWindow/Ok") || App::isInMainMenu(); });
+      player->Until("the message about the lost connection",
+                    [&] { return player->Sees("_DisconnectedWindow/Ok") || App::isInMainMenu(); });
       if (player->Sees("_DisconnectedWindow/Ok")) player->Press("_DisconnectedWindow/Ok");
       player->Until("the main menu", &App::isInMainMenu);
     }

@@ -128,7 +128,7 @@ class Deaths : public WholeStory {
     leader().WalkTo(brazier, 2);
     if (!IsLit(brazier)) leader().Use(brazier);
     friendOf().Until(
-        "to be woken", [&] { return friendOf().hero().alive(); }, 10);
+        "the dead friend to be revived", [&] { return friendOf().hero().alive(); }, 10);
     ++woken;
     fmt::print("    {}: up again\n", m_place);
   }

@@ -23,12 +23,12 @@ void MendTheLever(Party& party) {
   if (player.Alive("cracked_stone")) {
     player.WalkTo("cracked_stone", 4);
     player.Attack("cracked_stone");
-    player.Until("what was below it", [&] { return !player.Nearest("enemy_blot").empty(); });
+    player.Until("the blot under the grave", [&] { return !player.Nearest("enemy_blot").empty(); });
   }
   party.Gather();
   party.Gather();  // it falls into two
   player.Use("stump");
-  player.Until("the lever", [&] { return player.Alive("lever"); });
+  player.Until("the lever to appear", [&] { return player.Alive("lever"); });
 }
 
 void BeatTheCandles(Party& party) {
@@ -36,7 +36,7 @@ void BeatTheCandles(Party& party) {
   const rt::Vec3 gate = player.PlaceOf("gate");
   for (int tries = 0; party.Variable("sexton_gate_passed") != "true"; ++tries) {
     if (tries == 4) player.GiveUp("to beat the candles");
-    player.Until("the lever's return", [] { return !IsGateOpen("gate"); });
+    player.Until("the lever to return", [] { return !IsGateOpen("gate"); });
     player.Use("lever");
     player.WalkTo(gate - rt::Vec3{0, 0, 9});
     party.machine().Picture("candles");
@@ -132,7 +132,7 @@ TEST_F(Graveyard, DetourTakesLongerThanCandlesBurn) {
   EXPECT_EQ(machine().Heard(rpg::game::TQEventType::M2A_Interacted, "stump"), 0) << "it wants its handle";
   for (std::string_view tomb : {"tomb_north", "tomb_west", "tomb_east"}) Try(*this, tomb);  // unasked
   player.Use("stump");
-  player.Until("the lever", [&] { return player.Alive("lever"); });
+  player.Until("the lever to appear", [&] { return player.Alive("lever"); });
   player.Use("lever");
   Frames(5);
   EXPECT_TRUE(IsGateOpen("gate"));

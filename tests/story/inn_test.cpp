@@ -49,7 +49,7 @@ void FeedTheStove(Party& party) {
   player.WalkTo(player.PlaceOf("stove") - rt::kForward * 1.5f, 0.3f);
   player.Tap(ControlType::Action);
   player.Until(
-      "a fire", [&] { return player.Alive("warmth"); }, 5);
+      "the stove to burn", [&] { return player.Alive("warmth"); }, 5);
   party.Wait(1);
 }
 
@@ -148,7 +148,7 @@ TEST_F(InnRoom, ClickBringsFirewoodToStove) {
   player.Use(player.Nearest("inter_firewood"));
   player.Click(player.PlaceOf("stove") + rt::kUp * 0.6f);
   player.Until(
-      "a fire", [&] { return player.Alive("warmth"); }, 8);
+      "the stove to burn", [&] { return player.Alive("warmth"); }, 8);
 }
 
 TEST_F(InnRoom, StoveFedTooEarlyStillCounts) {

@@ -40,7 +40,7 @@ void TipTheScales(Party& party) {
   Take(party, "crate");
   LayOn(player, "plate");
   player.Until(
-      "the first gate", [] { return IsGateOpen("first_gate"); }, 3);
+      "the first gate to open", [] { return IsGateOpen("first_gate"); }, 3);
   party.Wait(1);
   Take(party, "volume_red");
   LayOn(player, "pan");
@@ -48,7 +48,7 @@ void TipTheScales(Party& party) {
   Take(party, "volume_blue");
   player.WalkTo(player.PlaceOf("pan") + rt::kRight * 0.9f, 0.3f);
   player.Until(
-      "the scales' gate", [] { return IsGateOpen("scales_gate"); }, 3);
+      "the scales' gate to open", [] { return IsGateOpen("scales_gate"); }, 3);
   party.Wait(1);
 }
 
@@ -61,7 +61,7 @@ void FileTheVolumes(Party& party) {
   Take(party, "volume_red");
   LayOn(player, "plate_red");
   player.Until(
-      "the last shelf", [] { return IsGateOpen("shelf"); }, 3);
+      "the last shelf to open", [] { return IsGateOpen("shelf"); }, 3);
 }
 
 // After a fall, things are as they stood at the shrine.
@@ -112,7 +112,7 @@ void HearHimOut(Party& party) {
 void Overrule(Party& party) {
   Player& player = party.leader();
   if (party.Variable("registrar_objected") != "true") player.Talk("npc_registrar", {1, 1, 1});
-  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  player.Until("the Registrar to appear", [&] { return player.Alive("registrar"); });
   const bool casts = std::exchange(player.casts, false);  // in a whirl nobody steps aside
   for (Player* each : party.players)
     if (each != &player) each->sidesteps = true, each->shunned = "registrar";
@@ -134,7 +134,7 @@ void Overrule(Party& party) {
 
 void TurnTheLastPage(Party& party) {
   Player& player = party.leader();
-  player.Until("the last page", [&] { return player.Alive("last_page"); });
+  player.Until("the last page to appear", [&] { return player.Alive("last_page"); });
   player.Rest();
   player.Use("last_page");  // his friends make way
   for (Player* each : party.players) each->Rest();
@@ -148,7 +148,7 @@ void PressThroughTheEnding(Party& party) {
   party.machine().Picture("ending");
   for (Player* each : party.players) {
     if (!each->Do(App::isInMainMenu)) each->Press("_SkipButton");  // a couch has one screen
-    each->Until("the menu", App::isInMainMenu);
+    each->Until("the main menu", App::isInMainMenu);
   }
   party.UntilShown();
 }
@@ -200,13 +200,13 @@ TEST_F(Labyrinth, GameContinuesWhenLecternBreaks) {
   player.alert = true;
   ReachMarit(*this);
   player.Until(
-      "the erasers to have their way", [&] { return !player.Alive("npc_marit"); }, 60);
+      "the erasers to silence Marit", [&] { return !player.Alive("npc_marit"); }, 60);
   RubOutTheErasers(player);
   EXPECT_FALSE(player.Alive("lesson_at_sea")) << "no letters in mid-fight";
   Overrule(*this);
   EXPECT_TRUE(player.Alive("lesson_at_sea"));
 
-  player.Until("the last page", [&] { return player.Alive("last_page"); });
+  player.Until("the last page to appear", [&] { return player.Alive("last_page"); });
   player.Use("last_page");
   Wait(3);
   ASSERT_TRUE(player.Sees("Broken/Line1"));
@@ -236,7 +236,7 @@ TEST_F(Labyrinth, HeroResumesOutOfRegistrarsReachWithHint) {
   ReachMarit(*this);
   RubOutTheErasers(player);
   player.Talk("npc_registrar", {1, 1, 1});
-  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  player.Until("the Registrar to appear", [&] { return player.Alive("registrar"); });
   ASSERT_LT(Distance(player.position(), player.PlaceOf("registrar")), 3);
   App::SaveGame();
   Continue();
@@ -244,7 +244,7 @@ TEST_F(Labyrinth, HeroResumesOutOfRegistrarsReachWithHint) {
   const float health = player.hero().health();
   Wait(4);
   EXPECT_EQ(player.hero().health(), health) << "time to drink";
-  player.Until("the word", [&] { return player.Sees("FightLine/_Banner"); });
+  player.Until("the hint above the fight", [&] { return player.Sees("FightLine/_Banner"); });
 }
 
 TEST_F(Labyrinth, LecternIsSafeFromHeroesAndInTheirAbsence) {
@@ -259,7 +259,7 @@ TEST_F(Labyrinth, LecternIsSafeFromHeroesAndInTheirAbsence) {
 
   player.fightsOnTheWay = false;
   player.WalkTo("lectern", 3);
-  player.Until("the erasers to go on", [] { return HealthShareOf("lectern") < 1; });
+  player.Until("the erasers to damage the lectern", [] { return HealthShareOf("lectern") < 1; });
 }
 
 TEST_F(Labyrinth, LecternIsSafeWhileOnlyDeadHeroesAreNear) {
@@ -282,7 +282,7 @@ TEST_F(Labyrinth, RegistrarBeatsPlayerWhoOnlyAttacks) {
   ReachMarit(*this);
   RubOutTheErasers(player);
   player.Talk("npc_registrar", {1, 1, 1});
-  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  player.Until("the Registrar to appear", [&] { return player.Alive("registrar"); });
   OnlyStrike(player, "registrar", 1.5f);
   const float left = HealthShareOf("registrar"), lectern = HealthShareOf("lectern");
   ASSERT_GT(left, 0);
@@ -301,7 +301,7 @@ TEST_F(Labyrinth, RegistrarIsImmuneWhileMaritIsSilenced) {
   ReachMarit(*this);
   RubOutTheErasers(player);
   player.Talk("npc_registrar", {1, 1, 1});
-  player.Until("the Registrar", [&] { return player.Alive("registrar"); });
+  player.Until("the Registrar to appear", [&] { return player.Alive("registrar"); });
   bool keepsErasersAway = true;
   afterFrame = [&] {
     player.hero().SetHealth(float(player.hero().maxHealth()));
@@ -342,7 +342,7 @@ TEST_F(Labyrinth, RegistrarIsImmuneWhileMaritIsSilenced) {
     return HealthShareOf("registrar") < before;
   };
   const float lectern = HealthShareOf("lectern");
-  player.Until("an eraser at the lectern", [&] { return HealthShareOf("lectern") < lectern; });
+  player.Until("an eraser to damage the lectern", [&] { return HealthShareOf("lectern") < lectern; });
   player.Until("him to get up", [] { return !Reels("registrar"); });
   EXPECT_FALSE(strike());
   App::game()->SetDifficulty(Easy);
@@ -390,7 +390,7 @@ class LabyrinthVolumes : public Labyrinth {
     EXPECT_LT(DistanceFromArrow("plate_blue"), 0.5f);
     LayOn(leader(), "plate_blue");
     leader().Until(
-        "the last shelf", [] { return IsGateOpen("shelf"); }, 3);
+        "the last shelf to open", [] { return IsGateOpen("shelf"); }, 3);
     leader().Talk("npc_marit", {1, 1, 1});
   }
 

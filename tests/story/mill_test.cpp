@@ -154,7 +154,7 @@ void WreckThePress(Party& party) {
     if (rounds == 300 || !player.hero().alive()) player.GiveUp("the end of the Press");
     if (rounds % 90 == 89) player.WalkTo("shrine", 4);  // out of a corner
     int left = 30;
-    player.Until("a second's work", [&] { return step() || --left == 0; });
+    player.Until("a second of the repair", [&] { return step() || --left == 0; });
     player.Guard("a sip", [asked = false]() mutable { return std::exchange(asked, true); });
   }
   party.Wait(4);
@@ -170,7 +170,8 @@ void SeeJunoOff(Party& party) {
 
 void Leave(Party& party) {
   party.leader().PickUpAll(8);
-  if (!IsGateOpen("gate_out")) party.leader().Until("Juno", [&] { return party.leader().Alive("npc_driver_yard"); });
+  if (!IsGateOpen("gate_out"))
+    party.leader().Until("Juno to appear in the yard", [&] { return party.leader().Alive("npc_driver_yard"); });
   SeeJunoOff(party);
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kMill.place) && party.IsOpen("level_c3_swamp_lord"));
@@ -251,7 +252,7 @@ TEST_F(Mill, LongGuestCanStokeAndUseCrane) {
   guest.Guard("the stamp", [] { return Engine().state() == Train::State::Broken; });
   guest.Fight(14);
   Mend(guest);
-  host.Until("the mended engine", [] { return Engine().state() != Train::State::Broken; });
+  host.Until("the engine to be repaired", [] { return Engine().state() != Train::State::Broken; });
 }
 
 TEST_F(Mill, WreckersAttackEngineAndCrossbowsShootWreckers) {
@@ -262,8 +263,8 @@ TEST_F(Mill, WreckersAttackEngineAndCrossbowsShootWreckers) {
   Mend(player);
   player.fightsOnTheWay = false;
   player.WalkTo("gap_bridge", 2);
-  player.Until("a blow at the engine", [] { return HealthOf("train") < 200; });
-  player.Until("a wrecker's end", [&] { return !player.Alive("wrecker3"); });
+  player.Until("damage to the engine", [] { return HealthOf("train") < 200; });
+  player.Until("a wrecker to be killed", [&] { return !player.Alive("wrecker3"); });
 }
 
 TEST_F(Mill, PressBeatsPlayerWhoOnlyAttacksAndAwaitsRetry) {

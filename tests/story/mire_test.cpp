@@ -40,7 +40,7 @@ void RingForAllCourses(Party& party) {
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use("well");
   if (again) return player.WalkTo(kKitchen, 6);
   player.Talk("npc_bilge");
-  player.Until("her ladle", [&] { return player.Alive("bilge"); });
+  player.Until("Aunt Bilge to appear", [&] { return player.Alive("bilge"); });
 }
 
 const rt::Transform& Bilge() {
@@ -56,7 +56,7 @@ std::optional<Vec3> CloudNear(Vec3 point) {
 // It may be hemmed in, and then has to fight on.
 void DashTowards(Player& player, Vec3 place, float within) {
   int frames = 0;
-  player.Until("room", [&] {
+  player.Until("room around the hero", [&] {
     const rt::Vec2 way{place.x - player.position().x, place.z - player.position().z};
     player.Steer(way);
     return way.Length() < within || ++frames > 40;
@@ -78,7 +78,8 @@ void SendThePuddingBack(Player& player) {
     player.Wait(0.2f);
   }
   int frames = 0;
-  player.Until("what comes of it", [&] { return Reels("bilge") || !player.Alive("bilge") || ++frames > 20; });
+  player.Until("Aunt Bilge to be stunned or dead",
+               [&] { return Reels("bilge") || !player.Alive("bilge") || ++frames > 20; });
   StrikeWhileItReels(player, "bilge");
 }
 
@@ -164,7 +165,7 @@ TEST_F(Mire, InkHurtsAndDrownsHeroWhoStaysInIt) {
 
   player.WalkTo({8, 0, 46});
   player.Until(
-      "to go under", [&] { return !player.hero().alive(); }, 10);
+      "the hero to drown", [&] { return !player.hero().alive(); }, 10);
 }
 
 TEST_F(Mire, LongSpoonsAreBuriedOnDryGround) {
@@ -180,7 +181,7 @@ TEST_F(Mire, CouchHeroWhoDrownsRespawnsAtBrazier) {
   other.Rest();
   for (const char* brazier : {"unlit", "burning"}) {
     player.WalkTo({13, 0, 12});
-    player.Until("to go under", [&] { return !player.hero().alive(); });
+    player.Until("the hero to drown", [&] { return !player.hero().alive(); });
     Wait(5);
     other.Use("hearth_shore");
     Wait(1);

@@ -200,7 +200,7 @@ class QuitAndContinue : public WholeStory {
   void FallAndGetUp(bool atTheInn) {
     rpg::game::TQEvents::SendA2A_Die(leader().heroID(), {});
     Until(
-        "the window of death", [&] { return leader().Sees("_DeathWindow/_RestartButton"); }, 20);
+        "the death window", [&] { return leader().Sees("_DeathWindow/_RestartButton"); }, 20);
     Wait(3);  // it takes no blows of the fight for an answer
     std::string choice = "_RestartButton";
     for (const char* button : {"_GoCampButton", "_GoTavernButton", "_GoSwampButton", "_GoVillageButton"})

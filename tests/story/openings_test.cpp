@@ -68,7 +68,7 @@ TEST_F(BossWeaknesses, AuntBilgeIsStunnedByPuddingKnockedBack) {
       });
       player.Tap(ControlType::Action);
     }
-    player.Until("its end", [&] { return pudding().empty(); });
+    player.Until("the pudding to burst", [&] { return pudding().empty(); });
     EXPECT_EQ(ReelsSoon(), manner != Stays) << manner;
     EXPECT_EQ(HealthOf("boss") < before - 300, manner == KnocksItBack) << manner;
   }
@@ -86,7 +86,7 @@ TEST_F(BossWeaknesses, PressIsStunnedWhenItsFireMisses) {
   };
   player.WalkTo(player.PlaceOf("boss") + rt::kForward * 3);
   ASSERT_FALSE(inFront());
-  player.Until("its whistle", lane);
+  player.Until("the Press's warning whistle", lane);
   EXPECT_TRUE(inFront()) << "who is behind it hasn't drawn its fire";
   player.Until("the end of the fire", [&] { return !lane(); });
 

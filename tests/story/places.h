@@ -60,7 +60,7 @@ inline void OnlyStrike(Player& player, std::string_view loid, float reach) {
     player.Release(ControlType::Action);
     return false;
   };
-  player.Until("an end", strike, 120);
+  player.Until("the boss or the hero to die", strike, 120);
   player.Rest();
 }
 
@@ -68,7 +68,7 @@ inline void OnlyStrike(Player& player, std::string_view loid, float reach) {
 inline void TryAgain(Party& party, float seconds = 30, bool atHome = false) {
   Player& player = party.leader();
   player.Until(
-      "the question", [&] { return player.Sees("_RestartButton"); }, seconds);
+      "the death window", [&] { return player.Sees("_RestartButton"); }, seconds);
   party.Wait(1);  // to read it
   auto isUsable = [](std::string_view button) {
     const rt::SceneObject* object = kit::UiDriver::Find(button);
@@ -83,7 +83,7 @@ inline void TryAgain(Party& party, float seconds = 30, bool atHome = false) {
     return !App::isCouch() || rpg::GameInput::GetPlayerInput(hero) == rpg::ui::UI::input();
   };
   (*std::ranges::find_if(party.players, isAsked))->Press(choice);
-  player.Until("another try", [&] { return !player.playing(); });
+  player.Until("the game to restart", [&] { return !player.playing(); });
   party.UntilShown();
 }
 

@@ -26,7 +26,7 @@ void Walk(Party& party) {
   FollowTheWisp(party);
   player.Use("draft");
   player.Until(
-      "feathers", [&] { return OnHeroes(player, "Feathers") == Standing(party); }, 3);
+      "feathers on each hero", [&] { return OnHeroes(player, "Feathers") == Standing(party); }, 3);
   for (Player* each : party.players)  // a guest's connection may have stalled
     each->Until(
         "a beak on each hero", [&] { return App::game()->heroHeadIndex() == 1 && Beaks(*each) == Standing(party); },

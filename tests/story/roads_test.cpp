@@ -31,7 +31,7 @@ void DigUpTheMap(Party& party) {
   party.Dig("treasure");
   EXPECT_EQ(party.Secrets(kCartRoad.place), 1);
   party.WorstMoment();
-  party.Until("the map", [&] {
+  party.Until("everybody to reach the map", [&] {
     return std::ranges::any_of(party.players,
                                [](Player* player) { return player->playing() && player->Has("item_map_lost"); });
   });

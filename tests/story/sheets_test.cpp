@@ -349,7 +349,7 @@ class PictureSheets : public WholeStory {
     TourTheWindows();
     Aside([&] {
       rpg::game::TQEvents::SendA2A_Die(leader().heroID(), rpg::game::DamageType::Hit);
-      leader().Until("the question", [&] { return leader().Sees("_RestartButton"); });
+      leader().Until("the death window", [&] { return leader().Sees("_RestartButton"); });
       Wait(1);
       Shoot("window_death");
     });
@@ -491,7 +491,7 @@ TEST_F(PictureSheets, OfLobby) {
     for (rpg::CloudRegionCode region : rpg::NetServer::GetAvailableRegions())
       rpg::BuildSettings::Set(fmt::format("relay {}", region), "127.0.0.1");
     for (const char* path : {"_ButtonCoop", "Service/Online"}) guest.Press(path);
-    guest.Until("the list", [&] { return guest.Sees("_ButtonCreateCoopGame"); });
+    guest.Until("the list of rooms", [&] { return guest.Sees("_ButtonCreateCoopGame"); });
     Wait(0.5f), Shoot("online");
     guest.Press("_DropdownCoopRegions");
     Wait(0.5f), Shoot("regions");
@@ -500,7 +500,7 @@ TEST_F(PictureSheets, OfLobby) {
   for (Player* player : {&host, &guest}) {
     Plug(player->machine());
     for (const char* path : {"_ButtonCoop", "Service/Lan"}) player->Press(path);
-    player->Until("the list", [&] { return player->Sees("_ButtonCreateCoopGame"); });
+    player->Until("the list of rooms", [&] { return player->Sees("_ButtonCreateCoopGame"); });
   }
   auto type = [&](std::string_view path, std::string_view text) { Wait(0.3f), machine().ui().Type(path, text); };
   Aside([&] {
@@ -512,7 +512,7 @@ TEST_F(PictureSheets, OfLobby) {
     Wait(0.5f), Shoot("name");
   });
   host.Do([] { App::server().CreateGame("Mushrooms at sunrise", "quill", {}, false, 7, false, {}, {}); });
-  guest.Until("the room", [&] { return guest.Sees("Room/_PasswordLocked"); });
+  guest.Until("the room in the list", [&] { return guest.Sees("Room/_PasswordLocked"); });
   App::server().SetPlayerName("Odo");
   ShootAfter("room");
   ShootAfter(
@@ -581,7 +581,7 @@ TEST_F(PictureSheets, OfRareWindows) {
   Aside([&] {
     player.Talk("npc_huckster", {1});
     player.Use("shop_huckster");
-    player.Until("the wares", [] { return App::onUI() != rpg::OnUIType::None; });
+    player.Until("the shop window", [] { return App::onUI() != rpg::OnUIType::None; });
     Frames(3);
     PressEach({"item_skin/Buy"});
     Wait(0.8f), Shoot("buy_amount");
@@ -619,7 +619,7 @@ TEST_F(PictureSheets, OfArenaWindows) {
     ShootTheLoss("leave");
     ShootAfter("fallen", [&] {
       Fell(leader());
-      leader().Until("the end", [&] { return leader().Sees("_SurvivalDeathWindow/_Caption"); });
+      leader().Until("the window with the score", [&] { return leader().Sees("_SurvivalDeathWindow/_Caption"); });
     });
     WaitForCopies();
     Restart(machine());

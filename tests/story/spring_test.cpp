@@ -17,7 +17,7 @@ void StartTheLetter(Party& party) {
   Player& player = party.leader();
   if (player.Alive("spare_n") || player.Alive("blotter")) return;  // who fell after that needn't do it again
   player.Use("draft");
-  player.Until("the letter to bolt", [&] { return player.Alive("spare_n"); });
+  player.Until("the spare letter to run away", [&] { return player.Alive("spare_n"); });
 }
 
 // It leaps to where one stands, so all wait on the paper, leave that to it, and strike once it sticks.
@@ -46,7 +46,7 @@ void LureItOntoThePaper(Party& party) {
 void PutItAway(Party& party) {
   Player& player = party.leader();
   party.Gather();
-  player.Until("it to lie by the blotter", [&] { return player.Alive("blotter"); });
+  player.Until("the letter to lie by the blotter", [&] { return player.Alive("blotter"); });
   player.WalkTo(player.PlaceOf("blotter") - rt::kForward * 1.2f, 0.3f);  // it may have ended right there
   player.Use("blotter");
   party.Wait(4);
@@ -159,7 +159,7 @@ TEST_F(Spring, SpareLetterNSticksToPaperWhenItMisses) {
   };
   for (float waits :
        {1.5f, 0.8f, 0.76f, 0.72f, 0.68f, 0.5f}) {  // who leaves at the last moment is hurt, or has caught it
-    player.Until("a ring on the paper", [&] {
+    player.Until("the attack's ring on the paper", [&] {
       const rt::Vec3 way = paper - player.position();
       player.Steer(way.Length() > 0.3f ? rt::Vec2{way.x, way.z} : rt::Vec2{});
       return marked();
@@ -176,11 +176,11 @@ TEST_F(Spring, SpareLetterNSticksToPaperWhenItMisses) {
     player.Steer({});
     EXPECT_TRUE(hurt || Reels("spare_n")) << waits;
     EXPECT_FALSE(waits > 1 && Reels("spare_n")) << "it has landed on somebody";
-    if (waits != 0.5f) player.Until("it to tear itself off", [] { return !Reels("spare_n"); });
+    if (waits != 0.5f) player.Until("the letter to tear itself off", [] { return !Reels("spare_n"); });
   }
   const auto* letter = GameItemObject::GetByLOID("spare_n");
   EXPECT_LT(letter->transform().forward().z, -0.99f) << "from the side it is a plank";
-  player.Until("it to tear itself off", [] { return !Reels("spare_n"); });
+  player.Until("the letter to tear itself off", [] { return !Reels("spare_n"); });
   Wait(1.2f);
   EXPECT_GT(Distance(player.PlaceOf("spare_n"), paper), 4) << "who wants that again has to go there again";
 }
@@ -189,7 +189,7 @@ TEST_F(Spring, SpareLetterNDoesNotFollowToExit) {
   Player& player = Arrive(kSpring);
   StartTheLetter(*this);
   afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
-  player.Until("it to come", [&] {
+  player.Until("the letter to come", [&] {
     const rt::Vec3 way = player.PlaceOf("spare_n") - player.position();
     player.Steer(way.Length() > 2 ? rt::Vec2{way.x, way.z} : rt::Vec2{});
     return way.Length() < 2.5f;

@@ -77,7 +77,7 @@ void FellTheColossus(Party& party) {
     player.Guard("a stone", [&] { return beaten() || Reels("Boss") || HangingStone() || ++frames > 150; });
     if (!beaten() && !HangingStone() && !Reels("Boss")) {
       frames = 0;
-      player.Until("a stone", [&] {
+      player.Until("a hanging stone", [&] {
         const Vec3 away = player.position() - player.PlaceOf("Boss"),
                    home = player.PlaceOf("gate1_sphere_restore_point") - player.position();
         const Vec3 way = away.Normalized() + home * 0.15f;
@@ -100,7 +100,7 @@ void LayTheOrb(Party& party) {
   player.WalkTo(player.PlaceOf("gate1_plate") - rt::kForward * 3);
   player.WalkTo("gate1_plate", 1);
   player.Tap(ControlType::Action);
-  player.Until("the gate", [&] { return party.IsOpen("level_gloamfen_07"); });
+  player.Until("the next location to open", [&] { return party.IsOpen("level_gloamfen_07"); });
 }
 
 void Leave(Party& party) {
@@ -140,7 +140,7 @@ TEST_F(StoneRing, ColossusStaysCagedUntilHisStoneIsTouched) {
   ReachTheRing(*this);
   const Vec3 middle = player.PlaceOf("cage");
   AwaitAStone(player);
-  player.Until("it to fly", [] { return !HangingStone(); });
+  player.Until("the stone to fly", [] { return !HangingStone(); });
   Wait(2);
   EXPECT_TRUE(Caged(player));
   EXPECT_LT(Distance(player.PlaceOf("Boss"), middle), 0.2f);
@@ -156,7 +156,7 @@ TEST_F(StoneRing, HittingCageTellsThatItHasNoEffect) {
   Player& player = Arrive(kStoneRing);
   rpg::game::TQEvents::SendA2A_Hit(player.heroID(),
                                    {.target = "cage", .damageType = rpg::game::DamageType::Hit, .damage = 30});
-  player.Until("the word", [] {
+  player.Until("the notice", [] {
     return std::ranges::any_of(rt::World::current().All<rpg::ui::UINotification>(), [](const auto* banner) {
       return !banner->hidden() && banner->_Text->text() == rpg::Localization::GetUIText("notif_no_scratch");
     });

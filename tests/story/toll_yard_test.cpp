@@ -51,7 +51,7 @@ void FightWithKegs(Party& party) {
       if (player.Alive(keg)) throw;
       continue;  // it went up on the last steps
     }
-    player.Until("to stand before him", [&] {
+    player.Until("the hero to stand before the keeper", [&] {
       if (!beaten()) player.Steer(toKeeper());
       return beaten() || toKeeper().Length() < 3.2f;
     });
@@ -62,7 +62,7 @@ void FightWithKegs(Party& party) {
     player.Run(toKeeper() * -1, 1.4f);
     int frames = 0;
     player.Guard("the blast", [&] { return beaten() || !player.Alive(keg) || ++frames > 120; });
-    player.Until("what comes of it", [&] { return beaten() || Reels("keeper") || ++frames > 130; });
+    player.Until("the keeper to be stunned or beaten", [&] { return beaten() || Reels("keeper") || ++frames > 130; });
     keepAway(!Reels("keeper"));
     StrikeWhileItReels(player, "keeper");
     keepAway(true);
@@ -74,7 +74,7 @@ void FightWithKegs(Party& party) {
 }
 
 void Leave(Party& party) {
-  party.leader().Until("the gate", [] { return IsGateOpen("gate"); });
+  party.leader().Until("the gate to open", [] { return IsGateOpen("gate"); });
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kTollYard.place));
   EXPECT_TRUE(party.IsOpen(kInnYard.place));
@@ -140,7 +140,8 @@ TEST_F(TollYard, CorneredHeroCanGetPastKeeper) {
   rpg::gameobject::GameItemObject::GetByLOID(player.heroID())->transform().SetPosition(corner);
   afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
   player.Until(
-      "his run", [&] { return Reels("keeper") && Distance(player.position(), player.PlaceOf("keeper")) < 1.6f; }, 60);
+      "the keeper to be stunned beside the hero",
+      [&] { return Reels("keeper") && Distance(player.position(), player.PlaceOf("keeper")) < 1.6f; }, 60);
   float farthest = 0;
   for (int turn = 0; turn < 24 && farthest < 3; ++turn) {
     const rt::Vec3 way = rt::Quat::Euler(0, float(turn) * 30, 0) * rt::kForward;

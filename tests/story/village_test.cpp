@@ -74,7 +74,7 @@ void Ring(Party& party) {
   Mend(party.leader(), 0.9f);
   party.Wait(1.5f);
   party.leader().Use("siege_bell");
-  party.leader().Until("the siege", isGFCitadelDisableSavesOn, 3);
+  party.leader().Until("the siege to begin", isGFCitadelDisableSavesOn, 3);
 }
 
 // Goes for whoever is nearest, and to the well when it goes badly.
@@ -97,7 +97,7 @@ void LoseIt(Party& party) {
       "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); }, 240);
   player.Press("_DeathWindowGFCitadel/_RestartButton");
   player.Until("another try", [&] { return !player.playing(); });
-  for (Player* each : party.players) each->Until("the village", [&] { return each->playing(); });
+  for (Player* each : party.players) each->Until("the village to load", [&] { return each->playing(); });
   party.Wait(4);
 }
 
@@ -194,10 +194,10 @@ TEST_F(VillageBesieged, LongCanBeHeldWithoutWallsAndWithLateGuest) {
   Ring(*this);
   Player& late = Join();
   auto seesSiege = [] { return Level_GFCitadel::instance()->state() == Level_GFCitadel::State::Invasion; };
-  late.Until("the siege", [&] { return late.playing() && seesSiege(); });
+  late.Until("the siege to begin", [&] { return late.playing() && seesSiege(); });
   HoldOut(*this);
   late.Until(
-      "its end", [&] { return !seesSiege(); }, 3);
+      "the siege to end", [&] { return !seesSiege(); }, 3);
 }
 
 TEST_F(VillageBesieged, LossReturnsAllPlayersToBellDespiteLag) {
@@ -213,7 +213,7 @@ TEST_F(VillageBesieged, LossReturnsAllPlayersToBellDespiteLag) {
   player.Press("_DeathWindowGFCitadel/_RestartButton");
   player.Until("another try", [&] { return !player.playing(); });
   UntilShown();
-  for (Player* each : players) each->Until("the village", [&] { return each->playing(); });
+  for (Player* each : players) each->Until("the village to load", [&] { return each->playing(); });
   Wait(3);
   for (Player* guest : players) {
     EXPECT_EQ(guest->Do(&kit::WhatIsToDo), kit::WhatIsToDo());
@@ -239,11 +239,11 @@ TEST_F(VillageBesieged, LongQuittingWithWallInHandsKeepsIt) {
   for (Player* each : {players[1], players[0]}) {
     rt::Peer::Scope scope(each->machine().peer());
     each->Tap(ControlType::QuickPanel1);
-    each->Until("the wall", [&] { return each->Has("item_defense_wall") == 1; });
+    each->Until("the wall to be in the backpack", [&] { return each->Has("item_defense_wall") == 1; });
     Wait(0.5f);
     each->Tap(ControlType::Pause);
     each->Press("_PauseWindow/Exit");
-    each->Until("the menu", App::isInMainMenu);
+    each->Until("the main menu", App::isInMainMenu);
     EXPECT_EQ(App::LoadHeroFromSave(0)->backpack().GetAmount("item_defense_wall"), 2);
   }
 }

@@ -49,7 +49,7 @@ class WholeStory : public Party {
     PlayTheFirstChapter();
     Walk({&kInnYard, &kInnRoom, &kInnYardAgain});
     EXPECT_FALSE(leader().TravelUntilStopped(kGraveyard.place)) << "the Bailiff waits";
-    leader().Until("the bridge", [&] { return leader().playing(); });
+    leader().Until("the bridge to load", [&] { return leader().playing(); });
     UntilShown();
     Walk({&kBridge, &kGraveyard, &kInnYardAgain, &kMill, &kInnYardAgain, &kMire, &kStilts, &kLabyrinth});
     EXPECT_GT(casts, 10);
@@ -71,7 +71,7 @@ class WholeStory : public Party {
     Player& player = leader();
     player.spared = {}, player.shunned = {};
     PressEach({"_GraveyardEvent/_ButtonPlay", "Done"});
-    player.Until("the arena", [&] { return player.playing(); });
+    player.Until("the arena to load", [&] { return player.playing(); });
     const auto& level = *rt::World::current().All<rpg::Level_Halloween>().at(0);
     for (int wave = 1; wave <= 5; ++wave) {
       SpendPoints(player);
@@ -86,7 +86,7 @@ class WholeStory : public Party {
       player.PickUpAll();
       for (const char* prize : {"weapon_club", "weapon_sword", "weapon_axe", "shield_02", "hat_helmet"}) Wear(prize);
     }
-    player.Until("the win", [&] { return player.Sees("_SurvivalWinWindow/Veil"); });
+    player.Until("the victory window", [&] { return player.Sees("_SurvivalWinWindow/Veil"); });
   }
 
   int casts = 0;
@@ -101,7 +101,7 @@ class WholeStory : public Party {
     }
     Frames(3);
     for (Player* player : players) player->Tap(ControlType::Submit);
-    Until("the countdown's end", App::isCouch);
+    Until("the countdown to end", App::isCouch);
   }
 
   void Walk(std::initializer_list<const Visit*> visits) {

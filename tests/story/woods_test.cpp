@@ -26,7 +26,7 @@ void FindTheSecretsOfTheWoods(Party& party) {
   player.Fight(10);
   player.WalkTo(player.PlaceOf("block") - rt::kRight * 1.8f, 0.15f);
   player.Use("block");
-  player.Until("the plate", [&] {
+  player.Until("the block to reach the plate", [&] {
     player.Steer({1, 0});
     return !player.Alive("lesson_push");
   });

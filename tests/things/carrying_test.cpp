@@ -161,14 +161,14 @@ TEST_F(Carrying, StoveBurnsOnlyAsLongAsItsFirewood) {
   Vec3 before = At("stove") - rt::kForward * 1.2f;
   Carry("c", before);
   Until(
-      "its flight", [] { return StateOf("c") == State::Controlled; }, 1);
+      "the firewood to fly to the stove", [] { return StateOf("c") == State::Controlled; }, 1);
   The<HIO_CarriedItem>("c").OnTake();
 
   Carry("a", before);
   for (const char* loid : {"b", "box", "nothing"})  // as another peer asks
     TQEvents::SendA2A_CustomEvent("stove", TQEvents::CustomEventStringParams{{"addFuel"}, loid});
   Until(
-      "a fire", [] { return Shown("stove") == "on"; }, 1);
+      "the stove to burn", [] { return Shown("stove") == "on"; }, 1);
   Wait(3.8f);
   EXPECT_TRUE(PartOf("stove", "Fire").activeSelf());
   Wait(0.4f);

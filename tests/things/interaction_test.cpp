@@ -90,7 +90,7 @@ TEST_F(Interaction, UsedObjectsLookUsedOnNextVisit) {
 TEST_F(Interaction, NpcWithNewsHasMarkAndTurnsToHero) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})", "news:\n  sleep 1\n  talk odo !\n    npc: Hello.\n"));
   auto& odo = The<HIO_NPC>("odo");
-  Until("news", [&] { return odo.needInteraction(); });
+  Until("the villager to have news", [&] { return odo.needInteraction(); });
   EXPECT_EQ(Count("NewQuestSign"), 1);
   odo.SelectForInteraction(true);
   EXPECT_EQ(std::pair(Count("NewQuestSign"), Count("TalkSign")), std::pair(0, 1));

@@ -44,7 +44,7 @@ TEST_F(ObjectsInPlay, TimedInteractionsShowProgressAndStayDone) {
     Until(
         "half of the work", [&] { return The(loid).interactionProgress() >= 0.5f; }, 2);
     Until(
-        "its end", [&] { return Used(loid); }, 2);
+        "the work to end", [&] { return Used(loid); }, 2);
   }
   EXPECT_EQ(player.Has("item_apple"), 1);
 
@@ -121,7 +121,8 @@ TEST_F(ObjectsInPlay, GateBlocksPathUntilItsLeverIsPulled) {
   player.WalkTo(At("gate") + rt::kForward * 1.5f);
   player.Steer({0, 1});
   Until(
-      "the way out", [&] { return machine().Heard(game::TQEventType::S2S_ExitLocation, heroID(), 0) > 0; }, 2);
+      "the hero to reach the exit",
+      [&] { return machine().Heard(game::TQEventType::S2S_ExitLocation, heroID(), 0) > 0; }, 2);
 }
 
 TEST_F(ObjectsInPlay, HeroCanUseWellDigTreasureAndTalk) {
@@ -137,7 +138,7 @@ TEST_F(ObjectsInPlay, HeroCanUseWellDigTreasureAndTalk) {
   player.WalkTo("treasure", 0.5f);
   player.Tap(ControlType::Dig);
   Until(
-      "treasure", [] { return !PartOf("treasure", "Model").activeSelf(); }, 5);
+      "the treasure to be dug up", [] { return !PartOf("treasure", "Model").activeSelf(); }, 5);
   Wait(2);
   player.PickUpAll();
   EXPECT_GT(player.Has("item_sc"), 0);
@@ -213,7 +214,7 @@ TEST_F(ObjectsInPlay, BlockIsPushedOntoPlateAndStaysThere) {
   player.Use("block");
   player.Steer({1, 0});
   Until(
-      "the plate", [] { return At("block").x > At("plate").x - 0.1f; }, 6);
+      "the block to reach the plate", [] { return At("block").x > At("plate").x - 0.1f; }, 6);
   player.Steer({});
   player.Tap(ControlType::Action);
   Wait(0.5f);
@@ -249,7 +250,7 @@ TEST_F(ObjectsInPlay, BombFromBackpackExplodesWherePutDown) {
   player.Run({-1, 0}, 2);
   EXPECT_TRUE(Exists("keg"));
   Until(
-      "both blasts", [] { return Count("powder_blast") == 2; }, 2);
+      "both explosions", [] { return Count("powder_blast") == 2; }, 2);
   EXPECT_FALSE(Exists("keg"));
 }
 
@@ -274,7 +275,7 @@ TEST_F(ObjectsInPlay, BombIsLitOnlyWhenPutDown) {
   Wait(0.5f);
   EXPECT_TRUE(isLit(held));
   Until(
-      "the blast", [&] { return !Exists(held); }, 4);
+      "the bomb to explode", [&] { return !Exists(held); }, 4);
 }
 
 TEST_F(ObjectsInPlay, CaughtHeroBreaksOutOfCage) {

@@ -57,7 +57,7 @@ TEST_F(Railway, TrainStopsForHeroesGapsGatesAndLackOfFuel) {
   const auto* stone = App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("hp_grave1"),
                                                  game::Position(At("train") + rt::kRight * 4), game::Rotation::ZERO);
   Until(
-      "the stone of who has fallen there to go", [loid = stone->loid()] { return !Exists(loid); }, 5);
+      "the gravestone to disappear", [loid = stone->loid()] { return !Exists(loid); }, 5);
   stopsBefore("gap");
   Carry("rails", At("gap"));
   stopsBefore("gate");

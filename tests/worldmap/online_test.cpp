@@ -34,7 +34,7 @@ TEST_F(MapTest, GuestWatchesHostTravelAndFollows) {
   Wait(1);
   EXPECT_TRUE(guest.Sees("_EncounterUI"));
   EXPECT_TRUE(guest.Do([] { return rt::Focus::selected() == Marker(kCamp).mapObject(); }));
-  Until("both among the wolves", [&] { return master.playing() && guest.playing(); });
+  Until("both players in the encounter", [&] { return master.playing() && guest.playing(); });
   EXPECT_EQ(guest.locationID(), kWolves);
 
   OpenMap();
@@ -48,7 +48,7 @@ TEST_F(MapTest, GuestCanJoinOnMapAndIsToldWhenHostLeaves) {
   OpenMap({kCamp, kWoods});
   master.TravelUntilStopped(kWoods);
   Player& guest = Join();
-  Until("the guest", [&] { return guest.onMap(); });
+  Until("the guest on the map", [&] { return guest.onMap(); });
   Wait(1);
   EXPECT_LT(Distance(guest.Do(figure), At(kWoods)), 1);
 

@@ -20,7 +20,7 @@ TEST_P(RoadEventByDevice, WolvesInterruptTravelThatContinuesFromThere) {
   machine().Picture("encounter");
   player.Tap(rpg::ControlType::Submit);
   EXPECT_FALSE(map().travelling());
-  Until("the wolves", [&] { return player.playing(); });
+  Until("the encounter to load", [&] { return player.playing(); });
   EXPECT_EQ(player.locationID(), kWolves);
 
   player.WalkTo("exit", 9);

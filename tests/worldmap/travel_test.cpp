@@ -45,13 +45,13 @@ TEST_P(TravelByDevice, DoublePressEntersLocationOnArrival) {
   OpenMap({kCamp, kWoods, kArchive});
   for (std::string_view place : {kArchive, kArchive, kWoods}) player.ChooseOnMap(place);
   Until(
-      "the woods", [] { return !map().travelling(); }, 20);
+      "the figure to reach the woods", [] { return !map().travelling(); }, 20);
   Wait(1);
   ASSERT_TRUE(player.onMap() && StandsAt(At(kWoods))) << "it has chosen these only once";
   for (std::string_view place : {kCamp, kCamp}) player.ChooseOnMap(place);
   EXPECT_TRUE(map().travelling());
   Until(
-      "the camp", [&] { return player.playing() && player.locationID() == kCamp; }, 20);
+      "the camp to load", [&] { return player.playing() && player.locationID() == kCamp; }, 20);
 }
 
 TEST_F(MapTest, LocationCanBeClickedByPictureDotOrName) {
@@ -98,7 +98,7 @@ TEST_F(MapTest, TravelPausesWhileWindowIsInactive) {
   rt::World::current().Pause(false);
   player.Tap(ControlType::Cancel);
   Until(
-      "the woods", [] { return StandsAt(At(kWoods)); }, 20);
+      "the figure to reach the woods", [] { return StandsAt(At(kWoods)); }, 20);
 }
 
 TEST_P(TravelByDevice, ShipSailsStraightAfterStory) {
@@ -121,7 +121,7 @@ TEST_P(TravelByDevice, ShipSailsStraightAfterStory) {
   EXPECT_NEAR(sailed.Length(), 2 * rpg::GlobalParams::wordlMap().shipSpeed, 80);
   EXPECT_LT(Angle(sailed, At(reeds) - At(kCamp)), 0.1f);
   player.ChooseOnMap(kCamp);  // a ship can put back
-  Until("the ship's return", [] { return StandsAt(At(kCamp)); });
+  Until("the ship to return", [] { return StandsAt(At(kCamp)); });
   EXPECT_TRUE(player.TravelUntilStopped(kGate)) << "no road event stops it";
   player.Travel("coming_soon");
   EXPECT_EQ(App::state(), App::State::NonGameScene);
