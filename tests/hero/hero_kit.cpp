@@ -7,9 +7,8 @@
 
 namespace hero_test {
 
-constexpr const char* kHandsNames[] = {"Keyboard", "Mouse", "Gamepad"};
 INSTANTIATE_TEST_SUITE_P(, HeroWithEachDevice, testing::Values(Hands::Keyboard, Hands::Mouse, Hands::Gamepad),
-                         [](const auto& row) { return kHandsNames[int(row.param)]; });
+                         kit::NameOfHands);
 
 HeroTest::HeroTest() {
   AddFile("Enemies/enemy_toll_keeper.object.json", R"({"name": "Dummy", "layer": "Enemy",

@@ -84,7 +84,8 @@ TEST_P(DialogueByDevice, EachSpeechIsShownAndKeptInJournal) {
   EXPECT_TRUE(player.Has("item_apple") == 3 && player.hero().levelExperience() == 10);
   EXPECT_EQ(journal(), (Lines{"Someon", "hero That i", "Will y", "hero Why?", "Becaus", "Will y", "hero I will"}));
 }
-INSTANTIATE_TEST_SUITE_P(Hands, DialogueByDevice, testing::Values(Hands::Keyboard, Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(, DialogueByDevice, testing::Values(Hands::Keyboard, Hands::Mouse, Hands::Gamepad),
+                         kit::NameOfHands);
 
 TEST_F(Dialogue, HastyPressesAdvanceOnlyOnce) {
   Player& player = Play(Yard(kErrand));

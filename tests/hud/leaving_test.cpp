@@ -79,7 +79,7 @@ TEST_P(LeavingByDevice, DeadHeroCanTryAgain) {
   UntilShown();
   EXPECT_TRUE(player.playing() && player.hero().alive() && top().empty() && !paused());
 }
-INSTANTIATE_TEST_SUITE_P(Hands, LeavingByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(, LeavingByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 
 TEST_F(Leaving, ExitAsksAgainOnlyWhenHeroWalksOut) {
   Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],

@@ -222,6 +222,7 @@ TEST_P(RandomPresses, NeverLeaveGamePausedWithoutWindow) {
   }
   EXPECT_GE(seen.size(), 5u);
 }
-INSTANTIATE_TEST_SUITE_P(Players, RandomPresses, testing::Values(1, 4));
+INSTANTIATE_TEST_SUITE_P(, RandomPresses, testing::Values(1, 4),
+                         [](const auto& row) { return fmt::format("{}Players", row.param); });
 
 }  // namespace hud_test

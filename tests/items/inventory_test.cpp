@@ -7,7 +7,7 @@ namespace items_test {
 using enum ControlType;
 
 using InventoryByDevice = WithEachDevice;
-INSTANTIATE_TEST_SUITE_P(Hands, InventoryByDevice, kEachDevice);
+INSTANTIATE_TEST_SUITE_P(, InventoryByDevice, kEachDevice, kit::NameOfHands);
 
 TEST_P(InventoryByDevice, CanEquipDropAndSort) {
   Player& player = PlayWith({{"weapon_club", 1}, {"item_wood", 9}, {"hat_hood", 1}, {"item_stone", 1}}, GetParam());
@@ -192,7 +192,7 @@ TEST_F(Inventories, GiftsFlyToPortraitUnlessWindowOpens) {
 }
 
 using ChestByDevice = WithEachDevice;
-INSTANTIATE_TEST_SUITE_P(Hands, ChestByDevice, kEachDevice);
+INSTANTIATE_TEST_SUITE_P(, ChestByDevice, kEachDevice, kit::NameOfHands);
 
 TEST_P(ChestByDevice, ItemsCanBeStoredTakenAndStacked) {
   Player& player = PlayWith({{"item_wood", 2}, {"weapon_club", 1}, {"item_wood", 3}, {"item_stone", 4}}, GetParam());

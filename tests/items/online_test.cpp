@@ -34,7 +34,8 @@ class ItemsOfPeer : public ItemsTest, public testing::WithParamInterface<int> {
   std::vector<Player*> players;
   Player& player;
 };
-INSTANTIATE_TEST_SUITE_P(Machine, ItemsOfPeer, testing::Values(0, 1));
+INSTANTIATE_TEST_SUITE_P(, ItemsOfPeer, testing::Values(0, 1),
+                         [](const auto& row) { return row.param ? "Guest" : "Host"; });
 
 TEST_P(ItemsOfPeer, StoringSellingAndDroppingDuplicatesNothing) {
   player.Do([&] {

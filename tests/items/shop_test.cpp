@@ -33,7 +33,7 @@ class ShopByDevice : public WithEachDevice {
     Frames(3);
   }
 };
-INSTANTIATE_TEST_SUITE_P(Hands, ShopByDevice, kEachDevice);
+INSTANTIATE_TEST_SUITE_P(, ShopByDevice, kEachDevice, kit::NameOfHands);
 
 TEST_P(ShopByDevice, CanBuyUpgradeAndSell) {
   Player& player = PlayWith({{"item_sc", 300}, {"item_wood", 10}, {"item_stone", 4}}, GetParam());

@@ -22,6 +22,11 @@ class PlayTest;
 // What a player plays with. With Mouse, he clicks to walk, fight and use, and uses the keys for everything else. With
 // MouseAlone, he has only the mouse's other buttons and what can be pressed on the screen.
 enum class Hands { Keyboard, Mouse, Gamepad, MouseAlone };
+// For INSTANTIATE_TEST_SUITE_P
+inline std::string NameOfHands(const testing::TestParamInfo<Hands>& row) {
+  constexpr const char* kNames[] = {"Keyboard", "Mouse", "Gamepad", "MouseAlone"};
+  return kNames[int(row.param)];
+}
 
 // The scripted player. It may read anything, but acts only as a person can: through the events of its devices, with the
 // bindings that the game comes with. Tests get theirs from PlayTest (play_test.h).

@@ -141,7 +141,7 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   EXPECT_EQ(player.Read("_Single/New"), "Neues Spiel");
 }
 
-INSTANTIATE_TEST_SUITE_P(Menus, MenuTour, testing::Values(Hands::Mouse, Hands::Keyboard, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(, MenuTour, testing::Values(Hands::Mouse, Hands::Keyboard, Hands::Gamepad), kit::NameOfHands);
 
 TEST_F(MenuTest, FourPlayersCanJoinOnCouchAfterOneCancels) {
   Player& first = Launch();

@@ -294,7 +294,8 @@ TEST_F(PlansTest, RoomsJoinAtDoorwaysAndHoldObjectsInSlots) {
 }
 
 class ShippedPlanTest : public PlansTest, public testing::WithParamInterface<const char*> {};
-INSTANTIATE_TEST_SUITE_P(, ShippedPlanTest, testing::Values("level_tutorial_v2", "level_camp", "level_woods"));
+INSTANTIATE_TEST_SUITE_P(, ShippedPlanTest, testing::Values("level_tutorial_v2", "level_camp", "level_woods"),
+                         [](const auto& row) { return std::string(row.param); });
 
 TEST_P(ShippedPlanTest, EverythingIsReachableWithoutSteepBanks) {
   std::string path = std::string("Locations/") + GetParam();

@@ -6,7 +6,7 @@ namespace hud_test {
 using enum ControlType;
 using SheetTabs = SheetsTest;
 
-INSTANTIATE_TEST_SUITE_P(, SheetsByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(, SheetsByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 
 TEST_P(SheetsByDevice, TabsCycleThroughAllFiveWindowsWhilePaused) {
   Player& player = Play(Yard(), GetParam());

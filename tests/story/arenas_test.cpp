@@ -87,7 +87,8 @@ class Arenas : public kit::PlayTest, public testing::WithParamInterface<int> {
     }
   }
 };
-INSTANTIATE_TEST_SUITE_P(, Arenas, testing::Values(2, 4));
+INSTANTIATE_TEST_SUITE_P(, Arenas, testing::Values(2, 4),
+                         [](const auto& row) { return fmt::format("{}Players", row.param); });
 
 TEST_P(Arenas, LongGraveyardIsPlayable) {
   PlayArena("level_survival_graveyard");

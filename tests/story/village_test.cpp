@@ -185,7 +185,8 @@ TEST_P(VillageLost, LongEveryPlayerGetsBackHisItems) {
   EXPECT_EQ(owned(), atTheBell);
   for (Player* each : players) EXPECT_LT(Distance(each->position(), player.PlaceOf("siege_bell")), 4);
 }
-INSTANTIATE_TEST_SUITE_P(With, VillageLost, testing::Values(Party::Company::Couch, Party::Company::Online));
+INSTANTIATE_TEST_SUITE_P(, VillageLost, testing::Values(Party::Company::Couch, Party::Company::Online),
+                         [](const auto& row) { return row.param == Party::Company::Couch ? "OnCouch" : "Online"; });
 
 TEST_F(VillageBesieged, LongCanBeHeldWithoutWallsAndWithLateGuest) {
   Player& player = Arrive(kVillageBesieged, Company::Online);

@@ -6,7 +6,7 @@ using kit::Player;
 using Names = std::vector<std::string>;
 
 struct RoadEventByDevice : MapTest, testing::WithParamInterface<Hands> {};
-INSTANTIATE_TEST_SUITE_P(Map, RoadEventByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(, RoadEventByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 
 TEST_P(RoadEventByDevice, WolvesInterruptTravelThatContinuesFromThere) {
   Player& player = Play(kPlace, GetParam());

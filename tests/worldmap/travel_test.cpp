@@ -13,7 +13,7 @@ using kit::Player;
 using rpg::ControlType;
 
 struct TravelByDevice : MapTest, testing::WithParamInterface<Hands> {};
-INSTANTIATE_TEST_SUITE_P(Map, TravelByDevice, testing::Values(Hands::Mouse, Hands::Gamepad));
+INSTANTIATE_TEST_SUITE_P(, TravelByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 
 TEST_P(TravelByDevice, LocationsOpenOneByOneAndSecondPressEnters) {
   Yard(kCamp, "on:\n  open level_woods\n");
