@@ -16,14 +16,14 @@ struct Deed {
   const char* more = "";  // of the plan
 };
 
-class EachDeed : public HeroTest, public testing::WithParamInterface<Deed> {
+class EachAchievement : public HeroTest, public testing::WithParamInterface<Deed> {
  protected:
   static int Steps(std::string_view achievement) {
     return int(App::social()->social().GetAchivement(achievement)->currentValue);
   }
 };
 
-TEST_P(EachDeed, AdvancesItsAchievement) {
+TEST_P(EachAchievement, AdvancesWhenEarned) {
   const Deed& deed = GetParam();
   const std::string place = Meadow(deed.rows, deed.more);
   AddFile("Locations/" + place + ".script", "chest:\n  wait used c\n  secret\n");
@@ -34,7 +34,7 @@ TEST_P(EachDeed, AdvancesItsAchievement) {
   EXPECT_EQ(Steps(deed.achievement), 0);
   deed.act(player);
   Until(
-      "the step", [&] { return Steps(deed.achievement) > 0; }, 15);
+      "the achievement to advance", [&] { return Steps(deed.achievement) > 0; }, 15);
 }
 
 void Fall(Player& player) {
@@ -42,7 +42,7 @@ void Fall(Player& player) {
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    , EachDeed,
+    , EachAchievement,
     testing::Values(Deed{"killWolves",
                          {"@,,,,,,"},
                          [](Player& player) { player.Attack("wolf"); },

@@ -22,7 +22,7 @@ TEST_P(HeroWithEachDevice, SmashesCrate) {
   Wait(0.2f);
   EXPECT_FALSE(GameItemObject::GetByLOID("x"));
   Until(
-      "rest", [&] { return HeroOf(player).stay(); }, 2);
+      "the hero to stand still", [&] { return HeroOf(player).stay(); }, 2);
 }
 
 TEST_P(HeroWithEachDevice, BeatsSkeleton) {
@@ -37,7 +37,7 @@ TEST_F(Combat, HitShowsAndSoundsInFrameItLands) {
   GameItemObject& skeleton = *GameItemObject::GetByLOID("s");
   HeroOf(player).AttakTarget(skeleton.sceneTarget());
   Until(
-      "the swing", [&] { return StateOf(player) == State::Attack; }, 3);
+      "the attack to begin", [&] { return StateOf(player) == State::Attack; }, 3);
   int frame = 0;
   Vec3 struck;
   for (float full = HealthOf("s"); HealthOf("s") == full; machine().Picture("swing" + std::to_string(frame))) {
@@ -81,7 +81,7 @@ TEST_F(Combat, HeroChasesTargetAndHitsOncePerInterval) {
   float full = HealthOf("d");
   hero.AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
   Until(
-      "the first blow", [&] { return HealthOf("d") < full; }, 3);
+      "the first hit", [&] { return HealthOf("d") < full; }, 3);
   machine().Picture("blow");
   EXPECT_TRUE(hero.parts().look.weapon()->_Trail->enabled());
   float blow = full - HealthOf("d");
@@ -106,7 +106,7 @@ TEST_F(Combat, AttackPressedWhileRunningIsNeverLost) {
   Player& player = PlayArmed({"@,,d"});
   player.Steer({1, 0});
   Until(
-      "the dummy is near", [&] { return HeroOf(player).parts().targets.HasEnemyTarget(); }, 3);
+      "the dummy to be in reach", [&] { return HeroOf(player).parts().targets.HasEnemyTarget(); }, 3);
   player.Tap(ControlType::Action);
   EXPECT_EQ(StateOf(player), State::Attack);
 }
@@ -181,7 +181,7 @@ TEST_F(Combat, ShieldRaisesDuringAnyActionAndRightAfterSkill) {
 
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
   Until(
-      "the fight", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 5);
+      "a hit", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 5);
   player.Tap(ControlType::Skill1);
   player.Hold(ControlType::Block);
   Until("the skill's end", [&] { return StateOf(player) != State::CastSkill; });
@@ -291,7 +291,7 @@ TEST_F(Combat, HeroDiesAndResurrects) {
 
   App::game()->ResurrectHero(player.heroID());
   Until(
-      "a new hero", [&] { return !first && Shown("HeroResurrectEffect") == 1; }, 2);
+      "the hero to respawn", [&] { return !first && Shown("HeroResurrectEffect") == 1; }, 2);
   Wait(0.4f);
   machine().Picture("risen");
   EXPECT_TRUE(HeroOf(player).alive() && HeroOf(player).stay());
@@ -302,7 +302,7 @@ TEST_F(Combat, HeroForgetsHiddenTarget) {
   Player& player = PlayArmed({",,,,", "@,d,", ",,,,"});
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
   Until(
-      "the swing", [&] { return StateOf(player) == State::Attack; }, 3);
+      "the attack to begin", [&] { return StateOf(player) == State::Attack; }, 3);
   TQEvents::SendM2A_Activate("d", false);
   Wait(2);
   EXPECT_EQ(StateOf(player), State::Idle);
@@ -321,7 +321,7 @@ TEST_F(Combat, HeroKicksFriendWhoDoesNotBlock) {
   auto kick = [&] {
     kicker.Steer({1, 0});
     Until(
-        "they meet", [&] { return rt::Distance(kicker.position(), kicked.position()) < 1.1f; }, 2);
+        "the heroes to meet", [&] { return rt::Distance(kicker.position(), kicked.position()) < 1.1f; }, 2);
     kicker.Steer({});
     Frames(2);
     Vec3 from = kicked.position();

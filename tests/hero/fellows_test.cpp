@@ -23,7 +23,7 @@ TEST_F(CouchHeroes, InFenOnlyFriendCanBreakCage) {
     return App::game()->location()->GetBehavior<location::Interactable_Cage>("cage")->state() == "closed";
   };
   caught.WalkTo("cage", 0.15f);
-  Until("the cage shuts", closed, 1);
+  Until("the cage to shut", closed, 1);
 
   caught.Tap(ControlType::Action);
   Wait(1);
@@ -36,14 +36,14 @@ TEST_F(CouchHeroes, InFenOnlyFriendCanBreakCage) {
 
   rescuer.Steer({Where("cage").x - rescuer.position().x, Where("cage").z - rescuer.position().z});
   Until(
-      "the bars", [&] { return rt::Distance(rescuer.position(), Where("cage")) < 1.5f; }, 4);
+      "the friend to reach the cage", [&] { return rt::Distance(rescuer.position(), Where("cage")) < 1.5f; }, 4);
   rescuer.Rest();
   Frames(2);
   rescuer.Tap(ControlType::Action);
   Wait(0.3f);
   machine().Picture("rescue");
   Until(
-      "the cage breaks", [&] { return !closed(); }, 20);
+      "the cage to break", [&] { return !closed(); }, 20);
   caught.Run({1, 0}, 0.6f);
   EXPECT_GT(rt::Distance(caught.position(), Where("cage")), 1.5f);
   Wait(1);
@@ -77,7 +77,7 @@ TEST_F(CouchHeroes, DeadHeroRevivesAtAnyLitBrazierFriendReaches) {
 
   living.WalkTo("t", 2);
   Until(
-      "it rises", [&] { return dead.hero().alive(); }, 2);
+      "the dead hero to revive", [&] { return dead.hero().alive(); }, 2);
   Wait(0.5f);
   machine().Picture("risen");
   EXPECT_LT(rt::Distance(dead.position(), Where("t")), 1.2f);

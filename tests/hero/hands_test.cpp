@@ -150,7 +150,7 @@ TEST_F(Interaction, HeroLiftingKegWhileRunningStopsOnKeyRelease) {
   for (int heldFrames = 1; heldFrames < 16; ++heldFrames) {
     player.Steer({1, 0});
     Until(
-        "the keg", [&] { return HeroOf(player).parts().interactions.current(); }, 3);
+        "the keg's prompt", [&] { return HeroOf(player).parts().interactions.current(); }, 3);
     player.Tap(ControlType::Action);
     Frames(heldFrames);
     player.Steer({});
@@ -199,17 +199,17 @@ TEST_F(Interaction, BombExplodingInHandsFreesThem) {
   player.hero().SetHealth(1000);
   player.Tap(ControlType::QuickPanel1);
   Until(
-      "the bomb", [&] { return HeroOf(player).carrying(); }, 1);
+      "the bomb in the hero's hands", [&] { return HeroOf(player).carrying(); }, 1);
   TQEvents::SendA2A_Hit({}, {App::game()->InHand(player.heroID()), DamageType::Fire, 10});
   Until(
-      "the bang", [&] { return !HeroOf(player).carrying(); }, 5);
+      "the bomb to explode", [&] { return !HeroOf(player).carrying(); }, 5);
   Wait(1);
   EXPECT_FALSE(App::game()->IsInHand(player.heroID()));
   EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::idle);
   EXPECT_EQ(Shown("weapon_shovel"), 1);
 }
 
-TEST_F(Interaction, CarriedThingSurvivesDepartureOfItsHero) {
+TEST_F(Interaction, CarriedKegStaysWhenItsHeroLeaves) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,k", "@,,"}), 2);
   players[0]->Use("k");
   Frames(3);
@@ -255,14 +255,14 @@ TEST_F(Interaction, BlockIsPushedAsFarAsClicked) {
   EXPECT_EQ(StateOf(player), State::PushPull) << "it keeps hold";
 }
 
-TEST_F(Interaction, PressOnReachingBlockNeverLocksIt) {
+TEST_F(Interaction, ButtonPressedWhileReachingBlockNeverLocksIt) {
   Player& player = PlayArmed({"@,,b,,,"});
   const Vec3 home = player.position();
   for (int frames = 0; frames < 4; ++frames) {
     const int asked = machine().Heard(TQEventType::A2M_TakeToHand);
     HeroOf(player).MoveToAction(*GameItemObject::GetByLOID("b"));
     Until(
-        "him to reach for it", [&] { return machine().Heard(TQEventType::A2M_TakeToHand) > asked; }, 4);
+        "the hero to reach for the block", [&] { return machine().Heard(TQEventType::A2M_TakeToHand) > asked; }, 4);
     Frames(frames);
     player.Tap(ControlType::Action);
     Wait(0.5f);
@@ -274,7 +274,7 @@ TEST_F(Interaction, PressOnReachingBlockNeverLocksIt) {
   }
 }
 
-TEST_F(Interaction, EndedPushFreesBlock) {
+TEST_F(Interaction, BlockIsReleasedWhenItsPusherDies) {
   Player& player = PlayArmed({"@,b,,"});
   player.Use("b");
   Frames(3);
@@ -337,7 +337,7 @@ TEST_F(Building, UnplaceableWallReturnsToBackpackAndFreesHands) {
   EXPECT_FALSE(player.Alive("x")) << "he can strike his way out";
 }
 
-TEST_F(Building, UnplaceableWallLetsHeroStopWhileShieldKeyIsHeld) {
+TEST_F(Building, HeroWithUnplaceableWallCanStillStop) {
   Player& player = Blocked();
   player.Steer({1, 0});
   player.Hold(ControlType::Block);
@@ -381,7 +381,7 @@ TEST_F(Building, NothingCanBeBuiltWhileFallingIntoPit) {
   HeroOf(player)._MaxPlaceDistance = 1;  // as if pictures came faster, and it fell less far between two
   player.Steer({1, 0});
   Until(
-      "its death", [&] { return !player.hero().alive(); }, 6);
+      "the hero's death", [&] { return !player.hero().alive(); }, 6);
   Frames(3);
   App::game()->ResurrectHero(player.heroID());
   Frames(3);
@@ -451,7 +451,7 @@ TEST_F(Prompts, BrokenCageDoesNotBlockClicks) {
   Frames(3);
   player.Click(Where("c") + Vec3{0, 0.3f, 0});
   Until(
-      "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 5);
+      "the chest to be used", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 5);
 }
 
 TEST_F(Prompts, WholeBlotterCanBeClicked) {
@@ -460,7 +460,7 @@ TEST_F(Prompts, WholeBlotterCanBeClicked) {
     {"id": "n", "item": "inter_blotter", "position": [9, 0, 6]}])");
   player.Click({9.8f, 1.2f, 7.3f});
   Until(
-      "the letter", [&] { return machine().Heard(TQEventType::M2A_Interacted, "n") > 0; }, 6);
+      "the letter to be used", [&] { return machine().Heard(TQEventType::M2A_Interacted, "n") > 0; }, 6);
 }
 
 // The stall stands in a hole of the navigation mesh, with its keeper beside it.

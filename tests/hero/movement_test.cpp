@@ -14,7 +14,7 @@ TEST_P(HeroWithEachDevice, WalksAroundCorners) {
   Player& player = PlayArmed({"@,#,,,", ",,#,#,", ",,,,#a"}, GetParam());
   player.WalkTo(player.PlaceOf("a"));
   player.Until(
-      "the apple", [&] { return player.Has("item_apple") == 1; }, 2);
+      "the apple in the backpack", [&] { return player.Has("item_apple") == 1; }, 2);
 }
 
 TEST_F(Movement, KeyPressStartsRunAtOnceAndReleaseStopsIt) {
@@ -205,9 +205,9 @@ TEST_F(Movement, HeroSinksInSwampAndDrownsUnlessHeLeaves) {
   player.hero().SetHealth(100);
   player.Run({1, 0}, 2.5f);
   Until(
-      "a first gulp", [&] { return player.hero().health() < 100; }, 6);
+      "the first damage", [&] { return player.hero().health() < 100; }, 6);
   Until(
-      "drowning", [&] { return hero.state() == State::Die; }, 5);
+      "the hero to drown", [&] { return hero.state() == State::Die; }, 5);
 }
 
 TEST_F(Movement, HeroSavedDeepInSwampReappearsOnTop) {
@@ -224,20 +224,20 @@ TEST_F(Movement, SurvivedFallEndsOnLanding) {
     "objects": [{"name": "Floor", "position": [9, -3.5, 5], "BoxCollider": {"_Size": [12, 1, 12]}}])");
   player.Steer({1, 0});
   Until(
-      "falling", [&] { return HeroOf(player).fall(); }, 4);
+      "the hero to fall", [&] { return HeroOf(player).fall(); }, 4);
   player.Steer({});
   HeroOf(player).Idle();
   Frames();
   EXPECT_TRUE(HeroOf(player).fall());
   Until(
-      "landing", [&] { return HeroOf(player).stay(); }, 3);
+      "the hero to land", [&] { return HeroOf(player).stay(); }, 3);
 }
 
 TEST_F(Movement, DeepFallKills) {
   Player& player = PlayArmed({"@,   ", ",,   ", ",,   "});
   player.Run({1, 0}, 1.6f);
   Until(
-      "its death", [&] { return !player.hero().alive(); }, 4);
+      "the hero's death", [&] { return !player.hero().alive(); }, 4);
   Wait(1);
   EXPECT_TRUE(HeroOf(player).fall());
 }

@@ -9,7 +9,7 @@
 namespace hero_test {
 
 // The test runs as the master; `guest` has joined.
-class Online : public HeroTest {
+class HeroesOnline : public HeroTest {
  protected:
   Player& Begin(std::vector<std::string> rows, std::string_view more = {}) {
     std::vector<Player*> players = PlayOnline(Meadow(std::move(rows), more), 2);
@@ -22,7 +22,7 @@ class Online : public HeroTest {
   Player* host = nullptr;
 };
 
-TEST_F(Online, RemoteHeroMirrorsItsPlayer) {
+TEST_F(HeroesOnline, RemoteHeroMirrorsItsPlayer) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Hero& copy = HeroOf(guest);
   EXPECT_FALSE(copy.owned() || copy._PickTriggerActions->running() || copy._MeleeTriggerActions->running());
@@ -45,10 +45,10 @@ TEST_F(Online, RemoteHeroMirrorsItsPlayer) {
 
   Hit(guest, 1e6f);
   Until(
-      "its death is shown", [&] { return machine().Heard(TQEventType::S2S_DeathShown, guest.heroID()) == 1; }, 6);
+      "the death to be shown", [&] { return machine().Heard(TQEventType::S2S_DeathShown, guest.heroID()) == 1; }, 6);
 }
 
-TEST_F(Online, UnplaceableBarricadeReturnsToGuestsBackpack) {
+TEST_F(HeroesOnline, UnplaceableBarricadeReturnsToGuestsBackpack) {
   Player& guest = Begin({"@,,,,", "@,,x,", ",,,,,"});
   Give(guest, "item_defense_barricade");
   guest.WalkTo(guest.PlaceOf("x") - Vec3{2, 0, 0}, 0.3f);
@@ -64,7 +64,7 @@ TEST_F(Online, UnplaceableBarricadeReturnsToGuestsBackpack) {
   }
 }
 
-TEST_F(Online, OpeningWindowStopsHeroBehindShield) {
+TEST_F(HeroesOnline, OpeningWindowStopsHeroBehindShield) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"});
   guest.Hold(ControlType::Block);
   guest.Steer({1, 0});
@@ -76,7 +76,7 @@ TEST_F(Online, OpeningWindowStopsHeroBehindShield) {
   EXPECT_LT(rt::Distance(guest.position(), stood), 0.1f);
 }
 
-TEST_F(Online, FriendDancesOnScreenOnlyIfHeReallyDoes) {
+TEST_F(HeroesOnline, PotionInterruptsDanceOnEveryPeer) {
   Player& guest = Begin({"@,,,", "@,,,"});
   auto dances = [&](Player& onScreenOf) {
     return onScreenOf.Do([&] { return HeroOf(*host).parts().animation.tag() == rt::HashName("dance_hiphop"); });
@@ -95,7 +95,7 @@ TEST_F(Online, FriendDancesOnScreenOnlyIfHeReallyDoes) {
   }
 }
 
-TEST_F(Online, NobodyControlsAnothersHero) {
+TEST_F(HeroesOnline, GuestCannotForceGesturesOnHostsHero) {
   Player& guest = Begin({"@,,,", "@,,,"});
   std::string hostID = host->heroID();
   Vec3 from = host->position();
@@ -115,7 +115,7 @@ TEST_F(Online, NobodyControlsAnothersHero) {
   EXPECT_NEAR(host->position().x - from.x, 2, 0.1f);
 }
 
-TEST_F(Online, HostCreatesGuestsPetsOnce) {
+TEST_F(HeroesOnline, HostCreatesGuestsPetsOnce) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Learn(guest, SkillType::UnleashHounds);
   Wait(0.5f);
@@ -130,7 +130,7 @@ TEST_F(Online, HostCreatesGuestsPetsOnce) {
   EXPECT_EQ(guest.Do(pets), 2);
 }
 
-TEST_F(Online, SpeedPotionShowsOnceOnEveryPeer) {
+TEST_F(HeroesOnline, SpeedPotionShowsOnceOnEveryPeer) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Give(guest, "item_potion_speed");
   guest.Tap(ControlType::QuickPanel1);
@@ -140,7 +140,7 @@ TEST_F(Online, SpeedPotionShowsOnceOnEveryPeer) {
   EXPECT_EQ(guest.Do([] { return Shown("HeroSkill_Speed"); }), 1);
 }
 
-TEST_F(Online, GuestPushesAndCarriesOverSlowConnection) {
+TEST_F(HeroesOnline, GuestPushesAndCarriesOverSlowConnection) {
   Player& guest = Begin({"@,,k,,,", "@,b,,,,"});
   line(1).delay = 0.15;
   Vec3 start = guest.PlaceOf("b");
@@ -165,7 +165,7 @@ TEST_F(Online, GuestPushesAndCarriesOverSlowConnection) {
   EXPECT_LT(rt::Distance(host->PlaceOf("k"), guest.PlaceOf("k")), 0.2f);
 }
 
-TEST_F(Online, GuestGetsNoPromptForThingsFriendCarries) {
+TEST_F(HeroesOnline, GuestGetsNoPromptForThingsFriendCarries) {
   Player& guest = Begin({"@,k,,", "@,,,,"});
   host->Use("k");
   Wait(0.5f);
@@ -181,7 +181,7 @@ TEST_F(Online, GuestGetsNoPromptForThingsFriendCarries) {
   EXPECT_TRUE(HeroOf(guest).carrying());
 }
 
-TEST_F(Online, PickUpGrantedAfterDeathIsReleased) {
+TEST_F(HeroesOnline, PickUpGrantedAfterDeathIsReleased) {
   Player& guest = Begin({"@,,k,", "@,,,,"});
   line(1).delay = 0.15;
   guest.Approach("k");
@@ -193,7 +193,7 @@ TEST_F(Online, PickUpGrantedAfterDeathIsReleased) {
   EXPECT_FALSE(App::game()->IsInHand("k") || HeroOf(guest).carrying());
 }
 
-TEST_F(Online, GuestsWallWithoutRotationIsSolid) {
+TEST_F(HeroesOnline, GuestsWallWithoutRotationIsSolid) {
   Player& guest = Begin({",,,,", "@,,,", "@,,,"});
   Give(guest, "item_defense_barricade");
   guest.Tap(ControlType::QuickPanel1);
@@ -207,16 +207,17 @@ TEST_F(Online, GuestsWallWithoutRotationIsSolid) {
   EXPECT_NEAR(host->position().y, 0, 0.1f);
 }
 
-TEST_F(Online, CarriedWallSurvivesLostConnection) {
+TEST_F(HeroesOnline, CarriedWallSurvivesLostConnection) {
   Player& guest = Begin({"@,,,", "@,,,"});
   for (Player* player : {host, &guest}) {
     Give(*player, "item_defense_barricade");
     player->Tap(ControlType::QuickPanel1);
   }
-  Until("two walls in the hands", [&] { return !host->Has("item_defense_barricade") && Shown("_PlaceChecker") == 2; });
+  Until("both heroes to hold a wall",
+        [&] { return !host->Has("item_defense_barricade") && Shown("_PlaceChecker") == 2; });
   line(0).cut = true;
   for (Player* player : {host, &guest}) {
-    player->Until("the news", [&] { return player->Sees("_DisconnectedWindow/Ok"); });
+    player->Until("the message about the lost connection", [&] { return player->Sees("_DisconnectedWindow/Ok"); });
     player->Press("_DisconnectedWindow/Ok");
     player->Until("the main menu", &App::isInMainMenu);
     const int kept =
@@ -225,7 +226,7 @@ TEST_F(Online, CarriedWallSurvivesLostConnection) {
   }
 }
 
-TEST_F(Online, PickedItemHidesAtOnceAndReturnsIfRefused) {
+TEST_F(HeroesOnline, PickedItemHidesAtOnceAndReturnsIfRefused) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"},
                         R"(, "objects": [{"id": "hammer", "lies": "item_quest_smithhammer", "position": [9, 0, 3]}])");
   App::game()->AddQuestItem("item_quest_smithhammer");  // the party has one already
@@ -233,7 +234,7 @@ TEST_F(Online, PickedItemHidesAtOnceAndReturnsIfRefused) {
   auto lies = [&] { return guest.Do([] { return GameItemObject::GetByLOID("hammer") != nullptr; }); };
   guest.WalkTo(guest.PlaceOf("hammer"));
   EXPECT_FALSE(lies());
-  Until("it is back", lies, 2);
+  Until("the hammer to be back", lies, 2);
   for (int i = 0; i < 60; ++i, Frames()) ASSERT_TRUE(lies());
 }
 

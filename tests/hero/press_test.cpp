@@ -285,7 +285,7 @@ TEST_P(LatePress, LiftsKegWhosePromptHasJustGone) {
     ASSERT_TRUE(HeroOf(player).parts().interactions.current());
     TQEvents::SendM2A_Transform("foe", game::Transformation(home + kNorth * 1.2f + kWest * 0.3f, {}));
     Until(
-        "the foe", [&] { return !HeroOf(player).parts().interactions.current(); }, 1);
+        "the prompt to disappear", [&] { return !HeroOf(player).parts().interactions.current(); }, 1);
     Wait(late ? 0.3f : 0.1f);
     EXPECT_EQ(Press(player), late ? "foe" : "keg");
     if (HeroOf(player).carrying()) player.Tap(ControlType::Action);

@@ -58,7 +58,7 @@ TEST_F(RandomPresses, LeaveFourCouchHeroesAbleToWalk) {
     if (StateOf(*player) == State::PushPull) player->Tap(ControlType::Action);
     player->Steer({1, 0});
     Until(
-        "it walks", [&] { return StateOf(*player) == State::Move || !player->hero().alive(); }, 2);
+        "the hero to walk", [&] { return StateOf(*player) == State::Move || !player->hero().alive(); }, 2);
     EXPECT_EQ(App::game()->IsInHand(player->heroID()), HeroOf(*player).carrying());
   }
 }

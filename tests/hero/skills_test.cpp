@@ -33,7 +33,8 @@ TEST_P(EachSkill, PlaysItsAnimationWorksAndEnds) {
   machine().Picture("cast");
 
   Until(
-      "its work", [&] { return machine().Heard(sign, sign == TQEventType::S2S_Damaged ? foe : "", before) > 0; }, 6);
+      "the skill's effect",
+      [&] { return machine().Heard(sign, sign == TQEventType::S2S_Damaged ? foe : "", before) > 0; }, 6);
   Wait(1);
   EXPECT_EQ(StateOf(player), State::Idle);
   player.Tap(ControlType::Skill1);
@@ -150,7 +151,7 @@ TEST_F(Skills, PotionTakenDuringAttackWorksDespiteRunning) {
   EXPECT_GT((player.position() - before).Length(), 1);
 }
 
-TEST_F(Skills, WhoDrinksWhileStandingAndRunsHasDrunk) {
+TEST_F(Skills, PotionTakenBeforeRunningStillWorks) {
   Player& player = PlayArmed({"@,,,,,,,"});
   Give(player, "item_potion_heroic", 3);
   for (int left = 2; left >= 0; --left) {

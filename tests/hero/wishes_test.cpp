@@ -23,12 +23,12 @@ TEST_P(HeroWithEachDevice, CanRetreatAtAnyMomentOfAttack) {
   for (int moment = 0; moment < 8; ++moment) {
     hero.AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
     Until(
-        "a swing", [&] { return StateOf(player) == State::Attack; }, 4);
+        "the attack to begin", [&] { return StateOf(player) == State::Attack; }, 4);
     Frames(moment);
     if (GetParam() == Hands::Mouse) player.Click(stood + Vec3{-4, 0, 0});
     else player.Steer({-1, 0});
     Until(
-        "it to leave", [&] { return StateOf(player) == State::Move && !hero.GetMeleeTarget(true); }, 0.65f);
+        "the hero to run away", [&] { return StateOf(player) == State::Move && !hero.GetMeleeTarget(true); }, 0.65f);
     Wait(0.5f);
     EXPECT_LT(player.position().x, stood.x - 1) << moment;
     player.Steer({});
@@ -55,7 +55,7 @@ TEST_F(PlayerIntent, ClickKeepsItsTargetWhileCameraMoves) {
   }
 }
 
-TEST_F(PlayerIntent, DoubleClickOnThingUsesIt) {
+TEST_F(PlayerIntent, DoubleClickOnObjectUsesItOnce) {
   std::vector<std::string> rows(9, ",,,,,,,,,,,,,,");
   rows[4] = ",,@,,,w,,,,,,,";
   Player& player = PlayArmed(rows, Hands::Mouse);
@@ -96,14 +96,14 @@ TEST_F(PlayerIntent, TapDuringAttackStepsUnlessNewerPressReplacesIt) {
   auto tapDuringABlow = [&] {
     HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
     Until(
-        "a swing", [&] { return HeroOf(player).parts().inputBuffer.busy(); }, 4);
+        "the attack to begin", [&] { return HeroOf(player).parts().inputBuffer.busy(); }, 4);
     player.Steer({-1, 0});
     Frames(3);
     player.Steer({});
     Frames();
   };
   tapDuringABlow();
-  Until("the step", [&] { return StateOf(player) == State::Move; });
+  Until("the step after the attack", [&] { return StateOf(player) == State::Move; });
   const float from = player.position().x;
   Wait(1);
   EXPECT_NEAR(from - player.position().x, 0.4f, 0.15f);
@@ -122,7 +122,7 @@ TEST_F(PlayerIntent, ButtonPressedDuringSkillActsAfterwards) {
   player.Tap(ControlType::Skill1);
   player.Tap(ControlType::QuickPanel1);
   Until(
-      "the potion", [&] { return player.hero().HasPowerUp(game::PowerUpType::Speed); }, 1.5f);
+      "the potion's effect", [&] { return player.hero().HasPowerUp(game::PowerUpType::Speed); }, 1.5f);
 }
 
 TEST_F(PlayerIntent, ShieldRisesAtOnceAfterTwoAttacks) {
@@ -155,11 +155,11 @@ const Occupation kOccupations[] = {
      [](Player& player) {
        player.Run({-1, 0}, 0.3f), player.Steer({-1, 0});
      }},
-    {"Striking", "d", State::Attack, [](Player& player) { player.Tap(ControlType::Action); }},
-    {"Drinking", "w", State::Action, [](Player& player) { player.hero().SetHealth(10), TapOn(player, "w"); }},
+    {"Attacking", "d", State::Attack, [](Player& player) { player.Tap(ControlType::Action); }},
+    {"UsingWell", "w", State::Action, [](Player& player) { player.hero().SetHealth(10), TapOn(player, "w"); }},
     {"Pushing", "b", State::PushPull, [](Player& player) { TapOn(player, "b"); }},
-    {"Casting", ",", State::AttackSkill, [](Player& player) { player.Tap(ControlType::Skill2); }},
-    {"Waving", ",", State::Gesture, [](Player& player) {
+    {"UsingSkill", ",", State::AttackSkill, [](Player& player) { player.Tap(ControlType::Skill2); }},
+    {"Gesturing", ",", State::Gesture, [](Player& player) {
        TQEvents::SendA2A_Social(player.heroID(), {.gesture = "waving"});
        player.Wait(0.2f);
      }}};
@@ -221,7 +221,7 @@ TEST_F(PlayerIntent, ClickOnOverlappingFoesHitsOneInReach) {
     {"id": "e", "item": "enemy_toll_keeper", "position": [9, 0, 6.4]}])");
   player.Click(Where("d") + rt::kUp * 0.2f);
   Until(
-      "a blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 1);
+      "a hit", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 1);
 }
 
 TEST_F(PlayerIntent, ClickingWhereFoeDiedOpensNoChestBehindHim) {
@@ -246,13 +246,13 @@ TEST_F(PlayerIntent, ClickingWhereFoeDiedOpensNoChestBehindHim) {
   Wait(0.6f);
   click();
   Until(
-      "the chest", [&] { return machine().Heard(TQEventType::M2A_OnInteraction, "c") > 0; }, 3);
+      "the chest to be used", [&] { return machine().Heard(TQEventType::M2A_OnInteraction, "c") > 0; }, 3);
 }
 
 TEST_F(PlayerIntent, PromptReturnsAfterHeroIsCalledAwayFromChest) {
   Player& player = PlayArmed({",,,,,,", ",,,,c,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse);
   player.Click(Where("c") + Vec3{0, 0.4f, 0});
-  Until("the chest", [&] { return StateOf(player) == State::Action; });
+  Until("the chest to be used", [&] { return StateOf(player) == State::Action; });
   Wait(0.2f);
   player.Run({0, 1}, 0.1f);
   Wait(0.5f);
@@ -276,7 +276,7 @@ TEST_F(PlayerIntent, HeroUnderAttackOpensNoChest) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});
   player.Approach("c");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
+      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
   Frames(2);
   EXPECT_EQ(HeroOf(player).parts().interactions.current(), nullptr);
   while (GameItemObject::GetByLOID("s") && player.Alive("s")) player.Tap(ControlType::Action), Wait(0.1f);
@@ -291,7 +291,7 @@ TEST_F(PlayerIntent, SteadyAttackingPullsNoLeverAfterLastKill) {
                              R"(, "objects": [{"id": "thing", "item": "inter_lever", "position": [7, 0, 4]}])");
   App::settings().game.SetAutoAttack(false);
   Until(
-      "the skeleton", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
+      "the skeleton to attack", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
   auto strike = [&] { player.Tap(ControlType::Action), Wait(0.6f); };
   while (player.Alive("s")) strike();
   for (int blows = 0; blows < 6; ++blows) strike();
@@ -305,14 +305,15 @@ struct Offer {
   bool used = false;
 };
 void PrintTo(const Offer& offer, std::ostream* out) {
-  *out << offer.itemID << (offer.used ? " used" : "");
+  *out << offer.itemID << (offer.used ? "_used" : "");
 }
 class HeroUnderAttack : public HeroTest, public testing::WithParamInterface<Offer> {};
 INSTANTIATE_TEST_SUITE_P(, HeroUnderAttack,
                          testing::Values(Offer{"inter_well", true}, Offer{"inter_odo", true},
                                          Offer{"inter_stall_grower", true}, Offer{"inter_camp_chest", true},
                                          Offer{"inter_hearth", true, true}, Offer{"inter_hearth", false},
-                                         Offer{"inter_lever", false}, Offer{"inter_powder_keg", false}));
+                                         Offer{"inter_lever", false}, Offer{"inter_powder_keg", false}),
+                         testing::PrintToStringParamName());
 
 TEST_P(HeroUnderAttack, SeesOnlyPromptsUsefulInFight) {
   const Offer& offer = GetParam();
@@ -324,7 +325,7 @@ TEST_P(HeroUnderAttack, SeesOnlyPromptsUsefulInFight) {
   player.Approach("thing");
   if (offer.used) player.Use("thing");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
+      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
   Wait(0.6f);
   const GameItemObject* offered = HeroOf(player).parts().interactions.current();
   EXPECT_EQ(offered ? offered->loid() : "", offer.waits ? "" : "thing");
@@ -337,10 +338,10 @@ TEST_F(PlayerIntent, BrazierLitInFightShowsNoFurtherPrompt) {
   App::settings().game.SetAutoAttack(false);
   player.Approach("h");
   Until(
-      "the skeleton", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
+      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
   player.Tap(ControlType::Action);
   Until(
-      "light", [&] { return machine().Heard(TQEventType::M2A_Interacted, "h") > 0; }, 3);
+      "the brazier to be lit", [&] { return machine().Heard(TQEventType::M2A_Interacted, "h") > 0; }, 3);
   Wait(0.2f);
   EXPECT_FALSE(GameItemObject::GetByLOID<gameobject::HeroInteractionObject>("h")->selected());
 }
@@ -351,7 +352,7 @@ class FightingSkeleton : public HeroTest {
     Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
     App::settings().game.SetAutoAttack(false);
     Until(
-        "the skeleton", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
+        "the skeleton to attack", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
     player.Tap(ControlType::Action);
     return player;
   }
@@ -413,7 +414,7 @@ TEST_F(PlayerIntent, PressRightAfterLastKillOpensNoChest) {
   player.Rest();
   Wait(0.3f);
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
-  Until("the blow", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; });
+  Until("a hit", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; });
   TQEvents::SendA2A_Die("d", DamageType::Hit);
   Frames(3);
   for (int blows = 0; blows < 2; ++blows)
