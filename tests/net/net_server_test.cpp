@@ -165,7 +165,7 @@ TEST_F(NetServerTest, HostDecidesGuestsRequestAndBothSeeResult) {
   EXPECT_EQ(log.lines(), Texts{});
 }
 
-TEST_F(NetServerTest, EveryEventTypeTakesItsRoute) {
+TEST_F(NetServerTest, EachEventTypeReachesItsReceivers) {
   struct Range {
     int last;
     std::string fromMaster, fromJoiner;

@@ -728,7 +728,7 @@ TEST_F(SocketTest, EventsSentDuringOutageArriveLater) {
 }
 
 // ENet measures time by the clock that the system's user can set.
-TEST_F(SocketTest, GameGoesOnWhenClockIsSet) {
+TEST_F(SocketTest, GameContinuesWhenSystemClockChanges) {
   constexpr int kHour = 3'600'000, kDay = 24 * kHour;  // milliseconds
   Pair pair;
   for (int jump : {2 * kHour, -2 * kHour, 3 * kDay, -3 * kDay, 20 * kDay, -20 * kDay}) {
@@ -745,7 +745,7 @@ TEST_F(SocketTest, GameGoesOnWhenClockIsSet) {
 }
 
 // After 65,535 unreliable messages, ENet sends one reliably and begins to count anew.
-TEST_F(SocketTest, WholeEveningOfPosesKeepsConnection) {
+TEST_F(SocketTest, ConnectionSurvives70000UnreliableMessages) {
   struct : Transport::Handler {
     Link link = 0;
     int heard = 0;
@@ -1009,7 +1009,7 @@ class RawLine {
 
 // A stranger connects, gives up his address, and goes on to write it on forged acknowledgements: the relay would flood
 // whoever has that address next.
-TEST_F(SocketTest, AcknowledgingWithoutReadingEndsConnection) {
+TEST_F(SocketTest, ClientThatAcknowledgesUnreadDataIsDropped) {
   Pair pair;
   RawLine stranger(pair.relay);
   stranger.Ask(Hello());
@@ -1072,7 +1072,7 @@ TEST_F(CrowdedRelay, ClientThatCannotHearRelayGetsNoPlace) {
 }
 
 // Otherwise whoever has given up his address could go on opening connections in its name.
-TEST_F(CrowdedRelay, OldNumberOpensNoConnection) {
+TEST_F(CrowdedRelay, ExpiredConnectNumberOpensNoConnection) {
   Start({});
   bool relayRuns = true;
   RawLine stranger(relay->port(), [&] { relayRuns ? relay->Serve(1) : void(); });
@@ -1208,7 +1208,7 @@ struct FalseRelay final : Transport::Handler {
   void OnLost(Link, Cause) override {}
 };
 
-TEST_F(SocketTest, RelayThatSpeaksOtherwiseCountsAsOtherVersion) {
+TEST_F(SocketTest, RelayWithOtherProtocolCountsAsOtherVersion) {
   for (auto hello : {FalseRelay::Drops, FalseRelay::AnswersWithUnknownMessage}) {
     FalseRelay relay;
     relay.hello = hello;

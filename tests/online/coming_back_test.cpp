@@ -34,7 +34,7 @@ TEST_F(Reconnecting, ReturnsHeroToHisOldPlaceEveryTime) {
     bob.Do([&] { CoopPass{"elsewhere", hero, "secret"}.Keep(); });  // he has looked in at another friend's
     Rejoin(bob);
     Until(
-        "its return", [&] { return bob.playing(); }, 8);
+        "the player to return", [&] { return bob.playing(); }, 8);
     EXPECT_EQ(bob.heroID(), hero);
     EXPECT_EQ(std::pair(CoopIDOf(bob), bob.Has("item_apple")), std::pair(1, 3));
     EXPECT_LT(rt::Distance(bob.position(), place), 1);
@@ -94,10 +94,10 @@ TEST_F(Reconnecting, PlacesHeroBesideHostIfPartyMovedOn) {
   bob.WalkTo("chest", 2);
   EXPECT_GT(rt::Distance(bob.position(), ann.position()), 5) << "or the rest proves nothing";
   bob.Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  Until("the guest to leave", [] { return App::coop()->playerCount() == 1; });
   for (std::string_view place : {kCave, std::string_view(yard)}) {
     App::LoadLevel(std::string(place));
-    Until("arrival", [&] { return ann.playing() && ann.locationID() == place; });
+    Until("the host to arrive", [&] { return ann.playing() && ann.locationID() == place; });
     UntilShown();
   }
   Rejoin(bob);
@@ -113,7 +113,7 @@ TEST_F(Reconnecting, PlacesHeroBesideHostIfHeLeftWhileLoading) {
   bob.Do(&App::SaveCoop);
   bob.WalkTo("box", 2);
   App::LoadLevel(std::string(kCave));
-  Until("the cave", [] { return App::game()->onLocation(); });
+  Until("the host to load the cave", [] { return App::game()->onLocation(); });
   Wait(0.5f);
   bob.Do(&App::LoadMainMenu);
   UntilShown();
@@ -147,7 +147,7 @@ TEST_F(Reconnecting, LastActionsBeforeLeavingCount) {
   Wait(1);
   line(1).cut = false;
   Until(
-      "his leaving", [] { return App::coop()->playerCount() == 1; }, 5);
+      "the guest to leave", [] { return App::coop()->playerCount() == 1; }, 5);
   EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable>("lever")->interacted());
   EXPECT_FALSE(ann.Alive(wolf));
   EXPECT_TRUE(App::game()->location()->Exist(apple)) << "nobody would have it";
@@ -172,7 +172,7 @@ TEST_F(Reconnecting, NeedsPassFromHost) {
     EXPECT_NE(thief.heroID(), hero);
     EXPECT_EQ(party[1]->heroID(), hero);
     thief.Do(&App::LoadMainMenu);
-    Until("its leaving", [] { return App::coop()->playerCount() == 2; });
+    Until("the thief to leave", [] { return App::coop()->playerCount() == 2; });
   }
   EXPECT_EQ(TakeErrors().size(), 1u);  // the wrong pass
   ExpectAllAlike(party);

@@ -274,7 +274,7 @@ TEST_F(ForgedEvents, OnlyHostControlsCreatures) {
   }
 }
 
-TEST_F(ForgedEvents, NobodyTakesOverOrMovesAnothersHero) {
+TEST_F(ForgedEvents, GuestCannotTakeOverOrMoveAnothersHero) {
   auto id = std::uint8_t(ViewOf(victim)->id()), me = std::uint8_t(ActorOf(*party[2]));
   const std::pair<int, vald::Bytes> events[] = {
       {201, {id, 0}},                                                                     // asks for it
@@ -307,7 +307,7 @@ TEST_F(ForgedEvents, HeroWithDuplicateIdGetsNewOne) {
     UntilPlaying(twin);
     EXPECT_NE(twin.heroID(), heroID);
     twin.Do(&App::LoadMainMenu);
-    Until("its leaving", [&] { return App::coop()->playerCount() == int(party.size()); });
+    Until("the player to leave", [&] { return App::coop()->playerCount() == int(party.size()); });
     Wait(1);
     EXPECT_EQ(Everything(), before);
   }
@@ -415,13 +415,14 @@ TEST_F(HostileHost, HostCanLeadGuestOnlyToPlacesHeCanLeave) {
 }
 
 // The relay makes the next player the master of its room. For a game that is over, he is nobody.
-TEST_F(HostileHost, PlayerWhoInheritsRoomIsNotObeyed) {
+TEST_F(HostileHost, PlayerWhoInheritsRoomGetsNoHostRights) {
   Party party = PlayOnline(Yard(), 3);
   Player &heir = *party[1], &victim = *party[2];
   Give(victim, "item_wood", 9);
   line(0).cut = true;
   Until(
-      "the heir's turn", [&] { return heir.Do([] { return App::server().relay().isMaster(); }); }, 60);
+      "the next player to inherit the room", [&] { return heir.Do([] { return App::server().relay().isMaster(); }); },
+      60);
   heir.Do([&] {
     auto all = game::PackedRecord::Pack(
         TQEvents::TakeFromBackpackParams{gameitem::Hero::BackpackType::Backpack, "item_wood", 9});

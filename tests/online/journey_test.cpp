@@ -106,7 +106,7 @@ class Journey : public OnlineTest {
   void JoinThroughTheLobby(Player& player, const std::string& name) {
     App::server().SetPlayerName(name);
     EnterLobby(player);
-    player.Until("the room", [&] { return player.Sees("Room/_PasswordLocked"); });
+    player.Until("the room in the list", [&] { return player.Sees("Room/_PasswordLocked"); });
     player.Press("_Coop/Room");
     Type(player, "EnterPassword/_Password", "quill");
     for (const char* button : {"EnterPassword/_ButtonSubmit", "_SelectHeroWindow/New", "Done"}) player.Press(button);
@@ -119,14 +119,14 @@ class Journey : public OnlineTest {
 
   static void Sell(Player& player, const std::string& itemID) {
     player.Use("stall");
-    player.Until("the shop", [] { return App::onUI() == OnUIType::OnShop; });
+    player.Until("the shop window", [] { return App::onUI() == OnUIType::OnShop; });
     while (!player.Sees(itemID + "/Sell")) player.Tap(ControlType::TabLeft), player.Wait(0.2f);
     player.Press(itemID + "/Sell");
     player.Wait(0.2f);
     if (player.Sees("Confirm")) player.Press("Confirm");
     player.Wait(0.2f);
     player.Tap(ControlType::Cancel);
-    player.Until("the shop's end", [] { return App::onUI() == OnUIType::None; });
+    player.Until("the shop window to close", [] { return App::onUI() == OnUIType::None; });
   }
 
   static void Drop(Player& player, const std::string& itemID) {
@@ -236,7 +236,8 @@ class Journey : public OnlineTest {
     for (int seat = 1; seat < kSeats; ++seat) Seat();
     Tell(1, "join Bob"), Tell(2, "join Cy");
     Until(
-        "three", [] { return App::coop()->playerCount() == 3 && App::coop()->allPlayersReady(); }, kPatience);
+        "three players to be ready", [] { return App::coop()->playerCount() == 3 && App::coop()->allPlayersReady(); },
+        kPatience);
     for (int seat : {0, 1, 2}) Ask(seat, "arm"), Ask(seat, "follow " + master->heroID());
 
     Tell(3, "join Di");
@@ -245,7 +246,7 @@ class Journey : public OnlineTest {
         Add("enemy_wolf", master->PlaceOf("stall") + rt::Vec3{-float(i), 0, -7});
       return App::coop()->playerCount() == kSeats && App::coop()->allPlayersReady();
     };
-    Until("the fourth", keepFighting, kPatience);
+    Until("the fourth player to join", keepFighting, kPatience);
     UntilAllAre(game::Game::tutorialLocationID);
     Tell(3, "arm");
     Gather();
@@ -282,7 +283,7 @@ class Journey : public OnlineTest {
     TQEvents::SendM2P_PutToBackpack(victim, gift);
     shells += 5;
     TQEvents::SendA2A_Hit("stall", {.target = victim, .damageType = game::DamageType::Hit, .damage = 1e5f});
-    Until("the rise", [&] { return machine().Heard(TQEventType::M2A_Resurrected, victim) > 0; });
+    Until("the hero to respawn", [&] { return machine().Heard(TQEventType::M2A_Resurrected, victim) > 0; });
     Rest("the death");
     Lead(2, "pickup");  // only he can
     for (auto& hero : App::game()->heroes()) TQEvents::SendM2A_AddExperience(hero->instanceID(), 4500);

@@ -67,7 +67,7 @@ TEST_F(Lobby, PlayerCreatesPasswordRoomAndThreeJoin) {
   Party party{&ann};
   for (Hands hands : {Hands::Mouse, Hands::Keyboard, Hands::Mouse}) {
     Player& guest = *party.emplace_back(&Arrive(hands));
-    guest.Until("the room", [&] { return guest.Sees("Room/_PasswordLocked"); });
+    guest.Until("the room in the list", [&] { return guest.Sees("Room/_PasswordLocked"); });
     EXPECT_EQ(guest.Read("Room/_OwnerName") + " " + guest.Read("Room/_Players"),
               fmt::format("Ann {}/4", party.size() - 1));
     Look(guest, "list");
@@ -97,9 +97,9 @@ TEST_F(Lobby, PlayerCreatesPasswordRoomAndThreeJoin) {
 TEST_F(Lobby, SelectionMovesOnWhenSelectedRoomCloses) {
   Player &ann = Arrive(Hands::Keyboard), &bob = Arrive(), &cy = Arrive();
   OpenRoom(bob, "Older");
-  Until("one room", [] { return Rooms().size() == 1; });
+  Until("one room in the list", [] { return Rooms().size() == 1; });
   OpenRoom(cy, "Mushrooms at sunrise");
-  Until("two rooms", [] { return Rooms().size() == 2; });
+  Until("two rooms in the list", [] { return Rooms().size() == 2; });
   EXPECT_EQ(Rooms().back(), "Older");
   EXPECT_EQ(kit::LayoutFaults(menu().object()), std::vector<std::string>());
   Look(ann, "two");
@@ -108,14 +108,14 @@ TEST_F(Lobby, SelectionMovesOnWhenSelectedRoomCloses) {
   ui::UI::DoSelect(&list.child(1).object());
   Frames(3);
   bob.Press("_ButtonSingle");
-  Until("one room again", [] { return Rooms().size() == 1; });
+  Until("one room in the list again", [] { return Rooms().size() == 1; });
   EXPECT_EQ(ui::UI::selectedGameObject(), &list.child(0).object());
 
   // What changes in a room shows in its row, and takes the selection from nobody.
   rt::SceneObject* create = kit::UiDriver::Find("_ButtonCreateCoopGame");
   ui::UI::DoSelect(create);
   Player& dan = Arrive();
-  dan.Until("the room", [] { return !App::server().GetGameList().empty(); });
+  dan.Until("the room in the list", [] { return !App::server().GetGameList().empty(); });
   dan.Do([] { App::server().JoinGame(App::server().GetGameList()[0]->gameID(), "", {}, {}); });
   ann.Until(
       "a second player", [&] { return ann.Read("Room/_Players") == "2/4"; }, 5);
@@ -139,7 +139,7 @@ TEST_F(Lobby, PlayerWhoCancelsOrLosesHostReturnsToRoomList) {
   Wait(1);
   EXPECT_TRUE(App::coop() && App::server().inGame());
   bob.Press("_ButtonSingle");
-  ann.Until("the news", [&] { return ann.Sees("_ErrorWindow/Ok"); });
+  ann.Until("the message window", [&] { return ann.Sees("_ErrorWindow/Ok"); });
   EXPECT_TRUE(ann.Read("_ErrorWindow/_Text").starts_with("Your host has left"));
   EXPECT_TRUE(!App::coop() && App::server().connected() && Rooms().empty());
 }
@@ -155,7 +155,7 @@ TEST_F(Lobby, GuestWhoIsNeverAdmittedIsTold) {
     refusal.WriteObject({});
     bob.Do([&] { App::server().relay().RaiseEvent(1, refusal.data(), rt::net::Group::Others); });
   };
-  ann.Until("the news", [&] { return ann.Sees("_ErrorWindow/Ok"); });
+  ann.Until("the message window", [&] { return ann.Sees("_ErrorWindow/Ok"); });
   EXPECT_TRUE(ann.Read("_ErrorWindow/_Text").starts_with("Your host has left"));
   EXPECT_TRUE(!App::coop() && App::server().connected());
   TakeErrors();
@@ -167,7 +167,7 @@ TEST_F(Lobby, GuestIsToldWhenHostLeavesBeforeJoin) {
     OpenRoom(bob, "Brief", password);
     ann.Press("_Coop/Room");
     bob.Press("_ButtonSingle");
-    ann.Until("the end of the room", [] { return App::server().GetGameList().empty(); });
+    ann.Until("the room to disappear from the list", [] { return App::server().GetGameList().empty(); });
     if (*password) {
       Type(ann, "EnterPassword/_Password", password);
       ann.Press("EnterPassword/_ButtonSubmit");
@@ -192,7 +192,7 @@ TEST_F(Lobby, IdlenessAndLostConnectionLeadBackToSinglePlayer) {
   };
   pass(100);
   OpenRoom(Arrive(), "Late");  // from now on there are two minutes more
-  Until("the room", [] { return Rooms().size() == 1; });
+  Until("the room in the list", [] { return Rooms().size() == 1; });
   pass(115);
   EXPECT_EQ(menu().gameMode(), game::GameMode::Coop);
   pass(10);
@@ -203,7 +203,7 @@ TEST_F(Lobby, IdlenessAndLostConnectionLeadBackToSinglePlayer) {
   ann.Press("_ButtonCoop");
   ann.Press("_ButtonCreateCoopGame");
   line(0).cut = true;
-  Until("the news", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+  Until("the message window", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
   Look(ann, "lost");
   EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "The connection to the server has been lost.");
   EXPECT_TRUE(menu().gameMode() == game::GameMode::Single && !ann.Sees("_CoopSelectSaveWindow/Veil"));
@@ -212,7 +212,8 @@ TEST_F(Lobby, IdlenessAndLostConnectionLeadBackToSinglePlayer) {
   ann.Press("_DisconnectedWindow/Ok");
   for (int press = 0; press < 3; ++press) {
     ann.Press("_ButtonCoop");
-    Until("the failure", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+    Until("the message about the failed connection",
+          [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
     EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "127.0.0.1 doesn't answer. Has your friend opened the lobby?");
     ann.Press("_DisconnectedWindow/Ok");
   }
@@ -220,7 +221,8 @@ TEST_F(Lobby, IdlenessAndLostConnectionLeadBackToSinglePlayer) {
   line(0).cut = false;
   BuildSettings::Set("relayApplicationID", "another");
   ann.Press("_ButtonCoop");
-  Until("the refusal", [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
+  Until("the message about the refused connection",
+        [] { return menu().topWindow() == menu()._DisconnectedWindow.get(); });
   const std::string otherVersion = "The other end has another version of the game. Both need the same one.";
   EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), otherVersion);
   EXPECT_EQ(ann.Read("_NoInternet"), otherVersion);
@@ -248,7 +250,7 @@ TEST_F(Lobby, TwoCopiesOfOneHeroCanPlayTogether) {
   Plug(bob.machine());
   bob.Do([] { App::server().SetPlayerName("Bob"); });
   EnterLobby(bob);
-  bob.Until("the room", [&] { return bob.Sees("_Coop/Room"); });
+  bob.Until("the room in the list", [&] { return bob.Sees("_Coop/Room"); });
   bob.Press("_Coop/Room");
   bob.Press("_SelectHeroWindow/Slot0");
   UntilPlaying(bob);
@@ -261,7 +263,7 @@ TEST_F(Lobby, TwoCopiesOfOneHeroCanPlayTogether) {
   EXPECT_EQ(bob.Do([] { return App::LoadHeroFromSave(0)->instanceID(); }), own);
 }
 
-TEST_F(Lobby, DamageByStrangersCanBeUndoneAndRedone) {
+TEST_F(Lobby, BackupUndoesDamageDoneByStrangers) {
   Party party = PlayOnline(Yard(), 2, Hands::Gamepad);
   Player &host = *party[0], &guest = *party[1];
   auto goHome = [&](Player& player) {
@@ -269,7 +271,7 @@ TEST_F(Lobby, DamageByStrangersCanBeUndoneAndRedone) {
       App::SaveGame();
       App::LoadMainMenu();
     });
-    player.Until("the menu", [&] { return player.Sees("_Single/New"); });
+    player.Until("the main menu", [&] { return player.Sees("_Single/New"); });
   };
   auto takeBack = [&](Player& player) {  // to the newest copy
     player.Press("TakeBack");
@@ -277,7 +279,7 @@ TEST_F(Lobby, DamageByStrangersCanBeUndoneAndRedone) {
     player.Press("_SelectCopyWindow/Copy0");
     Look(player, "take_back");
     player.Press("_TakeBackWindow/Yes");
-    player.Until("the menu", [&] { return player.Sees("_Single/New") && !player.Sees("_TakeBackWindow/Yes"); });
+    player.Until("the main menu", [&] { return player.Sees("_Single/New") && !player.Sees("_TakeBackWindow/Yes"); });
     return player.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_apple"); });
   };
   for (Player* player : party) Give(*player, "item_apple", 5);
@@ -303,7 +305,7 @@ TEST_F(Lobby, ListsRegionsOrReportsMissingRelay) {
 
   BuildSettings::Set("relay eu", "127.0.0.1");
   ann.Press("_ButtonCoop");
-  ann.Until("the list", [&] { return ann.Sees("_ButtonCreateCoopGame"); });
+  ann.Until("the list of rooms", [&] { return ann.Sees("_ButtonCreateCoopGame"); });
   EXPECT_TRUE(std::regex_match(ann.Read("_DropdownCoopRegions"), std::regex(R"(EU \[(?!500)\d+ms\])")));
   ann.Press("_DropdownCoopRegions");
   Look(ann, "regions");

@@ -65,7 +65,7 @@ std::string OnlineTest::EngineYard() {
 }
 
 void OnlineTest::UntilPlaying(Player& player) {
-  Until("the joiner's arrival", [&] { return player.playing(); });
+  Until("the player to join", [&] { return player.playing(); });
 }
 
 Stranger OnlineTest::Come() {
@@ -86,7 +86,7 @@ void OnlineTest::MakeLinesBad(std::size_t players) {
 void OnlineTest::EnterLobby(Player& player) {
   player.Press("_ButtonCoop");
   player.Press("Service/Lan");
-  player.Until("the list", [&] { return player.Sees("_ButtonCreateCoopGame"); });
+  player.Until("the list of rooms", [&] { return player.Sees("_ButtonCreateCoopGame"); });
 }
 
 void OnlineTest::Type(Player& player, std::string_view path, std::string_view text) {

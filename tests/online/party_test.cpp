@@ -80,7 +80,7 @@ TEST_P(SharedGame, PickedCarriedAndLostItemsMatchForAll) {
 
   int oldView = ViewOf(bob.heroID())->id();
   TQEvents::SendA2A_Hit("lever", {.target = bob.heroID(), .damageType = game::DamageType::Hit, .damage = 1e5f});
-  Until("the rise", [&] { return ViewOf(bob.heroID()) && ViewOf(bob.heroID())->id() > oldView; });
+  Until("the hero to respawn", [&] { return ViewOf(bob.heroID()) && ViewOf(bob.heroID())->id() > oldView; });
   Wait(3);
   before = bob.position();
   bob.Run({-1, 0}, 0.5f);
@@ -99,13 +99,13 @@ TEST_P(SharedGame, PlayerJoiningMidFightSeesSameEnd) {
   party.push_back(&Join());
   if (GetParam()) MakeLinesBad(4);
   // There are always wolves while it loads.
-  Until("the joiner's arrival", [&] {
+  Until("the player to join", [&] {
     if (party[0]->Nearest("enemy_wolf").empty()) letLoose(2);
     return party[3]->playing();
   });
   party[3]->Follow(*party[0]);
   Until(
-      "peace", [&] { return party[0]->Nearest("enemy_wolf").empty(); }, 90);
+      "all wolves to be dead", [&] { return party[0]->Nearest("enemy_wolf").empty(); }, 90);
   for (Player* player : party) player->Rest();
   Wait(8);
   ExpectAllAlike(party);
@@ -171,7 +171,7 @@ TEST_P(SharedGame, PetMovesAndFightsForAllToSee) {
   std::string pet = Add("pet_skill_kotopes", start);
   Add("enemy_spitter", start + rt::Vec3{-5, 0, 0});
   party[1]->Until(
-      "the pet's charge", [&] { return Object(pet) && rt::Distance(ShownAt(*party[1], pet), start) > 3; }, 5);
+      "the pet to attack", [&] { return Object(pet) && rt::Distance(ShownAt(*party[1], pet), start) > 3; }, 5);
 }
 
 TEST_P(SharedGame, RemoteHeroMovesSmoothly) {
@@ -315,11 +315,11 @@ TEST_F(OnlineTest, LateGuestHearsDialogueAndLostSpeakerEndsIt) {
   Party party = PlayOnline(Yard(kChat), 2);
   party[1]->Use("npc_smith");
   Player& late = Join();
-  Until("the talk on the newcomer's screen", [&] { return late.playing() && late.Sees("_NPCDialog"); });
+  Until("the dialogue on the late guest's screen", [&] { return late.playing() && late.Sees("_NPCDialog"); });
 
   line(1).cut = true;
   Until(
-      "the end of the talk", [&] { return !App::game()->onDialog() && !late.Sees("_NPCDialog"); }, 60);
+      "the dialogue to end", [&] { return !App::game()->onDialog() && !late.Sees("_NPCDialog"); }, 60);
   ExpectAllAlike({party[0], &late});
   late.Talk("npc_smith");
   Wait(1);
@@ -340,7 +340,7 @@ TEST_F(OnlineTest, LeavingPlayerTakesHeroAndEffectsAndMayReturn) {
   EXPECT_EQ(cy.Do(effects), 1u);
 
   bob.Do([] { App::SaveCoop(), App::LoadMainMenu(); });
-  Until("one player less", [] { return App::coop()->playerCount() == 2; });
+  Until("the player to have left", [] { return App::coop()->playerCount() == 2; });
   Frames(3);
   EXPECT_EQ(effects() + cy.Do(effects), 0u);
   EXPECT_LT(wolf(), strength);
@@ -424,7 +424,7 @@ TEST_F(OnlineTest, OthersContinueWhenOneDisconnectsWhileLoading) {
       60);
   ExpectAllAlike({party[0], party[1]});
   party[2]->Until(
-      "the news", [&] { return party[2]->Sees("_DisconnectedWindow/Veil"); }, 60);
+      "the message about the lost connection", [&] { return party[2]->Sees("_DisconnectedWindow/Veil"); }, 60);
 }
 
 TEST_F(OnlineTest, OthersTravelOnWhenOneDisconnectsOnMap) {
@@ -437,7 +437,7 @@ TEST_F(OnlineTest, OthersTravelOnWhenOneDisconnectsOnMap) {
   party[0]->Travel("level_woods");
   Until("two in the woods", [&] { return party[1]->playing() && App::coop()->playerCount() == 2; });
   ExpectAllAlike({party[0], party[1]});
-  party[2]->Until("the news", [&] { return party[2]->Sees("_DisconnectedWindow/Ok"); });
+  party[2]->Until("the message about the lost connection", [&] { return party[2]->Sees("_DisconnectedWindow/Ok"); });
   party[2]->Press("_DisconnectedWindow/Ok");
   party[2]->Until("the main menu", &App::isInMainMenu);
 }
@@ -488,7 +488,7 @@ TEST_F(OnlineTest, ThingCarriedByDisconnectedPlayerIsFreed) {
   party[1]->Run({0, -1}, 0.3f);
   line(1).cut = true;
   Until(
-      "one player less", [] { return App::coop()->playerCount() == 2; }, 60);
+      "the player to have left", [] { return App::coop()->playerCount() == 2; }, 60);
   ExpectAllAlike({party[0], party[2]});
   EXPECT_LT(rt::Distance(ShownAt(*party[0], "box"), ShownAt(*party[2], "box")), 0.3f);
   party[2]->Use("box");
@@ -501,7 +501,7 @@ TEST_F(OnlineTest, GuestsAreToldOfLostHostAndKeepTheirItems) {
   line(0).cut = true;
   for (Player* player : {party[1], party[2]}) {
     player->Until(
-        "the news", [&] { return player->Sees("_DisconnectedWindow/Veil"); }, 8);
+        "the message about the lost connection", [&] { return player->Sees("_DisconnectedWindow/Veil"); }, 8);
     player->Press("_DisconnectedWindow/Ok");
     player->Until("the main menu", &App::isInMainMenu);
     EXPECT_FALSE(player->Do([] { return App::HasGameSave(0); }));
@@ -527,12 +527,12 @@ TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
         Frames();
       }
       App::LoadMainMenu();
-      guest.Until("the news", [&] { return guest.Sees("_DisconnectedWindow/Veil"); });
+      guest.Until("the message about the lost connection", [&] { return guest.Sees("_DisconnectedWindow/Veil"); });
       guest.Press("_DisconnectedWindow/Ok");
       guest.Until("the main menu", &App::isInMainMenu);
       Wait(2);
       Rejoin(host);
-      host.Until("the place", [&] { return host.playing(); });
+      host.Until("the host to load the location", [&] { return host.playing(); });
       Rejoin(guest);
       UntilPlaying(guest);
     }
@@ -547,7 +547,7 @@ TEST_F(OnlineTest, HostDisconnectedDuringDialogueKeepsHisGame) {
   master.Press("_ButtonNext");
   Frames(3);
   line(0).cut = true;
-  master.Until("the news", [&] { return master.Sees("_DisconnectedWindow/Ok"); });
+  master.Until("the message about the lost connection", [&] { return master.Sees("_DisconnectedWindow/Ok"); });
   master.Press("_DisconnectedWindow/Ok");
   master.Until("the main menu", &App::isInMainMenu);
   master.Press("_Single/Slot0");
@@ -563,7 +563,8 @@ TEST_F(OnlineTest, RestartReloadsAllAndFifthPlayerIsRefused) {
   App::Save();
   App::coop()->SendRestart();
   App::StartCoop(App::currentSaveIndex());
-  Until("all again", [&] { return App::coop()->playerCount() == 4 && App::coop()->allPlayersReady(); });
+  Until("all four players to be ready again",
+        [&] { return App::coop()->playerCount() == 4 && App::coop()->allPlayersReady(); });
   UntilShown();
   ExpectAllAlike(party);
 
@@ -601,7 +602,7 @@ TEST_F(Doorway, HeroWaitingAtNarrowExitLetsOthersIn) {
   for (Player* player : party) EXPECT_EQ(player->locationID(), kCave);
 }
 
-TEST_F(Doorway, TwoHeroesStandingInItBlockNobody) {
+TEST_F(Doorway, HeroPassesTwoOthersStandingThere) {
   Party party =
       PlayOnline(Place(R"("rows": ["#######", "#.....#", "#.....#", "###.###", "#.....#", "#..@..#", "#######"])"), 3);
   Player& host = *party[0];

@@ -202,7 +202,7 @@ class RandomRogue : public OnlineTest {
   }
   void UntilHere(Player& player) {
     player.Until(
-        "the game", [&] { return player.playing() && player.hero().alive(); }, 30);
+        "the player to be in the game", [&] { return player.playing() && player.hero().alive(); }, 30);
   }
   void GoHome(Player& player) {
     player.Do([] { App::SaveGame(), App::LoadMainMenu(); });
@@ -257,8 +257,8 @@ class RandomRogue : public OnlineTest {
     leader.Do([&] { App::LoadLevel(std::string(goal)); });
     for (Player* player : m_honest)
       player->Until(
-          "the arrival", [&] { return App::isInMainMenu() || (player->playing() && player->locationID() == goal); },
-          90);
+          "the player to arrive",
+          [&] { return App::isInMainMenu() || (player->playing() && player->locationID() == goal); }, 90);
   }
   void Deed(std::mt19937& chance) {
     for (Player* player : m_honest)
@@ -436,7 +436,7 @@ class RandomRogue : public OnlineTest {
         hero->PutToBackpack(Bag::Backpack, GameItemManager::CreateGameItem(item), 1);
       m_poorHero = vald::ToJSON(*hero);
       m_rogue = &Come().player;
-      Until("his greeting", [&] { return ++m_frames, IsIn(); });
+      Until("the cheating player to join", [&] { return ++m_frames, IsIn(); });
     }
     m_usual = Measure();
     TakeErrors();  // a line without a game understands little

@@ -151,11 +151,11 @@ TEST_F(RogueFloods, PortraitsOfDepartedStrangersAreFreed) {
     came.push_back(hero->instanceID());
     stranger.Say(Connect, vald::ToJSON(*hero));
     Until(
-        "his coming", [] { return App::coop()->playerCount() == 3; }, 5);
+        "the stranger to join", [] { return App::coop()->playerCount() == 3; }, 5);
     EXPECT_TRUE(Faces::GetFullSprite(came.back()));
     stranger.Leave();
     Until(
-        "his leaving", [] { return App::coop()->playerCount() == 2; }, 5);
+        "the guest to leave", [] { return App::coop()->playerCount() == 2; }, 5);
     stranger.Enter();
     Wait(0.5f);
   }
@@ -298,7 +298,7 @@ TEST_F(RogueFloods, HostsLocationMayHoldOnlyValidObjects) {
   const std::size_t before = BytesInUse();
   App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
   guest.Until(
-      "the cave", [&] { return guest.locationID() == kCave && App::coop()->onLevel(); }, 15);
+      "the guest to load the cave", [&] { return guest.locationID() == kCave && App::coop()->onLevel(); }, 15);
   App::server().SendEvent(ReadyToPlay, ActorOf(*party[0]), Group::Others);
   UntilPlaying(guest);
   guest.Do([&] {
@@ -398,7 +398,7 @@ TEST_F(RogueFloods, ReopenedDialogueCannotPauseGameForever) {
   const double before = vald::GameTime::gameTime();
   for (int talks = 0; talks < 5; ++talks) {
     Until(
-        "the next talk", [] { return App::game()->onDialog(); }, 300);
+        "the next dialogue", [] { return App::game()->onDialog(); }, 300);
     Wait(0.5f);
     host.Tap(ControlType::Cancel);
     host.Press("_DialogExitWindow/End");
@@ -435,17 +435,17 @@ news:
 
   // Friends in a hurry also begin the same talk over and over: what is new they hear at once.
   Until(
-      "the next talk", [] { return App::game()->onDialog(); }, 40);
+      "the next dialogue", [] { return App::game()->onDialog(); }, 40);
   Wait(8);
   afterFrame = {};
-  Until("silence", [&] {
+  Until("the dialogue to end", [&] {
     guest.Do([&] { P::SendA2M_NextDialog("chat.1", guest.heroID()); });
     return !App::game()->onDialog();
   });
   Wait(1);
   guest.Do([&] { P::SendA2M_Interact(guest.heroID(), "npc_miller"); });
   Until(
-      "the news", [&] { return party[0]->machine().Heard(M2A_Interacted, "npc_miller") > 0; }, 1);
+      "the miller to tell his news", [&] { return party[0]->machine().Heard(M2A_Interacted, "npc_miller") > 0; }, 1);
   TakeErrors();
 }
 
@@ -458,7 +458,7 @@ TEST_F(RogueFloods, HostCannotOpenShopOrChestForGuest) {
        {std::pair("stall", "_ShopWindow/Goods"), std::pair("chest", "_ChestWindow/Carried")}) {
     guest.Use(thing);
     guest.Until(
-        "its window", [&] { return guest.Sees(window); }, 5);
+        "the window to open", [&] { return guest.Sees(window); }, 5);
     guest.Tap(ControlType::Cancel);
     Wait(1);
     App::server().SendGameEvent(thing, M2A_Interacted, guest.heroID(), ActorOf(guest));
@@ -496,7 +496,7 @@ far:
   guest.Do([&] { P::SendA2M_NextDialog(farTalk, guest.heroID()); });
   Wait(0.5f);
   guest.Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  Until("the guest to leave", [] { return App::coop()->playerCount() == 1; });
   TakeErrors();
   host.Use("npc_far");
   Wait(0.5f);
@@ -538,7 +538,7 @@ bill:
   EXPECT_EQ(host.Has("item_cloth"), 1);
   EXPECT_EQ(host.Has("item_apple"), 0);
   guest.Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  Until("the guest to leave", [] { return App::coop()->playerCount() == 1; });
   host.Talk("npc_smith");
   Wait(0.5f);
   EXPECT_EQ(App::game()->gameVariables()->GetGlobalQuestVariable("served"), "true");

@@ -134,14 +134,14 @@ TEST_F(RogueItems, LostItemWaitsForAbsentOwner) {
   axe->meantFor = owner.heroID();
   const std::string lost = App::game()->location()->GetAllLocationObjects().back()->loid();
   owner.Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+  Until("the guest to leave", [] { return App::coop()->playerCount() == 2; });
   thief.Do([&] { P::SendA2M_PickItem(thief.heroID(), lost); });
   Wait(1);
   EXPECT_TRUE(App::game()->location()->Exist(lost));
   Rejoin(owner);
   UntilPlaying(owner);
   owner.WalkTo(ShownAt(owner, lost));
-  Until("him to have it again", [&] { return owner.Has("weapon_axe") == 1; });
+  Until("the owner to have the axe again", [&] { return owner.Has("weapon_axe") == 1; });
 }
 
 // What lies about is saved with the place.
@@ -298,7 +298,8 @@ TEST_F(RogueItems, GuestLosesNothingWhenAnotherObjectHasHisId) {
   ByteStreamBuffer cave(NetServer::kLongestEvent);
   for (const std::string& text : {std::string(kCave), std::string(), vald::ToJSON(state)}) cave.WriteString(text);
   App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
-  guest.Until("the cave", [] { return App::game()->currentLocationID() == kCave && App::coop()->onLevel(); });
+  guest.Until("the guest to load the cave",
+              [] { return App::game()->currentLocationID() == kCave && App::coop()->onLevel(); });
   App::server().SendEvent(ReadyToPlay, ActorOf(host), Group::Others);
   Wait(1);
   P::SendA2A_Hit("wolf", {.target = guest.heroID(), .damageType = game::DamageType::Hit, .damage = 1e5f});
@@ -358,7 +359,7 @@ TEST_F(RogueItems, PlayerWearingGiftWithStolenIdCanRejoin) {
   ann.Do(&App::SaveCoop);
   const std::vector<std::string> belongings = Belongings(ann);
   ann.Do(&App::LoadMainMenu);
-  Until("her leaving", [] { return App::coop()->playerCount() == 2; });
+  Until("the guest to leave", [] { return App::coop()->playerCount() == 2; });
   Rejoin(ann);
   UntilPlaying(ann);
   EXPECT_EQ(Belongings(ann), belongings);
@@ -381,7 +382,7 @@ TEST_F(RogueItems, ItemGuestMayNotPlaceReturnsToHisBackpack) {
     App::game()->DropGameItem(gold, 4, far, P::DropItemParams::DropType::HeroDrop);
     P::SendS2S_UseItem(guest.heroID(), {guest.hero().backpack().GetSlotIndex("item_defense_wall"), Bag::Backpack});
   });
-  Until("the wall in his hands", [&] { return !App::game()->InHand(guest.heroID()).empty(); });
+  Until("the wall in the guest's hands", [&] { return !App::game()->InHand(guest.heroID()).empty(); });
   guest.Do([&] { P::SendA2M_PlaceFromHand(guest.heroID(), {far, game::Rotation()}); });
   Wait(1.5f);
   EXPECT_EQ(Belongings(guest), before);

@@ -91,7 +91,7 @@ TEST_F(RogueMoves, HonestGuestIsShownWhereHeRanOrWasPut) {
   const rt::Vec3 doorway = party[0]->position() + rt::Vec3{0, 0, 2};
   guest.WalkTo(doorway + rt::Vec3{0, 0, -1.5f}, 0.3f);
   guest.Steer({0, 1});
-  guest.Until("his passing", [&] { return guest.position().z > doorway.z + 0.3f; });
+  guest.Until("the guest to pass the doorway", [&] { return guest.position().z > doorway.z + 0.3f; });
   Add("hp_defense_wall", doorway);
   Wait(0.5f);
   guest.Steer({});
@@ -105,7 +105,7 @@ TEST_F(RogueMoves, HonestGuestIsShownWhereHeRanOrWasPut) {
 }
 
 // In a passage 2 m wide a barricade leaves a hero room, but no path.
-TEST_F(RogueMoves, HeroWhoSqueezesPastBarricadeIsBelieved) {
+TEST_F(RogueMoves, HeroSqueezingPastBarricadeIsNotPutBack) {
   Party party = PlayOnline(Place(R"("rows": ["###########", "#..#####..#", "#.@......l#", "#..#####..#", "###########"],
       "legend": {"l": {"id": "lever", "item": "inter_lever"}})"),
                            3);
@@ -151,7 +151,7 @@ TEST_F(RogueMoves, CarriedHeroStaysInCarriersHands) {
   EXPECT_LT(rt::Distance(ShownAt(host, guest.heroID()), host.position()), 3);
 }
 
-TEST_F(RogueMoves, KicksNeedNearnessAndPause) {
+TEST_F(RogueMoves, GuestCanKickOnlyNearbyAndNotConstantly) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   auto kick = [&] {  // to the north
@@ -228,7 +228,7 @@ TEST_F(RogueMoves, GuestReachesNothingWhileHostLoads) {
   };
   App::LoadLevel(next);
   for (Player* player : party)
-    player->Until("the next place", [&] { return player->playing() && player->locationID() == next; });
+    player->Until("the next location to load", [&] { return player->playing() && player->locationID() == next; });
   Wait(1);
   afterFrame = {};
   EXPECT_FALSE(App::game()->location()->GetBehavior<location::Interactable>("shut_off")->changed());
@@ -327,7 +327,7 @@ TEST_F(RogueMoves, GuestsWallsAreLimitedAndHeIsTold) {
     const int slot = guest.hero().backpack().GetSlotIndex("item_defense_wall");
     P::SendS2S_UseItem(guest.heroID(), {.slot = slot, .backpack = Bag::Backpack});
   });
-  guest.Until("the notice", [&] { return guest.Sees("Banner"); });
+  guest.Until("the notice about the limit", [&] { return guest.Sees("Banner"); });
   EXPECT_EQ(guest.Read("Banner"), "A guest can have no more than this standing.");
 
   Put(host, Bag::Backpack, "item_defense_wall", 1);
@@ -431,7 +431,7 @@ TEST_F(ThrownThings, AreNeverSavedOutOfReach) {
   EXPECT_LT(savedOffTheWay(), 0.6f);
 }
 
-TEST_F(ThrownThings, StayReachableWhenGuestHoldingThemThroughGateLeaves) {
+TEST_F(ThrownThings, StayReachableAfterGuestHoldingThemLeaves) {
   const rt::Vec3 gate = guest().PlaceOf("gate");
   guest().Use("box");
   guest().WalkTo(gate + rt::Vec3{-1.2f, 0, 0}, 0.3f);
@@ -473,7 +473,7 @@ TEST_F(ThrownThings, CannotBePassedThroughShutGate) {
   guest().Do(&App::SaveCoop);
   standInIt("");
   guest().Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+  Until("the guest to leave", [] { return App::coop()->playerCount() == 2; });
   UntilShown();
   Rejoin(guest());
   UntilPlaying(guest());

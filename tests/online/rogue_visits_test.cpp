@@ -42,14 +42,14 @@ TEST_F(RogueVisits, OversizedHeroIsRefused) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, NobodyElseCanPlayUnderKnownHeroId) {
+TEST_F(RogueVisits, StrangerCannotPlayWithKnownHeroId) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   const std::string record = vald::ToJSON(bob.hero()), hero = bob.heroID();
   Wait(10);
   bob.Do(&App::SaveCoop);
   bob.Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  Until("the player to leave", [] { return App::coop()->playerCount() == 1; });
 
   Stranger thief = Come();
   thief.Say(Connect, record);
@@ -69,7 +69,7 @@ TEST_F(RogueVisits, ImpostorWithFriendsIdNeitherEvictsNorBlocksHim) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   bob.Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  Until("the player to leave", [] { return App::coop()->playerCount() == 1; });
   auto hero = vald::FromJSON<gameitem::Hero>(vald::ToJSON(bob.Do([] { return App::LoadHeroFromSave(0); })));
   hero->ReplaseInstanceID(game::UniqueIDGenerator::GenerateID());
   bob.Do([&] { App::SaveHero(hero.get(), App::CreateSaveProvider(0).get(), false); });
@@ -101,7 +101,7 @@ TEST_F(RogueVisits, ImpostorWithFriendsIdNeitherEvictsNorBlocksHim) {
 
   GoHome(bob);
   thief.Say(Connect, vald::ToJSON(*hero));
-  Until("his coming", [] { return App::coop()->playerCount() == 2; });
+  Until("the player to join", [] { return App::coop()->playerCount() == 2; });
   Rejoin(bob);
   UntilPlaying(bob);
   EXPECT_EQ(App::coop()->playerCount(), 3);
@@ -122,7 +122,7 @@ TEST_F(RogueVisits, HostIssuesOnePassPerVisit) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, HostClaimingEveryIdIsTakenEndsNoGame) {
+TEST_F(RogueVisits, GuestJoinsDespiteRepeatedHeroInUse) {
   PlayOnline(Yard(), 1);
   Player& joiner = Join();
   for (int i = 0; i < 30; ++i) {
@@ -142,7 +142,7 @@ TEST_F(RogueVisits, SilentConnectionIsDroppedWithinSeconds) {
   EXPECT_EQ(App::server().relay().otherPlayerCount(), 2);
   line(0) = {.delay = 0.5};  // who asked for it in each frame until then would be taken for a flooder
   Until(
-      "their end", [] { return App::server().relay().otherPlayerCount() == 0; }, 15);
+      "the silent connections to be dropped", [] { return App::server().relay().otherPlayerCount() == 0; }, 15);
   EXPECT_TRUE(App::server().inGame());
   line(0) = {};
   UntilPlaying(Join());
@@ -159,12 +159,12 @@ TEST_F(RogueVisits, GuestWhoNeverFinishesJoiningIsDropped) {
     const Stranger stranger = Come();
     stranger.Say(Connect, vald::ToJSON(Twin(host)));
     Until(
-        "his hero", [] { return App::coop()->playerCount() == 2; }, 5);
+        "the stranger's hero", [] { return App::coop()->playerCount() == 2; }, 5);
     return stranger;
   };
   auto losesHisPlace = [&] {
     Until(
-        "his end", [] { return App::coop()->playerCount() == 1; }, 150);
+        "the stranger to be dropped", [] { return App::coop()->playerCount() == 1; }, 150);
   };
   greet();
   losesHisPlace();
@@ -198,9 +198,9 @@ TEST_F(RogueVisits, GuestWithIdOfNextLocationsObjectIsSentAway) {
   };
   go(kCave);
   Come().Say(Connect, vald::ToJSON(*hero));
-  Until("his coming", [] { return App::coop()->playerCount() == 3; });
+  Until("the player to join", [] { return App::coop()->playerCount() == 3; });
   go(yard);
-  Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+  Until("the player to leave", [] { return App::coop()->playerCount() == 2; });
   EXPECT_EQ(App::game()->location()->GetObject(thing)->gameItem()->itemID(), "inter_block");
   ExpectAllAlike(party);
   TakeErrors();
@@ -212,16 +212,16 @@ TEST_F(RogueVisits, LeavingPlayerRemovesNoOtherHero) {
   Player &host = *party[0], &bob = *party[1];
   const std::string his = bob.heroID();
   bob.Do(&App::LoadMainMenu);
-  Until("his leaving", [] { return App::coop()->playerCount() == 1; });
+  Until("the player to leave", [] { return App::coop()->playerCount() == 1; });
   const auto thief = Twin(host);
   thief->weapon()->ReplaseInstanceID(his);
   const Stranger stranger = Come();
   stranger.Say(Connect, vald::ToJSON(*thief));
-  Until("his coming", [] { return App::coop()->playerCount() == 2; });
+  Until("the player to join", [] { return App::coop()->playerCount() == 2; });
   Rejoin(bob);
   UntilPlaying(bob);
   stranger.Leave();
-  Until("his leaving", [] { return App::coop()->playerCount() == 2; });
+  Until("the player to leave", [] { return App::coop()->playerCount() == 2; });
   Wait(1);
   for (Player* player : party)
     EXPECT_TRUE(player->Do([&] { return Object(his) && App::game()->location()->Exist(his); }));
@@ -360,7 +360,8 @@ TEST_F(RogueVisits, GuestLedFromPlaceToPlaceCanLeave) {
     App::server().SendEvent(LoadLevel, rt::Value::Box(level.CloneData()), Group::Others);
   };
   Wait(20);
-  for (int tries = 0; tries < 2; ++tries) guest.Until("a moment's rest", [&] { return guest.playing(); }), Wait(1);
+  for (int tries = 0; tries < 2; ++tries)
+    guest.Until("the guest to be in a location", [&] { return guest.playing(); }), Wait(1);
   GoHome(guest);
 }
 

@@ -171,7 +171,7 @@ TEST_F(PeersInSync, DamageByBurstingCreatureMatchesForGuest) {
   EXPECT_EQ(party[1]->Do(health), health());
 }
 
-TEST_F(PeersInSync, TwoPlayersReachingForOneThingBothStandUpAgain) {
+TEST_F(PeersInSync, TwoPlayersUsingOneChestCanBothMoveOn) {
   Party party = Meet(3, 0.1);
   for (Player* player : {party[1], party[2]}) player->Approach("chest");
   for (Player* player : {party[1], party[2]}) player->Tap(ControlType::Action);
@@ -181,7 +181,7 @@ TEST_F(PeersInSync, TwoPlayersReachingForOneThingBothStandUpAgain) {
               gameobject::Hero::State::Idle);
 }
 
-TEST_F(PeersInSync, LateGuestSeesWhatIsDamaged) {
+TEST_F(PeersInSync, LateGuestSeesHealthBarsOfDamagedObjects) {
   const std::string place = Place(R"("rows": ["###########", "#@.......k#", "#.w......c#", "###########"],
       "legend": {"k": {"id": "keeper", "item": "enemy_toll_keeper"}, "w": {"id": "wall", "item": "hp_defense_wall"},
                  "c": {"id": "whole", "item": "hp_defense_wall"}})");
@@ -352,17 +352,17 @@ TEST_F(PeersInSync, PlayerLeavingWhileAnotherLoadsAppearsNowhere) {
   Party party = Meet(2, 0);
   const std::string bob = party[1]->heroID();
   Player& late = Join();
-  late.Until("the copy of the game",
+  late.Until("the late guest's copy of the game",
              [&] { return App::game() && App::game()->GetHero(bob) && App::game()->onLocation(); });
   Close(party[1]->machine());
   Frames(5);
   App::LoadLevel(next);
-  late.Until("the next place", [&] { return late.playing() && late.locationID() == next; });
+  late.Until("the next location to load", [&] { return late.playing() && late.locationID() == next; });
   Wait(1);
   EXPECT_FALSE(late.Do([&] { return Object(bob) != nullptr; }));
 }
 
-TEST_F(PeersInSync, FriendsLevelUpRaisesOnlyHisHealthForAll) {
+TEST_F(PeersInSync, LevelUpNoticeIsPrivateButHealthIsShared) {
   Party party = Meet(2, 0);
   Player& bob = *party[1];
   TQEvents::SendM2A_AddExperience(bob.heroID(), bob.hero().GetNextLevelExperience());
@@ -435,7 +435,7 @@ TEST_F(PeersInSync, EachBombTakenInHandsLeavesBackpack) {
   use();
   for (int bomb = 0; bomb < 2; ++bomb) {
     Until(
-        "the bomb", [&] { return !App::game()->InHand(bob.heroID()).empty(); }, 2);
+        "the bomb in the hero's hands", [&] { return !App::game()->InHand(bob.heroID()).empty(); }, 2);
     TQEvents::SendA2M_DropFromHand(bob.heroID(), App::game()->InHand(bob.heroID()));
     Frames();
   }

@@ -81,7 +81,7 @@ TEST_F(Waiting, LostItemsOfDeadFriendNameTheirOwner) {
       party[friendOfHis]->WalkTo(place + rt::Vec3{3, 0, 0});
     }
     party[owner]->WalkTo(place);
-    Until("his own", [] { return Drops() == 0; });
+    Until("the owner to pick up his axe", [] { return Drops() == 0; });
   }
 
   const rt::Vec3 place = lose(*party[1]);
@@ -90,7 +90,7 @@ TEST_F(Waiting, LostItemsOfDeadFriendNameTheirOwner) {
   UntilRead(*party[2], kNews, "This belongs to a hero who has left");
   EXPECT_EQ(party[2]->Do(&Drops), 1);
   party[0]->WalkTo(place);
-  Until("the host keeps it for him", [] { return Drops() == 0; });
+  Until("the host to keep the item for its owner", [] { return Drops() == 0; });
 }
 
 TEST_F(Waiting, GuestOfStuckHostIsToldAndCanLeave) {
@@ -109,7 +109,7 @@ TEST_F(Waiting, GuestOfStuckHostIsToldAndCanLeave) {
     UntilRead(bob, "Loading/Word", "Waiting for Ann");
     bob.machine().Picture("waits");
     bob.Until(
-        "the place", [] { return !App::loadingShown(); }, 90);
+        "the location to load", [] { return !App::loadingShown(); }, 90);
     EXPECT_NEAR(vald::GameTime::realTime() - start, App::SceneParams::MAX_WAIT_FOR_MASTER, 5);
     if (place == kCave) break;
     afterFrame = {};
@@ -121,7 +121,7 @@ TEST_F(Waiting, GuestOfStuckHostIsToldAndCanLeave) {
   bob.Until("the main menu", &App::isInMainMenu);
 }
 
-TEST_F(Waiting, WorkOfDisconnectedPlayerEnds) {
+TEST_F(Waiting, DisconnectedPlayerStopsRepairingTrain) {
   Party party = PlayOnline(EngineYard(), 2);
   Player& bob = *party[1];
   auto health = [] { return App::game()->location()->GetBehavior<location::ITarget>("train")->health(); };
@@ -131,10 +131,10 @@ TEST_F(Waiting, WorkOfDisconnectedPlayerEnds) {
   bob.Approach("train");
   bob.Tap(ControlType::Action);
   Until(
-      "the work", [&] { return health() > broken; }, 5);
+      "the train to be repaired", [&] { return health() > broken; }, 5);
   line(1).cut = true;
   Until(
-      "its end", [&] { return App::coop()->playerCount() == 1; }, 15);
+      "the disconnected player to be dropped", [&] { return App::coop()->playerCount() == 1; }, 15);
   Frames(5);
   const float left = health();
   Wait(2);
