@@ -268,7 +268,7 @@ TEST_F(UnknownContent, IsReportedOnceAndReturnsWhenContentIsFixed) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 70);
 }
 
-TEST_F(UnknownContent, SoldGearStaysSoldWhateverItsId) {
+TEST_F(UnknownContent, SoldItemStaysSoldEvenIfItsIdLooksUnknown) {
   const std::string id = "hp_345678EC123456789";
   Start(true);
   auto club = std::dynamic_pointer_cast<rpg::gameitem::GameItemInstance>(
@@ -362,7 +362,7 @@ TEST_F(SlotBackupsTest, NoBackupIsMadeBeyondSizeLimit) {
 
 // Friends play every evening. Somebody did harm last night, and the players notice it only later tonight, while a
 // stranger joins every few seconds and so causes most of the backups.
-TEST(SlotBackups, BackupFromJustBeforeHarmSurvivesNightsAndStrangers) {
+TEST(SlotBackups, BackupFromBeforeHarmSurvivesManyLaterOnes) {
   using namespace std::chrono;
   using Ticks = App::GameSaveInfo::Ticks;
   std::mt19937 chance;

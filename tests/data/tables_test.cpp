@@ -37,7 +37,7 @@ TEST_F(TableTest, ReadsHandWrittenAndSpreadsheetCsv) {
   EXPECT_FALSE(rt::Resources::Load<xlsdata::Pets>("a"));
 }
 
-TEST_F(TableTest, FaultNamesFileLineAndColumn) {
+TEST_F(TableTest, MistakeIsReportedWithFileLineAndColumn) {
   const std::pair<const char*, const char*> cases[] = {
       {"id, helth", "line 1, column 2: this table has no column \"helth\""},
       {"id, drop, id", "line 1, column 3: \"id\" is named twice"},

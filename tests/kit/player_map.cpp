@@ -57,7 +57,7 @@ void Player::Travel(std::string_view locationID) {
   }
   ChooseOnMap(locationID);
   Until(
-      "to leave the map", [] { return !ShownMap(); }, 3);
+      "the map to close", [] { return !ShownMap(); }, 3);
   m_test.UntilShown();
 }
 

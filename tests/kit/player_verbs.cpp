@@ -595,7 +595,7 @@ void Player::AgreeToLeave(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
   Use(loid);
   Until(
-      "the way out", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
+      "the exit's window", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
   if (playing() && Sees("_RateUsWindow/Later")) Press("_RateUsWindow/Later");
   if (playing()) Press("_ButtonExit");
   // On a couch a friend may have been asked first, and has stayed: then the window has come up anew.
@@ -615,7 +615,7 @@ void Player::GoThrough(std::string_view loid) {
     follower->AgreeToLeave(loid);
     follower->Follow(*this);
   }
-  Until("to leave", [&] { return !playing(); });
+  Until("the location to be left", [&] { return !playing(); });
   m_test.UntilShown();
 }
 

@@ -220,7 +220,7 @@ void Party::WakeTheLeader() {
       waker->Use(fire);
     } catch (const std::exception&) {  // and leaves it to the next one
     }
-  leader().Until("to be woken", [&] { return leader().hero().alive(); });
+  leader().Until("the hero to be revived", [&] { return leader().hero().alive(); });
   Regroup();
 }
 
@@ -303,11 +303,11 @@ void Party::PressEach(std::initializer_list<std::string_view> paths) {
 void Party::Trade(std::string_view stall, const std::function<void()>& deals) {
   auto isOpen = [] { return App::onUI() != rpg::OnUIType::None; };
   leader().Use(stall);
-  leader().Until("the wares", isOpen);
+  leader().Until("the shop window", isOpen);
   if (App::onUI() == rpg::OnUIType::OnDialog) {  // a friend has pushed him over to whoever stands beside them
     leader().Listen();
     leader().Use(stall);
-    leader().Until("the wares", isOpen);
+    leader().Until("the shop window", isOpen);
   }
   Frames(3);
   deals();
