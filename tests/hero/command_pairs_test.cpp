@@ -143,6 +143,7 @@ TEST_P(CommandPairs, HeroRespondsToBothPresses) {
         const Moment before = Press(first);
         Frames(apart);
         const Moment between = Press(second);
+        if (steers && first != MoveLeft && second != MoveLeft) Frames(2), player->Steer({1, 0.5f});  // turns on the run
         Wait(1);
         player->Release(Block);  // what needs both hands waits for that
         Wait(1);

@@ -22,14 +22,14 @@ void HeroInputBuffer::RunBufferedCommand() {
 
 // Buffers the stick while the hero is busy. A direction that is still held takes effect as soon as the hero is free.
 // One that was only tapped gives a step as long as the tap, unless it points at the hero's target. If the stick was
-// held before the hero was busy and is let go now, cancels the buffered run. Only a new direction replaces a press.
+// held before the hero was busy and is let go now, cancels the buffered run. A press is replaced only if the stick was
+// at rest before, not if it turns.
 void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
   if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy() && !m_parts.In(State::Lie, State::GetUp);
   const rt::Vec2 before = std::exchange(m_stick, direction);
   if (before == rt::Vec2{}) m_heading = m_parts.body.forwardDirection, Forget();
-  if (direction != rt::Vec2{} && rt::Angle(m_heading, way()) > kTurnDegrees)
-    m_heading = way(), m_turnedTime = now, Forget();
+  if (direction != rt::Vec2{} && rt::Angle(m_heading, way()) > kTurnDegrees) m_heading = way(), m_turnedTime = now;
   if (!busy() || hasPress()) return;
   if (direction != rt::Vec2{}) return KeepRun([this, direction] { m_hero.MoveTo(direction); });
   Forget();
