@@ -322,14 +322,14 @@ TEST_F(Combat, HeroKicksFriendWhoDoesNotBlock) {
     kicker.Steer({1, 0});
     Until(
         "the heroes to meet", [&] { return rt::Distance(kicker.position(), kicked.position()) < 1.1f; }, 2);
-    kicker.Steer({});
-    Frames(2);
     Vec3 from = kicked.position();
-    kicker.Tap(ControlType::Action);
+    kicker.Tap(ControlType::Action);  // on the run
     EXPECT_EQ(StateOf(kicker), State::Kick);
     Wait(0.3f);
     machine().Picture("kick");
-    Wait(0.7f);
+    Wait(0.2f);
+    kicker.Steer({});
+    Wait(0.5f);
     return kicked.position().x - from.x;
   };
   EXPECT_NEAR(kick(), 2, 0.3f);

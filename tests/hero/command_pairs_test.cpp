@@ -99,7 +99,7 @@ class CommandPairs : public HeroTest, public testing::WithParamInterface<bool> {
       case Dig: return entered(State::Dig);
       case Block: return entered(State::Block) || since.handsFull;
       case MoveLeft: return entered(State::Move, State::Block) || m_state == State::Move || m_state == State::PushPull;
-      default: return entered(State::Attack, State::Action, State::PushPull) || takes || drops;
+      default: return entered(State::Attack, State::Action, State::PushPull, State::Kick) || takes || drops;
     }
   }
 

@@ -292,7 +292,7 @@ void HeroInteractions::Action_Leave(ActionParams& p) {
 }
 
 bool HeroInteractions::ignoresStick() const {
-  return m_parts.In(State::Action, State::Dig, State::Move) && !m_parts.movement.steered() &&
+  return m_parts.In(State::Action, State::Dig, State::Kick, State::Move) && !m_parts.movement.steered() &&
          vald::GameTime::gameTime() < m_ignoreStickUntil;
 }
 
