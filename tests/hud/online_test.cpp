@@ -80,7 +80,12 @@ TEST_F(HudOnline, OnlyHostDecidesAfterLostSiege) {
       EXPECT_TRUE(restart->usable() == isHost && (ui::UI::selected() == restart) == isHost);
       EXPECT_FALSE(hud()._Inventory->open());
     });
+    Wait(2);  // earlier presses were meant for the fight
+    player->Tap(Cancel);
   }
+  EXPECT_FALSE(players[0]->Sees("_PauseWindow/Exit"));
+  players[1]->Press("_PauseWindow/Exit");
+  players[1]->Until("the main menu", &App::isInMainMenu);
 }
 
 TEST_F(HudOnline, LateGuestGetsCurrentTasksAndPointer) {

@@ -109,8 +109,10 @@ void HUD::ControlWindows() {
   if (GameInput::IsListeningForBindings()) return;
   // Reads the cancel key first, and then no other: cancel and pause may be the same key, and a press that has closed a
   // window's inner page must not close the window, too.
-  if (UI::input() && UI::input()->cancel().down() && topWindow() && !IsNotClosableWindow(topWindow()))
-    return m_openWindows.CancelTop();
+  if (UI::input() && UI::input()->cancel().down() && topWindow()) {
+    if (!IsNotClosableWindow(topWindow())) return m_openWindows.CancelTop();
+    if (!App::isMaster()) return OpenForFirstHero(_PauseWindow);  // a guest may leave before the host has decided
+  }
 
   const auto& heroes = App::game()->localHeroes();
   for (int i = 0; i < std::ssize(heroes); ++i)
