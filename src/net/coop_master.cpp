@@ -179,7 +179,8 @@ bool Coop::MayAdmit() const {
   constexpr double kLongestWait = 1, kPause = 1;  // seconds
   // Admits somebody at most once a second: each joiner briefly delays all others, and some keep coming and going.
   if (!App::game() || rt::Clock::current().unscaledTime - m_lastAdmission < kPause) return false;
-  if (playerCount() >= GlobalParams::MAX_PLAYERS) return false;  // one of them has left, and is about to be removed
+  if (std::ranges::any_of(m_players, [](auto& player) { return player->leftAt.has_value(); }))
+    return false;  // until RemoveAbsentPlayers has made room
   bool settled = game::GameEvents::idle() && m_server->idle();
   return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_joinersWaitSince > kLongestWait;
 }

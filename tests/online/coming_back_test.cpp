@@ -157,6 +157,14 @@ TEST_F(Reconnecting, LastActionsBeforeLeavingCount) {
   }));
 }
 
+// The host still has the hero of the player who has left.
+TEST_F(Reconnecting, TwoNewPlayersCanJoinRightAfterAnotherHasLeft) {
+  Party party = PlayOnline(Yard(), 3);
+  party[2]->Do(&App::LoadMainMenu);
+  for (Player* player : {&Join(), &Join()}) UntilPlaying(*player);
+  EXPECT_EQ(App::coop()->playerCount(), 4);
+}
+
 TEST_F(Reconnecting, NeedsPassFromHost) {
   Party party = PlayOnline(Yard(), 2);
   const std::string hero = party[1]->heroID(),
