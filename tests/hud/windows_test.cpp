@@ -1,5 +1,6 @@
 #include <set>
 
+#include "data/game_item_manager.h"
 #include "game/events/heroes.h"
 #include "game/events/story.h"
 #include "game/events/tq_event_names.h"
@@ -112,6 +113,16 @@ TEST_F(Windows, ChestAndShopOpenOnRequest) {
   player.Tap(Cancel);
   ClientEvents::PopEvents("test", "storage_closed", [&](auto&) { ++closed; });
   EXPECT_EQ(closed, 1);
+}
+
+TEST_F(Windows, ChestShowsAllSlotsItCanGet) {
+  Player& player = Play(Yard());
+  for (int club = 0; club < 100; ++club)
+    player.hero().PutToCampChest(gameitem::GameItemManager::CreateGameItem("weapon_club"), 1);
+  Wait(3);  // until they have stopped flying to the portrait
+  ClientEvents::SendEvent("open_storage", player.heroID());
+  Frames(2);
+  ExpectToFit("chest");
 }
 
 using Traders = kit::PeerTest;
