@@ -1,6 +1,7 @@
 #include "data/game_item_manager.h"
 #include "game/events/fights.h"
 #include "game/events/items.h"
+#include "game/location/markers.h"
 #include "level_kit.h"
 #include "world/drops/drop_object.h"
 #include "world/effects/loosed_item.h"
@@ -82,21 +83,41 @@ TEST_F(DropTest, ItemLandsWhereHeroCanReachIt) {
   EXPECT_EQ(Watch(Drop(hero + rt::kUp * 3, DropType::Other, 0, {}, given)).down, given);
 }
 
-TEST_F(DropTest, HeroPicksUpAllLootOfOneFoeAtOnce) {
+TEST_F(DropTest, HeroTakesAllLootOfOneFoeWithOneStep) {
   constexpr int kPieces = 8, kFights = 6;
   Player& player = PlayInTheOpen();
   const Vec3 start = player.position();
   for (int fight = 1; fight <= kFights; ++fight) {
     player.WalkTo(start);
-    std::vector<std::string> loot;
-    for (int piece = 0; piece < kPieces; ++piece)
-      loot.push_back(Drop(start + Vec3{fight % 2 ? 1.3f : -1.3f, 0, 0}, DropType::Other, piece));
+    const Vec3 toFoe = {fight % 2 ? 1.3f : -1.3f, 0, 0};
+    for (int piece = 0; piece < kPieces; ++piece) Drop(start + toFoe, DropType::Other, piece);
     Wait(2.5f);
     EXPECT_EQ(player.Has("item_apple"), kPieces * (fight - 1)) << "he has to see it first";
-    Vec3 middle;
-    for (const std::string& loid : loot) middle = middle + ObjectOf(loid).transform().position() / kPieces;
-    player.WalkTo(middle);
+    player.WalkTo(start + toFoe * 1.3f);
     EXPECT_EQ(player.Has("item_apple"), kPieces * fight);
+  }
+}
+
+TEST_F(DropTest, ThingOfFriendStaysWhenHeroTakesLootAroundIt) {
+  auto players = PlayOnline(Meadow({",,,,,,,,,", ",,,,,,,,,", "@,,,,,,,,", ",,,,,,,,,", ",,,,,,,,,"}), 2);
+  const Vec3 foe = players[0]->position() + Vec3{7, 0, 0};
+  for (std::size_t index : {0, 1}) {
+    SCOPED_TRACE(index);
+    Player &hero = *players[index], &owner = *players[1 - index];
+    owner.WalkTo(foe + Vec3{5, 0, 0});
+    const std::string club = owner.Do([&] {
+      const std::string loid = Drop(foe, DropType::Other, 0, {}, foe, "weapon_club");
+      location().GetBehavior<location::Drop>(loid)->meantFor = owner.heroID();
+      return loid;
+    });
+    for (int piece = 0; piece < 4; ++piece) Drop(foe, DropType::Other, piece);
+    Wait(2);
+    hero.WalkTo(foe);
+    Wait(0.5f);
+    EXPECT_EQ(hero.Has("item_apple"), 4);
+    EXPECT_TRUE(hero.Alive(club) && owner.Alive(club));
+    owner.PickUp(club);
+    EXPECT_EQ(owner.Has("weapon_club"), 1);
   }
 }
 

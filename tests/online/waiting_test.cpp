@@ -58,7 +58,9 @@ TEST_F(Waiting, EverybodyAtExitSeesWhoIsMissing) {
 
 TEST_F(Waiting, LostItemsOfDeadFriendNameTheirOwner) {
   Party party = PlayOnline(Yard(), 3);
+  const rt::Vec3 middle = party[0]->position();
   auto lose = [&](Player& owner) {
+    owner.WalkTo(middle);
     owner.Do([&] {
       auto* drop = App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("weapon_axe"), 1,
                                              game::Position(owner.position() + rt::Vec3{0, 0, -3}),

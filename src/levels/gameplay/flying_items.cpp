@@ -116,17 +116,7 @@ void SyncLandingPlace(const GameItemObject& item, const FlyingItems::DropParams&
 }  // namespace
 
 void FlyingItems::TakeNewDrops(const Gameplay& gameplay) {
-  constexpr std::ptrdiff_t kHeap = 10;  // pieces
-  for (auto& [loid, params] : m_dropEvents) {
-    // What one foe drops flies the same way, so that the hero can pick it up with one step. The many pieces of a boss
-    // or a treasure make several heaps.
-    const auto pieces = std::ranges::count(m_bonuses, params.position.asVector(), &BonusDrop::startPos);
-    if (const auto inHeap = pieces % kHeap; inHeap > 0 && params.dropDir.isZero()) {
-      const BonusDrop& first = m_bonuses.end()[-inHeap];
-      params.dropDir = game::Position(first.downPos - first.startPos);
-    }
-    DropGameItem(gameplay, loid, params);
-  }
+  for (const auto& [loid, params] : m_dropEvents) DropGameItem(gameplay, loid, params);
   m_dropEvents.clear();
   m_dropEvents.swap(m_dropEvents2);
 }
