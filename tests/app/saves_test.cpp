@@ -268,7 +268,7 @@ TEST_F(UnknownContent, IsReportedOnceAndReturnsWhenContentIsFixed) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 70);
 }
 
-TEST_F(UnknownContent, SoldItemStaysSoldEvenIfItsIdLooksUnknown) {
+TEST_F(UnknownContent, RemovedItemDoesNotReturnAsUnknownContent) {
   const std::string id = "hp_345678EC123456789";
   Start(true);
   auto club = std::dynamic_pointer_cast<rpg::gameitem::GameItemInstance>(
@@ -670,7 +670,7 @@ TEST_F(SavesTest, CloudSaveWinsUnlessItFailsOrLocalIsNewer) {
   }
 }
 
-TEST_F(SavesTest, BrokenTablesStopGameBeforeItOpensSaves) {
+TEST_F(SavesTest, BrokenCoreContentStopsGameBeforeItOpensSaves) {
   for (const auto& [broken, text, told] : std::initializer_list<std::array<const char*, 3>>{
            {"Core/GameParamManager.object.json", "\"{", "Core/GameParamManager.object.json: line 1"},
            {"Core/Main.object.json", "{\n\"rpg.Mian\": {}}", "Core/Main.object.json: (no name).rpg.Mian"},

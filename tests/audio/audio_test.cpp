@@ -117,7 +117,7 @@ TEST_F(AudioTest, NoiseFollowsPitchAndLeavesGameRandomnessAlone) {
   EXPECT_TRUE(rt::randomEngine() == before);
 }
 
-TEST_F(AudioTest, FlutterPulsesAndMuffleCutsHighTones) {
+TEST_F(AudioTest, MuffleCutsHighTonesAndFlutterVariesVolume) {
   auto tone = [&](std::string more) { return Clip(R"("tones": [{"length": 2, "hold": 1.9, )" + more + "}]"); };
   AudioClip& growl = *tone(R"("flutter": 2)");
   EXPECT_GT(PeakOf(growl, 0.99f, 1.01f), 4 * PeakOf(growl, 1.24f, 1.26f));

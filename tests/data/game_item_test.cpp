@@ -173,7 +173,7 @@ TEST_F(GameItemTest, UnknownIdReturnsNullAndLogsOneLine) {
   EXPECT_FALSE(Item("item_x").price());
 }
 
-TEST_F(GameItemTest, CatalogueUsesNoInstanceIds) {
+TEST_F(GameItemTest, ListingAllItemsCreatesNoInstanceIds) {
   Lines listed;
   for (auto& item : GameItemManager::GetAllGameItems()) listed.push_back(item->itemID() + ":" + item->instanceID());
   listed.resize(6);

@@ -39,7 +39,7 @@ TEST_F(Attacks, TriggerHitsEachTargetOnceAndKnocksItBack) {
   EXPECT_EQ(WhoIsHit(0.3f), Lines{});
 }
 
-TEST_F(Attacks, RepeatTriggerTimesEachTargetSeparately) {
+TEST_F(Attacks, DamageAreaHitsEachTargetAtItsOwnIntervals) {
   GameItemObject& target = Dummy("a", {}, "Hero");
   rt::Ref cloud = &Make<AutoDamageRepeatTrigger>("poison_cloud");
   cloud->Init("imp", 1, DamageType::Poison, 3, 0);

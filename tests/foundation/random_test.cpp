@@ -59,7 +59,7 @@ TEST_F(RandomTest, HighestDrawStaysBelowUpperBound) {
   EXPECT_EQ(chance.Next(INT_MIN, INT_MAX), INT_MAX - 1);
 }
 
-TEST_F(RandomTest, CertainOutcomesUseNoRandomNumber) {
+TEST_F(RandomTest, ProbabilityZeroOrOneUsesNoRandomNumber) {
   ScriptedRandom draws;
   EXPECT_FALSE(chance.NextProbability(0));
   EXPECT_TRUE(chance.NextProbability(1));

@@ -253,7 +253,7 @@ TEST_F(Movement, HeroMovesWithBlockHeStandsOn) {
   EXPECT_LT(rt::Distance(player.position() - Where("b"), offset), 0.15f);
 }
 
-TEST_F(Movement, AreasGiveEffectOnceAndSetCameraDistance) {
+TEST_F(Movement, CameraMovesAwayOnlyWhileHeroIsInItsArea) {
   Player& player = PlayArmed({"@,,,,,"}, Hands::Keyboard, R"(, "objects": [
     {"name": "Leaves", "position": [6, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": [1, 2, 4]},
      "rpg.gameobject.DecorationArea": {"_Effect": "Effects/Hero/healing"}},

@@ -249,7 +249,7 @@ TEST_F(PlayerIntent, ClickingWhereFoeDiedOpensNoChestBehindHim) {
       "the chest to be used", [&] { return machine().Heard(TQEventType::M2A_OnInteraction, "c") > 0; }, 3);
 }
 
-TEST_F(PlayerIntent, PromptReturnsAfterHeroIsCalledAwayFromChest) {
+TEST_F(PlayerIntent, PromptReturnsWhenPlayerSteersAwayFromChest) {
   Player& player = PlayArmed({",,,,,,", ",,,,c,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse);
   player.Click(Where("c") + Vec3{0, 0.4f, 0});
   Until("the chest to be used", [&] { return StateOf(player) == State::Action; });

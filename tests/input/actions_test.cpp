@@ -139,7 +139,7 @@ TEST_F(Actions, ActionWorksOnlyWhileItsModifierIsOn) {
 
 using Layouts = kit::PeerTest;
 
-TEST_F(Layouts, LayoutRuleSwapsKeyMapsOfItsCategory) {
+TEST_F(Layouts, EnabledRuleReplacesKeyMapsOfItsCategory) {
   AddFile("Core/InputMapInputManager.object.json", R"({"InputManager": {"_Config": {
     "players": [{"name": "SinglePlayer", "keyboard": true,
                  "layoutRules": [{"tag": "left-handed", "category": "Default", "layout": "Mirrored"}]}],

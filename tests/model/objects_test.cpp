@@ -231,7 +231,7 @@ TEST_F(CoopTest, SpawnedCreatureIsIdenticalOnEveryPeer) {
   }
 }
 
-TEST_F(CoopTest, WoodpileNeverFillsLocation) {
+TEST_F(CoopTest, SpawnerCannotOverfillLocation) {
   const std::string box = game().AddToLocation(Make("inter_box"), {}, {})->loid();  // the oldest one, which bob carries
   On(1);
   TQEvents::SendA2M_TakeToHand("bob", box);

@@ -100,7 +100,7 @@ TEST_F(RogueItems, HostCannotGiveImpossibleItems) {
 }
 
 // Nobody lets in a hero that weighs too much, so a few such gifts would end its visits for good.
-TEST_F(RogueItems, GiftsAndFindsCannotBloatHero) {
+TEST_F(RogueItems, OversizedItemsCannotBloatGuestsHero) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto heavy = [] {

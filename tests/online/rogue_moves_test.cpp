@@ -338,7 +338,7 @@ TEST_F(RogueMoves, GuestsWallsAreLimitedAndHeIsTold) {
   TakeErrors();
 }
 
-TEST_F(RogueMoves, WallStandsUprightForEverybody) {
+TEST_F(RogueMoves, WallIsUprightWhateverRotationGuestSends) {
   Party party = PlayOnline(Yard(), 3);
   Player& guest = *party[1];
   Put(guest, Bag::Backpack, "item_defense_wall", 2);

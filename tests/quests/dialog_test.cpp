@@ -177,7 +177,7 @@ later cheese_thread:
             (Texts{"M2A_DialogEnd odo a.4", "M2A_DialogAvailable odo {nodeID=a.4}", "M2A_DecorationEvent - cheese"}));
 }
 
-TEST_F(DialogTest, SaidLineIsHeardOnceButMutteredLineUntilNews) {
+TEST_F(DialogTest, MutteredLineRepeatsUntilNpcHasNews) {
   Play("a:\n  say odo: Once.\n  mutter odo hero: Again.\n  wait has item_wood\n  talk odo\n    npc: News.");
   EXPECT_EQ(Next("a.1"), Texts{"M2A_DialogSetSpeech odo {actorID=odo text=t.a.1 senderID=a.1}"});
   EXPECT_EQ(Next("a.1"), (Texts{"M2A_DialogEnd odo a.1", "M2A_DialogAvailable odo {nodeID=a.1 available=true}",
@@ -323,7 +323,7 @@ TEST_F(DialogTest, SavedDialogueWithTwoStartsContinuesAtItsLine) {
   EXPECT_TRUE(log.Has("unable to fix saved dialog. found 2 start nodes. current node line"));
 }
 
-TEST_F(DialogTest, MonologueHasNoNpcLineBeforeItsEnd) {
+TEST_F(DialogTest, DialogueWithoutNpcLinesIsHeroMonologue) {
   for (std::string speaker : {"hero", "npc"}) {
     Play(fmt::format(R"(
 a:

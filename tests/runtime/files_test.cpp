@@ -69,7 +69,7 @@ TEST_F(FilesTest, FailedWriteThrowsAndChangesNothing) {
   EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), "older");
 }
 
-TEST_F(FilesTest, FileStaysCompleteWhenKilledDuringWrite) {
+TEST_F(FilesTest, FileStaysCompleteWhenWriterIsKilled) {
   const std::string contents[] = {std::string(300000, 'a'), std::string(200000, 'b')};
   Save(contents[0]);
   for (int round = 0; round < 20; ++round) {

@@ -85,7 +85,7 @@ using Cellar = Party;
 VISIT_TESTS(Cellar, kCellar)
 
 // The way from the last fight leads to a corner of the cage, which a click must reach too.
-TEST_F(Cellar, LongByMouse) {
+TEST_F(Cellar, LongClickReachesCornerOfCage) {
   Arrive(kCellar);
   players = {&AddPlayer(machine(), Hands::Mouse, 0)};
   Walk(*this);

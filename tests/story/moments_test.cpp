@@ -273,7 +273,7 @@ class ContinueFromEverySave : public WholeStory {
   bool m_within = false, m_atAnEnding = false, m_hasRung = false;
 };
 
-TEST_F(ContinueFromEverySave, LongToBothEndings) {
+TEST_F(ContinueFromEverySave, LongReachesBothEndings) {
   BeginAlone();
   PlayToTheEnding();
   PlayGloamfen();

@@ -107,19 +107,19 @@ class Party : public kit::PlayTest {
 }  // namespace story
 
 // What every place must stand. Tests whose names begin with "Long" are left to `./check --long`.
-#define VISIT_TESTS(Suite, visit)       \
-  TEST_F(Suite, IsFinishedAlone) {      \
-    Finish(visit, Company::Alone);      \
-  }                                     \
-  TEST_F(Suite, LongOnCouch) {          \
-    Finish(visit, Company::Couch);      \
-  }                                     \
-  TEST_F(Suite, LongOnline) {           \
-    Finish(visit, Company::Online);     \
-  }                                     \
-  TEST_F(Suite, LongAfterSaveAndLoad) { \
-    FinishInterrupted(visit);           \
-  }                                     \
-  TEST_F(Suite, LongWithMouseOnly) {    \
-    FinishWithTheMouseAlone(visit);     \
+#define VISIT_TESTS(Suite, visit)                    \
+  TEST_F(Suite, CanBeFinishedAlone) {                \
+    Finish(visit, Company::Alone);                   \
+  }                                                  \
+  TEST_F(Suite, LongCanBeFinishedOnCouch) {          \
+    Finish(visit, Company::Couch);                   \
+  }                                                  \
+  TEST_F(Suite, LongCanBeFinishedOnline) {           \
+    Finish(visit, Company::Online);                  \
+  }                                                  \
+  TEST_F(Suite, LongCanBeFinishedAfterSaveAndLoad) { \
+    FinishInterrupted(visit);                        \
+  }                                                  \
+  TEST_F(Suite, LongCanBeFinishedWithMouseOnly) {    \
+    FinishWithTheMouseAlone(visit);                  \
   }

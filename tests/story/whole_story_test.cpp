@@ -3,12 +3,12 @@
 namespace story {
 namespace {
 
-TEST_F(WholeStory, FirstChapterInSinglePlayer) {
+TEST_F(WholeStory, FirstChapterCanBeFinishedAlone) {
   BeginAlone();
   PlayTheFirstChapter();
 }
 
-TEST_F(WholeStory, LongToBothEndingsAndThroughArena) {
+TEST_F(WholeStory, LongBothEndingsAndArenaCanBeReached) {
   BeginAlone();
   PlayToTheEnding();
   PlayGloamfen();
@@ -18,27 +18,27 @@ TEST_F(WholeStory, LongToBothEndingsAndThroughArena) {
     EXPECT_TRUE(App::social()->IsAchievementComplete(deed)) << deed;
 }
 
-TEST_F(WholeStory, LongWithMouseOnly) {
+TEST_F(WholeStory, LongCanBeFinishedWithMouseOnly) {
   unevenFrames = true;
   BeginAlone(Hands::MouseAlone);
   PlayToTheEnding();
   PlayGloamfen();
 }
 
-TEST_F(WholeStory, LongWithOccasionalDoubleTaps) {
+TEST_F(WholeStory, LongCanBeFinishedDespiteDoubleTaps) {
   BeginAlone();
   leader().tapsTwice = true;
   PlayToTheEnding();
   PlayGloamfen();
 }
 
-TEST_F(WholeStory, LongWithTwoOnCouch) {
+TEST_F(WholeStory, LongCanBeFinishedByTwoOnCouch) {
   BeginOnACouch();
   for (kit::Player* player : players) player->alert = true;  // nobody is asked to try again while a friend stands
   PlayToTheEnding();
 }
 
-TEST_F(WholeStory, LongOnline) {
+TEST_F(WholeStory, LongCanBeFinishedOnline) {
   BeginOnline();
   for (kit::Player* player : players) player->alert = true;  // who falls online isn't asked to try again
   PlayToTheEnding();

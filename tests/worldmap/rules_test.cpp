@@ -11,7 +11,7 @@ using rpg::ui::MapDarkness;
 using rpg::ui::MapParams;
 using Bytes = std::vector<std::uint8_t>;
 
-TEST(MapRecord, KeepsItsStoredFormAndFillsInMissingMembers) {
+TEST(MapRecord, StoredFormNeverChanges) {
   MapParams record = vald::FromJSON<MapParams>(R"({"roadEvents": null, "playedRobbery": null})").value();
   record.GetLevelState("met");
   record.OnLevelStarted("level_camp");
