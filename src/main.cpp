@@ -62,7 +62,7 @@ bool RunInRealTime(const CommandLine& line) {
 
 void RunHeadless(const CommandLine& line) {
   // Each frame waits for its bakes: otherwise a bake would take more frames on a faster machine.
-  rt::NavMesh::SetExact(true);
+  rt::NavMesh::SetWaitForBakes(true);
   Run(line, [] { return Seconds(1 / 60.0f); });
 }
 

@@ -6,7 +6,7 @@
 //     --turn DEGREES    how they are turned; at 180 they face the camera (160)
 //     --seconds TIME    how long effects have run before the picture is taken (1)
 //     --night           no light but their own
-//     --light-way       as they are drawn without a graphics card
+//     --low-quality     as they are drawn without a graphics card
 //     --clip PATH       a strip: each template in the poses of this clip, from left to right
 //     --poses COUNT     of a strip (8)
 //   A figure is dressed by what follows its path, each piece with the name of the object that gets it:
@@ -187,17 +187,17 @@ int main(int count, char** arguments) {
                                              {"--poses", "8"}};
   auto number = [&](const char* option) { return std::strtof(options[option].c_str(), nullptr); };
   std::vector<std::string> paths;
-  bool night = false, lightWay = false;
+  bool night = false, lowQuality = false;
   for (int i = 1; i < count; ++i) {
     std::string word = arguments[i];
     if (word == "--night") night = true;
-    else if (word == "--light-way") lightWay = true;
+    else if (word == "--low-quality") lowQuality = true;
     else if (options.contains(word) && i + 1 < count) options[word] = arguments[++i];
     else paths.push_back(word);
   }
   if (paths.empty()) {
     LogError(
-        "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--light-way] "
+        "look [--picture FILE] [--ground PATH] [--tilt N] [--turn N] [--seconds N] [--night] [--low-quality] "
         "[--clip PATH] [--poses N] [--size WxH] [--language CODE] [--show NAME] [--at ROW,COLUMN] TEMPLATE... | "
         "LOCATION");
     return 1;
@@ -210,7 +210,7 @@ int main(int count, char** arguments) {
                   .width = 1600,
                   .height = 900,
                   .frameCap = 60,
-                  .lightWay = lightWay,
+                  .lowQuality = lowQuality,
                   .offscreen = !picture.empty()};
   std::sscanf(options["--size"].c_str(), "%dx%d", &display.width, &display.height);
   Graphics::SetDisplay(display);

@@ -46,7 +46,7 @@ BENCHMARK(ControllerFrame)->Unit(benchmark::kMicrosecond);
 void LoadLocation(benchmark::State& state) {
   for (auto _ : state) {
     Started game(CrowdedPlan(false));
-    rt::NavMesh::SetExact(true);
+    rt::NavMesh::SetWaitForBakes(true);
     game.Begin(1);
     while (App::state() != App::State::LoadScene) game.world.Frame(0.1f);
     state.SetIterationTime(MillisecondsOf([&] {
@@ -100,11 +100,11 @@ BENCHMARK(FramesOfABake)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 // Promise: without a graphics card, on 8 cores, a fight in the woods with its HUD is drawn 30 times a second at
 // 1280x720.
-void FightInTheWoods(benchmark::State& state, bool lightWay) {
+void FightInTheWoods(benchmark::State& state, bool lowQuality) {
   Started game;
   game.Enter(1);
   game.Besiege(6, 2);
-  if (!rt::Graphics::Open({.vsync = false, .lightWay = lightWay, .offscreen = true}))
+  if (!rt::Graphics::Open({.vsync = false, .lowQuality = lowQuality, .offscreen = true}))
     return state.SkipWithError("no driver");
   for (int frame = 0; frame < 10; ++frame) game.Frame();
   for (auto _ : state) game.Frame();

@@ -70,9 +70,9 @@ struct Started {
     while (!App::isInMainMenu() || App::loadingShown()) world.Frame(0.1f);
   }
 
-  // The light way, in a real window where there is a screen, as with xvfb-run.
+  // Low quality, in a real window where there is a screen, as with xvfb-run.
   bool OpenWindow() {
-    return rt::Graphics::Open({.vsync = false, .lightWay = true, .offscreen = !std::getenv("DISPLAY")});
+    return rt::Graphics::Open({.vsync = false, .lowQuality = true, .offscreen = !std::getenv("DISPLAY")});
   }
 
   void Begin(int heroes, const std::string& place = "level_woods") {

@@ -74,19 +74,19 @@ class BareLevel {
     rt::Bounds bounds;
     Vec3 corners[8];  // round the bottom, then round the top
   };
-  static constexpr float kCell = kSettings.voxelSize, kCellHeight = 0.05f, kSide = kSettings.tileSize * kCell;
+  static constexpr float kCellSize = kSettings.voxelSize, kCellHeight = 0.05f, kSide = kSettings.tileSize * kCellSize;
   static constexpr int kHeight = 40, kClimb = 8, kRadius = 2, kBorder = kRadius + 3;
   static constexpr int kTriangles[] = {4, 5, 6, 4, 6, 7, 0, 2, 1, 0, 3, 2, 0, 1, 5, 0, 5, 4,
                                        1, 2, 6, 1, 6, 5, 2, 3, 7, 2, 7, 6, 3, 0, 4, 3, 4, 7};
 
   void AddTile(dtNavMesh& mesh, int x, int z) const {
     constexpr int kCells = kSettings.tileSize + kBorder * 2;
-    Vec3 min = kBounds.min() + Vec3{float(x) * kSide - kBorder * kCell, 0, float(z) * kSide - kBorder * kCell};
-    Vec3 max = min + Vec3{kCells * kCell, 200, kCells * kCell};
+    Vec3 min = kBounds.min() + Vec3{float(x) * kSide - kBorder * kCellSize, 0, float(z) * kSide - kBorder * kCellSize};
+    Vec3 max = min + Vec3{kCells * kCellSize, 200, kCells * kCellSize};
     rt::Bounds room = rt::Bounds::MinMax(min, max);
     rcContext context(false);
     rcHeightfield field;
-    rcCreateHeightfield(&context, field, kCells, kCells, &min.x, &max.x, kCell, kCellHeight);
+    rcCreateHeightfield(&context, field, kCells, kCells, &min.x, &max.x, kCellSize, kCellHeight);
     for (const Box& box : m_boxes) {
       if (box.area != 0 || !box.bounds.Intersects(room)) continue;
       unsigned char areas[12] = {};
@@ -105,11 +105,11 @@ class BareLevel {
     rcBuildDistanceField(&context, ground);
     rcBuildRegions(&context, ground, kBorder, 8, 400);
     rcContourSet contours;
-    rcBuildContours(&context, ground, 1.3f, int(12 / kCell), contours);
+    rcBuildContours(&context, ground, 1.3f, int(12 / kCellSize), contours);
     rcPolyMesh made;
     rcBuildPolyMesh(&context, contours, 6, made);
     rcPolyMeshDetail* detail = rcAllocPolyMeshDetail();
-    rcBuildPolyMeshDetail(&context, made, ground, kCell * 6, kCellHeight, *detail);
+    rcBuildPolyMeshDetail(&context, made, ground, kCellSize * 6, kCellHeight, *detail);
     std::fill_n(made.flags, made.npolys, 1);
     dtNavMeshCreateParams params{made.verts,    made.nverts,    made.polys,   made.flags,
                                  made.areas,    made.npolys,    made.nvp,     detail->meshes,
@@ -119,7 +119,7 @@ class BareLevel {
     rcVcopy(params.bmin, made.bmin);
     rcVcopy(params.bmax, made.bmax);
     params.walkableClimb = kSettings.climb;
-    params.cs = kCell;
+    params.cs = kCellSize;
     params.ch = kCellHeight;
     params.buildBvTree = true;
     unsigned char* data = nullptr;
@@ -138,7 +138,7 @@ struct Game {
   rt::NavMesh mesh;
 
   Game() {
-    rt::NavMesh::SetExact(true);
+    rt::NavMesh::SetWaitForBakes(true);
     rt::Navigation::SetMesh(0, &mesh);
     Bake();
   }

@@ -51,7 +51,7 @@ void Frame(benchmark::State& state, bool drawn) {
   auto& camera = world.Create("camera").Add<Camera>();
   camera._FieldOfView = 36;
   camera.transform().SetPlace({53, 15.5f, 19}, Quat::Euler(48, 0, 0));
-  if (drawn && !Graphics::Open({.vsync = false, .lightWay = true, .offscreen = true}))
+  if (drawn && !Graphics::Open({.vsync = false, .lowQuality = true, .offscreen = true}))
     return state.SkipWithError("no driver");
 
   Texture pixel(1, 1);
@@ -65,6 +65,6 @@ void Frame(benchmark::State& state, bool drawn) {
   state.counters["triangles"] = Graphics::counts().triangles;
 }
 BENCHMARK_CAPTURE(Frame, Undrawn, false)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Frame, LightWay, true)->Iterations(20)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Frame, LowQuality, true)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -58,7 +58,7 @@ struct Start {
 };
 rt::PerPeer<Start> s_start;
 
-void StockShops() {
+void FillShops() {
   const GlobalParams::Shop& shop = GlobalParams::shop();
   game::Shop::SetShopItems("smith", shop.smithItems);
   game::Shop::SetShopItems("huckster", shop.hucksterItems);
@@ -70,7 +70,7 @@ void StockShops() {
   game::Shop::SetShopItems("witch", shop.witchItems);
 }
 
-constexpr std::string_view kBrokenContent =
+constexpr std::string_view kUnreadableContentMessage =
     "The game can't start: its tables or its parameters can't be read. No save has been touched.";
 
 // Whether the templates that every game is built of can be read.
@@ -86,7 +86,7 @@ bool LoadGameData() {
   Shop::Init();
   vald::utils::Locale::Init();
   GlobalParams::Init();
-  StockShops();
+  FillShops();
   const auto aliases = LoadParams<Aliases>(GlobalParams::ALIASES_PATH);
   if (aliases) data().aliases = *aliases;
   const auto hero = GameParamManager::GetHero("hero_incognito");
@@ -120,7 +120,7 @@ void StartServer() {
 }
 
 // The ids of the saved achievements and best scores that the content lacks.
-std::set<std::string> UnknownTrophies(const vald::social::Social::State& saved) {
+std::set<std::string> UnknownSavedTrophies(const vald::social::Social::State& saved) {
   const vald::social::Social& known = social()->social();
   std::set<std::string> unknown;
   if (saved.achievements)
@@ -145,12 +145,12 @@ void StartSocial() {
     server().SetPlayerName(social()->social().player()->name);
   });
   if (auto saved = state.Shared<vald::social::Social::State>())
-    WarnOfUnknown(UnknownTrophies(*saved), *dataProvider().GetSubprovider("account"));
+    WarnOfUnknown(UnknownSavedTrophies(*saved), *dataProvider().GetSubprovider("account"));
 }
 
 // The wall, tower or other item that a hero carries in his hands, ready to be placed; else null. Between two locations
 // it is back in the backpack.
-std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
+std::shared_ptr<gameitem::GameItem> FindCarriedItem(std::string_view heroID) {
   auto* figure = game()->onLocation() ? gameobject::GameItemObject::GetByLOID(std::string(heroID)) : nullptr;
   auto* held = figure ? figure->object().GetInChildren<gameobject::InHandItem>() : nullptr;
   if (!held) return nullptr;
@@ -163,7 +163,7 @@ std::shared_ptr<gameitem::GameItem> WareInHand(std::string_view heroID) {
 
 // Sets the callbacks through which the lower layers of the code query the running game.
 void SetLowerLayerCallbacks() {
-  data().carriedItem = &WareInHand;
+  data().carriedItem = &FindCarriedItem;
   rt::Graphics::SetCloseHandler(&MayClose);
   server().isLocalHero = [](std::string_view heroID) { return game() && game()->IsLocalHero(heroID); };
   server().actorOfHero = [](std::string_view heroID) {
@@ -189,7 +189,7 @@ void Init() {
   vald::utils::PlatformStore::SetRequestReviewURL(Platform::desktop() ? BuildSettings::Get("TQ_STORE_URL") : "");
   data().isTouchMode = !Platform::desktop();
   InitCommon();
-  if (!CanReadCoreTemplates()) return GiveUp(kBrokenContent);
+  if (!CanReadCoreTemplates()) return GiveUp(kUnreadableContentMessage);
   BindStates();
   STAT::Init();
   GameInput::Init();
@@ -201,7 +201,7 @@ void Init() {
   bt::EnemyAnimationNames::Init();
 
   // Doesn't start without the tables: heroes would load without their items, and be saved like that.
-  if (!LoadGameData()) return GiveUp(kBrokenContent);
+  if (!LoadGameData()) return GiveUp(kUnreadableContentMessage);
 
   InitGameSave();
   Shaders::Init();

@@ -30,7 +30,7 @@ const char* const CommandLine::kUsage = R"(./play [options]
   --trace-presses   logs what each press and click did, by which rule, or why it was ignored
   --trace-trees X   logs which tasks run in the trees of all objects with X in their name; '*' for all)";
 
-constexpr std::string_view kStarts[] = {"single", "couch", "survival"};
+constexpr std::string_view kStartModes[] = {"single", "couch", "survival"};
 
 static bool ReadCount(std::string_view text, std::optional<int>& count) {
   auto [end, error] = std::from_chars(text.begin(), text.end(), count.emplace());
@@ -53,7 +53,7 @@ std::optional<CommandLine> CommandLine::Parse(std::span<const char* const> words
     else if (word == "--picture") understood = !line.picture.assign(value()).empty();
     else if (word == "--platform") understood = !line.platform.assign(value()).empty();
     else if (word == "--data") understood = !line.data.assign(value()).empty();
-    else if (word == "--start") understood = std::ranges::count(kStarts, line.start = value()) > 0;
+    else if (word == "--start") understood = std::ranges::count(kStartModes, line.start = value()) > 0;
     else if (word == "--slot") understood = ReadCount(value(), line.slot);
     else if (word == "--location") understood = !line.location.assign(value()).empty();
     else if (word == "--server") understood = rt::net::Address::Parse(line.server.assign(value())).has_value();

@@ -10,9 +10,9 @@ namespace rpg {
 
 namespace fs = std::filesystem;
 
-DataFolder::DataFolder(const std::string& chosen, bool trial) {
+DataFolder::DataFolder(const std::string& chosen, bool isTemporary) {
   if (!chosen.empty()) rt::SetDataFolder(fs::absolute(chosen));
-  else if (trial) {
+  else if (isTemporary) {
     m_temporary = fs::temp_directory_path() / "thornquill-XXXXXX";
     if (!mkdtemp(m_temporary.data())) throw std::system_error(errno, std::generic_category(), m_temporary);
     rt::SetDataFolder(m_temporary);
@@ -22,16 +22,16 @@ DataFolder::DataFolder(const std::string& chosen, bool trial) {
   std::error_code none;
   fs::rename(file, rt::PreviousFile(file), none);  // keeps the previous log: after a crash it is the one that matters
   m_log.open(file);
-  m_listener = rt::LogSink::Listen([this](rt::Severity, std::string_view text, std::string_view stack) {
+  m_logListener = rt::LogSink::Listen([this](rt::Severity, std::string_view text, std::string_view stack) {
     // The most bytes in the log: an error in every frame mustn't fill the disk, which the saves need.
-    constexpr std::streamoff kLongest = 16 << 20;
+    constexpr std::streamoff kMaxLogBytes = 16 << 20;
     std::lock_guard guard(m_lock);
-    if (m_log.tellp() < kLongest) m_log << text << stack << std::endl;
+    if (m_log.tellp() < kMaxLogBytes) m_log << text << stack << std::endl;
   });
 }
 
 DataFolder::~DataFolder() {
-  rt::LogSink::Unlisten(m_listener);
+  rt::LogSink::Unlisten(m_logListener);
   std::error_code none;
   if (!m_temporary.empty()) fs::remove_all(m_temporary, none);
 }

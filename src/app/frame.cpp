@@ -58,26 +58,26 @@ static void SaveAtTorch() {
   UpdateGameBeforeSave();  // lets quests react to the brazier before the save
   const std::string heroID = *std::exchange(torch->heroID, {});
   SaveCurrentLocationState(heroID);
-  if (auto warm = GameHelpers::FindPointAtCampfire(heroID)) game()->SetCurrentLocationSavePos(*warm);
+  if (auto campfirePoint = GameHelpers::FindPointAtCampfire(heroID)) game()->SetCurrentLocationSavePos(*campfirePoint);
   if (Save()) ClientEvents::SendEvent("answer", Localization::GetUIText("notif_saved"));
   playing->level->UpdateNavMeshAsync();
 }
 
 // The player has closed the window at a moment when he couldn't be asked: asks him later.
-static rt::PerPeer<bool> s_closesLater;
+static rt::PerPeer<bool> s_askToCloseLater;
 
 bool MayClose() {
   GameParams* playing = gameParams();
   if (playing && playing->state == GameParams::State::Game) return playing->hud->MayClose();
   if (state() == State::Map) return FindInScene<Level_Map>()._MapHUD->MayClose();
   if (state() == State::MainMenu) return FindInScene<ui::MainMenu>().MayClose();
-  *s_closesLater = lastSaveFailed() && !SaveToFile();
-  return !*s_closesLater;
+  *s_askToCloseLater = lastSaveFailed() && !SaveToFile();
+  return !*s_askToCloseLater;
 }
 
-static void CloseLater() {
+static void AskToCloseLater() {
   const bool canAsk = state() == State::Game || state() == State::Map || state() == State::MainMenu;
-  if (canAsk && !loadingShown() && std::exchange(*s_closesLater, false) && MayClose()) rt::World::current().Quit();
+  if (canAsk && !loadingShown() && std::exchange(*s_askToCloseLater, false) && MayClose()) rt::World::current().Quit();
 }
 
 void SaveAndQuit() {
@@ -100,7 +100,7 @@ void OnBeginFrame() {
   } catch (...) {
     vald::LOG::Exception("App");
   }
-  CloseLater();
+  AskToCloseLater();
   ProcessMultiplayerEvents();
   if (coop()) coop()->SendChangedHeroParams();
   server().SendEvents();

@@ -32,7 +32,7 @@ using Provider = std::shared_ptr<IDataProviderExt>;
 
 void GoOffline() {
   data().coopDataProvider = nullptr;
-  data().hero2SaveIndex.clear();
+  data().saveIndexByHero.clear();
   ReinitServer();
   server().ConnectOffline();
   server().CreateGameOffline();
@@ -61,7 +61,7 @@ Hero EnsureWeapon(Hero hero) {
 }
 
 void AddLocalHero(const Hero& hero, int saveIndex) {
-  data().hero2SaveIndex[hero->instanceID()] = saveIndex;
+  data().saveIndexByHero[hero->instanceID()] = saveIndex;
   game()->AddHero(hero, true);
 }
 
@@ -100,7 +100,7 @@ bool JoinCoop(int saveIndex, const Customisation& customisation) {
   Hero hero = Customise(LoadCreateHero(*slot), customisation);
   if (saveIndex == -1) SaveHero(EnsureWeapon(hero).get(), slot.get(), false);
   data().slotHoldsGame = false;
-  data().currentSaveIndex = data().hero2SaveIndex[hero->instanceID()] = index;
+  data().currentSaveIndex = data().saveIndexByHero[hero->instanceID()] = index;
   BindInput();
   ui::HeroCustomisationTextures::ReinitForHeroes({{hero, 0}}, 0);
   OpenCoop(hero);

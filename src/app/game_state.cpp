@@ -30,7 +30,7 @@ using Levels = game::GameLevels;
 namespace {
 
 constexpr double kSettlingTime = 2;            // seconds before a new level starts to play
-constexpr double kLongestWaitForPlayers = 10;  // seconds that the master waits for the other players
+constexpr double kMaxWaitForPlayers = 10;      // seconds that the master waits for the other players
 constexpr int kModelStepsPerFrame = 3;  // steps of the model, so that a request is answered within the same frame
 
 // Saves the new dungeon in memory, from where the other players load it. It is written to the disk only once it has its
@@ -46,7 +46,7 @@ void OnDungeonGenerated(GameParams& p) {
     coop()->OnLoadLevel(game()->currentLocationID(), game()->currentEnterID());
 }
 
-bool GetsNewCreatures(const game::Game& game) {
+bool ShouldSpawnCreatures(const game::Game& game) {
   return game.previousLocationID() == Levels::mapLocationID || game.currentLocationDungeon() ||
          game.currentLocationInterior();
 }
@@ -66,7 +66,7 @@ void WaitForGame(GameParams& p) {
   UpdateGameBeforeSave();
   p.level->UpdateNavMeshAsync();
   if (isMaster() && (p.sceneParams.isArrival || p.saved)) {
-    if (GetsNewCreatures(*game())) p.level->Spawn();
+    if (ShouldSpawnCreatures(*game())) p.level->Spawn();
     // Creates the spawned creatures before saving. Otherwise the save would mark their spawn points as used, but not
     // contain them.
     UpdateGameBeforeSave();
@@ -78,7 +78,7 @@ void WaitForGame(GameParams& p) {
 
 bool OthersAreReady(GameParams& p) {
   if (!std::exchange(p.readyToPlayCalled, true)) coop()->OnReadyToPlay();
-  if (isMaster()) return coop()->allPlayersReady() || p.timeElapsedFromStart() >= kLongestWaitForPlayers;
+  if (isMaster()) return coop()->allPlayersReady() || p.timeElapsedFromStart() >= kMaxWaitForPlayers;
   return coop()->masterReady() || p.sceneParams.hasWaitedForMaster() || coop()->changesSceneTooOften();
 }
 
@@ -159,10 +159,11 @@ void Game_Update(float dt, GameParams& p) {
 // --- Leaving and saving a location
 
 static bool StandsOnGround(std::string_view heroID) {
-  constexpr float kStep = 0.5f;  // metres
+  constexpr float kMaxGroundDistance = 0.5f;  // metres
   const game::ITransformation* place = game()->GetHeroTransform(heroID);
   rt::NavHit ground;
-  return place && rt::Navigation::Sample(place->position.asVector(), kStep, NavMeshAreas::heroWalkableMask(), ground);
+  return place && rt::Navigation::Sample(place->position.asVector(), kMaxGroundDistance,
+                                         NavMeshAreas::heroWalkableMask(), ground);
 }
 
 void SaveLocationSpecific(std::string_view locationID) {

@@ -31,7 +31,7 @@ namespace {
 
 struct Ending {
   std::string_view variable;  // set by a quest
-  std::string_view home;      // the location that the party is in afterwards
+  std::string_view locationAfterwards;  // the location that the party is in afterwards
   std::string_view scene;
   bool gloamfen;
   bool (*replaces)(std::string_view sceneName);  // whether the ending is shown instead of the requested scene
@@ -48,13 +48,13 @@ constexpr Ending kEndings[] = {
 struct Flow {
   rt::Ref<ui::Loading> loading;
   std::string loadingType;
-  bool campTried = false;  // FallBack has tried the camp since the last scene that ran
+  bool hasTriedCamp = false;  // FallBack has tried the camp since the last scene that ran
 
   // For LeaveEndlessLoading, in seconds: the time since the last loading screen, and the total length of the loading
   // screens since the player last had time to leave.
   double secondsShown = 0, secondsHidden = 0;
 };
-rt::PerPeer<Flow> s_flow;
+rt::PerPeer<Flow> s_sceneFlow;
 
 void Load(std::string_view sceneName, State state) {
   LoadCleanUpScene({std::string(sceneName), state});
@@ -83,7 +83,7 @@ const Ending* DueEnding() {
 // Sends the party home, and gives the trophy to the owner of the game. The variable is reset only after the save, so
 // that a player who quits before the ending will still see it.
 void EndStory(const Ending& ending) {
-  ChangeLocation(std::string(ending.home), {});
+  ChangeLocation(std::string(ending.locationAfterwards), {});
   Save();
   game()->gameVariables()->SetGlobalQuestVariable(ending.variable, {});
   SaveStoryCompleteData(game()->princessProtected(), ending.gloamfen);
@@ -122,10 +122,10 @@ void LoadCleanUpScene(SceneParams param) {
   else if (Levels::IsLevel(pictureID)) kind = GameHelpers::GetLocationImage(pictureID);
 
   CreateLoading(kind);
-  if (s_flow->loading && pictureID == GlobalParams::introSceneName)
-    s_flow->loading->ShowPlace(Levels::tutorialLocationID);
-  if (s_flow->loading && kind == GameHelpers::GetLocationImage(pictureID))  // not for a chapter's screen
-    s_flow->loading->ShowPlace(leavesForMap ? Levels::mapLocationID : pictureID);
+  if (s_sceneFlow->loading && pictureID == GlobalParams::introSceneName)
+    s_sceneFlow->loading->ShowPlace(Levels::tutorialLocationID);
+  if (s_sceneFlow->loading && kind == GameHelpers::GetLocationImage(pictureID))  // not for a chapter's screen
+    s_sceneFlow->loading->ShowPlace(leavesForMap ? Levels::mapLocationID : pictureID);
   data().stateMachine.SetState(State::LoadCleanUpScene,
                                LoadCleanUpSceneParams{std::move(param), rt::Clock::current().frame});
 }
@@ -221,7 +221,7 @@ void FallBack(std::string_view why) {
   vald::LOG::ErrorF("App: {0}", why);
   // A survival game has no camp; and a guest would be there without the others.
   bool hasCamp = game() && currentSaveIndex() >= 0 && data().slotHoldsGame;
-  if (hasCamp && !std::exchange(s_flow->campTried, true)) {
+  if (hasCamp && !std::exchange(s_sceneFlow->hasTriedCamp, true)) {
     LoadCamp(true);
     const std::string& failed = game()->previousLocationID();
     // Deletes its saved state, so that the dungeon is generated anew.
@@ -233,24 +233,24 @@ void FallBack(std::string_view why) {
 }
 
 void OnSceneReached() {
-  s_flow->campTried = false;
+  s_sceneFlow->hasTriedCamp = false;
   if (coop()) coop()->OnSceneReached();
 }
 
 // --- The loading screen
 
 void CreateLoading(std::string_view kind) {
-  if (s_flow->loading && s_flow->loadingType == kind) return;
+  if (s_sceneFlow->loading && s_sceneFlow->loadingType == kind) return;
   DestroyLoading();
-  s_flow->loading = ObjectCreator::CreateLoading<ui::Loading>(kind);
-  s_flow->loadingType = kind;
+  s_sceneFlow->loading = ObjectCreator::CreateLoading<ui::Loading>(kind);
+  s_sceneFlow->loadingType = kind;
   rt::Graphics::SetLoading(true);
   rt::Resources::SetLoading(true);
 }
 
 // Unloads the picture of a loading screen: each location has its own, and each takes two megabytes.
 static void UnloadPictures(const ui::Loading& shown) {
-  auto* made = rt::Resources::Load<rt::SceneObject>("UI/Loading" + s_flow->loadingType);
+  auto* made = rt::Resources::Load<rt::SceneObject>("UI/Loading" + s_sceneFlow->loadingType);
   const auto* own = made ? made->Get<ui::Loading>() : nullptr;
   for (const ui::Loading* loading : {&shown, own})
     if (loading && loading->_Picture) rt::Resources::Unload(loading->_Picture->_Texture.get());
@@ -258,44 +258,44 @@ static void UnloadPictures(const ui::Loading& shown) {
 }
 
 void DestroyLoading() {
-  if (s_flow->loading) {
-    UnloadPictures(*s_flow->loading);
+  if (s_sceneFlow->loading) {
+    UnloadPictures(*s_sceneFlow->loading);
     rt::Graphics::SetLoading(false);
     rt::Resources::SetLoading(false);
   }
-  ObjectHelper::Destroy(std::exchange(s_flow->loading, nullptr));
+  ObjectHelper::Destroy(std::exchange(s_sceneFlow->loading, nullptr));
   rt::ReturnFreedMemory();  // takes a moment, which nobody notices behind the loading screen
 }
 
 bool loadingShown() {
-  return bool(s_flow->loading);
+  return bool(s_sceneFlow->loading);
 }
 
 // Takes a guest to the main menu when he has seen hardly anything but loading screens for minutes. He can't leave while
 // one is shown, and a dishonest host can load one place after another.
 void LeaveEndlessLoading() {
-  constexpr double kTimeToLeave = 5, kLongest = 180;  // seconds
-  Flow& flow = *s_flow;
+  constexpr double kTimeToLeave = 5, kMaxLoadingSeconds = 180;  // seconds
+  Flow& flow = *s_sceneFlow;
   const double seconds = std::min<double>(vald::GameTime::realDeltaTime(), 1);
   flow.secondsShown = flow.loading ? 0 : flow.secondsShown + seconds;
   if (flow.loading) flow.secondsHidden += seconds;
   if (!coop() || isMaster() || flow.secondsShown > kTimeToLeave) flow.secondsHidden = 0;
-  if (flow.secondsHidden < kLongest) return;
+  if (flow.secondsHidden < kMaxLoadingSeconds) return;
   flow.secondsHidden = 0;
   FallBack("the host loads one place after another, and none is shown");
 }
 
 void ShowWhoIsMissing(const SceneParams& sp) {
   constexpr double kPause = 1;  // seconds
-  if (!s_flow->loading || !coop() || sp.timeLeft() > -kPause) return;
+  if (!s_sceneFlow->loading || !coop() || sp.timeLeft() > -kPause) return;
   std::vector<std::string> names;
   for (const Coop::IPlayer* player : coop()->players())
     if (isMaster() ? !player->ready : player == coop()->GetMasterPlayer()) names.push_back(player->name);
   if (names.empty() && isMaster()) return;
-  if (isMaster()) return s_flow->loading->ShowWaitingFor(names);
+  if (isMaster()) return s_sceneFlow->loading->ShowWaitingFor(names);
   // Lets a guest leave while he waits: a dishonest master may never be ready, or not even be one of the players.
   const IInputActions& input = *GameInput::singlePlayerInput();
-  s_flow->loading->ShowWaitingFor(names, input.GetBindingName(ControlType::Cancel, input.lastUsed()));
+  s_sceneFlow->loading->ShowWaitingFor(names, input.GetBindingName(ControlType::Cancel, input.lastUsed()));
   if (input.cancel().down()) LoadMainMenu();
 }
 

@@ -25,7 +25,7 @@ static int CellsAlong(float length, float cellSize) {
 
 FogOfWarData::FogOfWarData(float width, float depth, float cellSize)
     : m_cellSize(cellSize), m_sizeX(CellsAlong(width, cellSize)), m_sizeY(CellsAlong(depth, cellSize)) {
-  FitBitmap();
+  ResizeBitmap();
 }
 
 bool FogOfWarData::CheckPosition(Position position) const {
@@ -36,7 +36,7 @@ bool FogOfWarData::CheckPosition(Position position) const {
 void FogOfWarData::AddPosition(Position position) {
   auto cell = CellAt(position);
   if (!cell) return;
-  FitBitmap();
+  ResizeBitmap();
   m_bitmap[*cell / 8] |= std::uint8_t(1 << (*cell % 8));
 }
 
@@ -52,7 +52,7 @@ static std::size_t BitmapSize(int sizeX, int sizeY) {
   return std::size_t(sizeX * sizeY + 7) / 8;
 }
 
-void FogOfWarData::FitBitmap() {
+void FogOfWarData::ResizeBitmap() {
   m_bitmap.resize(BitmapSize(m_sizeX, m_sizeY));
 }
 

@@ -27,7 +27,7 @@ class FogOfWarData : public rt::Record {
 
  private:
   std::optional<std::size_t> CellAt(Position position) const;  // none outside the grid
-  void FitBitmap();
+  void ResizeBitmap();
   void Encode();
   void Decode();
 

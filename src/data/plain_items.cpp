@@ -61,7 +61,7 @@ void Pet::SetHealthMultiplier(float multiplier) { s_multipliers->petHealth = mul
 void Pet::SetDamageMultiplier(float multiplier) { s_multipliers->petDamage = multiplier; }
 // clang-format on
 
-float Enemy::toughness() const {
+float Enemy::healthFactor() const {
   return healthMultilier() * (1 + row().company * float(std::max(s_multipliers->heroes - 1, 0)));
 }
 

@@ -94,9 +94,9 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
   static void SetHeroCount(int count);
 
   using Creature::Creature;
-  float toughness() const;  // a factor on the health from the table
-  float enemyHealth() const { return toughness() * float(row().health); }
-  float protectionHealth() const { return toughness() * float(row().protection_health); }
+  float healthFactor() const;  // a factor on the health from the table
+  float enemyHealth() const { return healthFactor() * float(row().health); }
+  float protectionHealth() const { return healthFactor() * float(row().protection_health); }
   float fullHealth() const { return enemyHealth() + protectionHealth(); }
   float damage() const { return damageMultilier() * float(row().damage); }
   bool stationary() const { return row().stationary != 0; }

@@ -10,7 +10,7 @@ namespace vald::engine::platforms {
 
 static rt::PerPeer<std::function<JavaObject::Ptr(std::string_view)>> s_bridge;
 
-static JavaObject::Ptr Present(JavaObject::Ptr object) {
+static JavaObject::Ptr RequireObject(JavaObject::Ptr object) {
   if (!object) throw std::runtime_error("there is no such Java object");
   return object;
 }
@@ -21,16 +21,16 @@ void Android::SetJavaBridge(std::function<JavaObject::Ptr(std::string_view)> bri
 
 JavaObject::Ptr Android::ClassForName(std::string_view className) {
   if (!*s_bridge) throw std::runtime_error("this platform has no Java bridge");
-  return Present((*s_bridge)("java.lang.Class"))->CallStatic("forName", className);
+  return RequireObject((*s_bridge)("java.lang.Class"))->CallStatic("forName", className);
 }
 
 JavaObject::Ptr Android::Cast(const JavaObject::Ptr& source, std::string_view destClass) {
-  return Present(ClassForName(destClass))->Call("cast", source);
+  return RequireObject(ClassForName(destClass))->Call("cast", source);
 }
 
 int Android::GetStatusCode(const JavaObject::Ptr& exception, std::string_view castClass) {
   try {
-    return Present(Cast(exception, castClass))->CallInt("getStatusCode");
+    return RequireObject(Cast(exception, castClass))->CallInt("getStatusCode");
   } catch (const std::exception& error) {
     rt::LogWarning("Failed to cast to ApiException. Error: {0}", error.what());
     return INT_MIN;

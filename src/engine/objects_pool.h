@@ -50,7 +50,7 @@ class ObjectsPool {
  private:
   rt::Ref<T> CreateObject() {
     rt::Ref<T> made = m_createDelegate();
-    PutAway(*made);
+    Return(*made);
     return made;
   }
 
@@ -60,12 +60,12 @@ class ObjectsPool {
     vald::utils::Array::UnstableRemoveAt(m_used, index);  // first, since its callbacks may recycle the same object
     if (!used) return;
     T& component = *used;
-    PutAway(component);
+    Return(component);
     component.transform().SetLocalScale(rt::kOne);
     m_pool.push_back(used);
   }
 
-  void PutAway(T& component) {
+  void Return(T& component) {
     component.object().SetActive(false);
     component.transform().SetParent(m_root.get());
   }

@@ -14,7 +14,7 @@ namespace vald::utils {
 namespace {
 
 template <class T>
-std::span<T> Range(std::span<T> all, std::int64_t offset, std::int64_t count) {
+std::span<T> CheckedRange(std::span<T> all, std::int64_t offset, std::int64_t count) {
   if (offset < 0 || count < 0 || offset + count > std::ssize(all))
     throw std::out_of_range(fmt::format("{} from {} on don't lie inside {}", count, offset, all.size()));
   return all.subspan(offset, count);
@@ -22,7 +22,7 @@ std::span<T> Range(std::span<T> all, std::int64_t offset, std::int64_t count) {
 
 template <class Number>
 int Pack(std::span<const Number> numbers, ByteBuffer dst, int dstOffset) {
-  auto next = Range(dst, dstOffset, 4 * std::ssize(numbers)).begin();
+  auto next = CheckedRange(dst, dstOffset, 4 * std::ssize(numbers)).begin();
   for (const Number& number : numbers)
     for (int shift : {24, 16, 8, 0}) *next++ = std::uint8_t(std::bit_cast<std::uint32_t>(number) >> shift);
   return 4 * int(numbers.size());
@@ -30,7 +30,7 @@ int Pack(std::span<const Number> numbers, ByteBuffer dst, int dstOffset) {
 
 template <class Number>
 void Unpack(ByteView src, int srcOffset, std::span<Number> numbers) {
-  auto next = Range(src, srcOffset, 4 * std::ssize(numbers)).begin();
+  auto next = CheckedRange(src, srcOffset, 4 * std::ssize(numbers)).begin();
   for (Number& number : numbers) {
     std::uint32_t bits = 0;
     for (int i = 0; i < 4; ++i) bits = bits << 8 | *next++;
@@ -83,11 +83,11 @@ int Array::ToBytes(std::span<const float> src, ByteBuffer dst, int dstOffset) {
 }
 
 void Array::FromBytes(ByteView src, int srcOffset, std::span<std::int32_t> dst, int dstOffset, int count) {
-  Unpack(src, srcOffset, Range(dst, dstOffset, count));
+  Unpack(src, srcOffset, CheckedRange(dst, dstOffset, count));
 }
 
 void Array::FromBytes(ByteView src, int srcOffset, std::span<float> dst, int dstOffset, int count) {
-  Unpack(src, srcOffset, Range(dst, dstOffset, count));
+  Unpack(src, srcOffset, CheckedRange(dst, dstOffset, count));
 }
 
 bool String::IsAsciiString(std::string_view text) {
@@ -103,7 +103,7 @@ Bytes String::AsciiStringToBytes(std::string_view text) {
 
 int String::AsciiStringToBytes(std::string_view text, ByteBuffer buffer, int offset) {
   Bytes bytes = AsciiStringToBytes(text);
-  std::ranges::copy(bytes, Range(buffer, offset, std::ssize(bytes)).begin());
+  std::ranges::copy(bytes, CheckedRange(buffer, offset, std::ssize(bytes)).begin());
   return int(bytes.size());
 }
 
@@ -112,12 +112,12 @@ std::string String::AsciiBytesToString(ByteView bytes) {
 }
 
 std::string String::AsciiBytesToString(ByteView bytes, int start, int len) {
-  return len > 0 ? AsciiBytesToString(Range(bytes, start, len)) : std::string();
+  return len > 0 ? AsciiBytesToString(CheckedRange(bytes, start, len)) : std::string();
 }
 
 int String::StringToBytes(std::string_view text, ByteBuffer buffer, int offset) {
   std::u16string units = rt::ToUtf16(text);
-  auto next = Range(buffer, offset, 2 * std::ssize(units)).begin();
+  auto next = CheckedRange(buffer, offset, 2 * std::ssize(units)).begin();
   for (char16_t unit : units) {
     *next++ = std::uint8_t(unit);
     *next++ = std::uint8_t(unit >> 8);
@@ -126,7 +126,7 @@ int String::StringToBytes(std::string_view text, ByteBuffer buffer, int offset) 
 }
 
 std::string String::BytesToString(ByteView bytes, int start, int len) {
-  ByteView range = Range(bytes, start, len);
+  ByteView range = CheckedRange(bytes, start, len);
   if (len % 2) throw std::invalid_argument("half a character");
   std::u16string units(len / 2, 0);
   for (std::size_t i = 0; i < units.size(); ++i) units[i] = char16_t(range[2 * i] | range[2 * i + 1] << 8);

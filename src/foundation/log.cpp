@@ -19,7 +19,7 @@ void WriteLine(rt::Severity severity, std::string_view message) {
 }
 
 struct RecentLog {
-  static constexpr std::size_t kKept = 2 << 20;  // bytes; it holds at least these, and at most twice as many
+  static constexpr std::size_t kMinBytesKept = 2 << 20;  // bytes; it holds at least these, and at most twice as many
   std::mutex lock;
   std::string text;
 
@@ -28,7 +28,7 @@ struct RecentLog {
     rt::LogSink::Listen([this](rt::Severity, std::string_view line, std::string_view stack) {
       std::lock_guard guard(lock);
       text.append(line).append(stack);
-      if (text.size() > 2 * kKept) text.erase(0, text.size() - kKept);
+      if (text.size() > 2 * kMinBytesKept) text.erase(0, text.size() - kMinBytesKept);
     });
     std::time_t now = std::time(nullptr);
     std::tm local{};

@@ -21,7 +21,7 @@ static double DrawFrom(rt::RandomEngine& engine) {
 }
 
 // Rounds to single precision, but never up to 1.
-static float BelowOne(double value) {
+static float RoundBelowOne(double value) {
   return std::min(float(value), 1 - 0x1p-24f);
 }
 
@@ -42,11 +42,11 @@ int Random::nextInt() {
 }
 
 float Random::nextFloat() {
-  return BelowOne(Draw());
+  return RoundBelowOne(Draw());
 }
 
 float Random::nextFloatSym() {
-  return BelowOne((Draw() - 0.5) * 2);
+  return RoundBelowOne((Draw() - 0.5) * 2);
 }
 
 bool Random::nextBool() {

@@ -20,13 +20,13 @@ class StateParam {
   template <class P>
   explicit StateParam(std::shared_ptr<P> value)
       : m_value(value),
-        m_whole(value.get()),
+        m_wholeObject(value.get()),
         m_type(&typeid(P)),
-        m_throw([](void* given) { throw static_cast<P*>(given); }) {
+        m_throwValue([](void* given) { throw static_cast<P*>(given); }) {
     if constexpr (std::is_polymorphic_v<P>)
       if (value) {
         m_type = &typeid(*value);
-        m_whole = dynamic_cast<void*>(value.get());
+        m_wholeObject = dynamic_cast<void*>(value.get());
       }
   }
 
@@ -35,9 +35,9 @@ class StateParam {
   template <class P>
   P* As() const {
     if (!m_value) return nullptr;
-    if (*m_type == typeid(P)) return static_cast<P*>(m_whole);
+    if (*m_type == typeid(P)) return static_cast<P*>(m_wholeObject);
     try {
-      m_throw(m_value.get());
+      m_throwValue(m_value.get());
     } catch (P* value) {
       return value;
     } catch (...) {
@@ -47,9 +47,9 @@ class StateParam {
 
  private:
   std::shared_ptr<void> m_value;
-  void* m_whole;  // the complete object that *m_value is part of
+  void* m_wholeObject;  // the complete object that *m_value is part of
   const std::type_info* m_type;
-  void (*m_throw)(void* value);  // throws a pointer of the type that the value was given as
+  void (*m_throwValue)(void* value);  // throws a pointer of the type that the value was given as
 };
 
 // The common part of all state machines; states are numbers here. See StateMachine below.
@@ -158,10 +158,10 @@ class StateMachine : public StateMachineBase {
   // Transitions. "Any" is every value of the enumeration: the none state too, and the state itself.
   void AddTransition(T from, T to) { StateMachineBase::AddTransition(int(from), int(to)); }
   void AllowTransitionsFromAny(T to, const std::vector<T>& except = {}) {
-    for (T from : AllBut(except)) AddTransition(from, to);
+    for (T from : AllStatesExcept(except)) AddTransition(from, to);
   }
   void AllowTransitionsToAny(T from, const std::vector<T>& except = {}) {
-    for (T to : AllBut(except)) AddTransition(from, to);
+    for (T to : AllStatesExcept(except)) AddTransition(from, to);
   }
   // Checks the transition from the queued state, or from the current one if none is queued.
   bool CanSetNewStateTo(T to) const { return StateMachineBase::CanSetNewStateTo(int(to)); }
@@ -186,7 +186,7 @@ class StateMachine : public StateMachineBase {
   }
 
  private:
-  static std::vector<T> AllBut(const std::vector<T>& except) {
+  static std::vector<T> AllStatesExcept(const std::vector<T>& except) {
     std::vector<T> states;
     for (auto& [name, number] : rt::TypeOf<T>().enumerators) states.push_back(T(number));
     for (T state : except) std::erase(states, state);

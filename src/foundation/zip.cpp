@@ -9,7 +9,7 @@ namespace vald {
 
 namespace {
 
-constexpr int kGzip = 16 + MAX_WBITS;
+constexpr int kGzipWindowBits = 16 + MAX_WBITS;
 constexpr std::size_t kHeaderAndTrailer = 18;  // header and trailer
 constexpr std::size_t kChunk = 0x20000;
 
@@ -18,8 +18,8 @@ struct Streams {
   z_stream packer{}, unpacker{};
 
   Streams() {
-    deflateInit2(&packer, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kGzip, 8, Z_DEFAULT_STRATEGY);
-    inflateInit2(&unpacker, kGzip);
+    deflateInit2(&packer, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kGzipWindowBits, 8, Z_DEFAULT_STRATEGY);
+    inflateInit2(&unpacker, kGzipWindowBits);
   }
   ~Streams() {
     deflateEnd(&packer);
@@ -42,7 +42,7 @@ int Finish(z_stream& stream, int (*work)(z_stream*, int), ByteBuffer output) {
 }
 
 // Whether the stream has reached its end, which includes a correct checksum. If not, logs why.
-bool Ended(const z_stream& stream, int result) {
+bool HasEnded(const z_stream& stream, int result) {
   if (result == Z_STREAM_END) return true;
   if (result != Z_OK && result != Z_BUF_ERROR) LOG::ErrorF("Zip: {0}", stream.msg ? stream.msg : zError(result));
   else LOG::ErrorF("Zip: {0}", stream.avail_out ? "the data end too early" : "the buffer is too small");
@@ -55,7 +55,7 @@ bool Zip::CompressInplace(ByteView data, ByteBuffer compressed, int& compressedS
   compressedSize = 0;
   if (data.empty() || compressed.empty()) return false;
   z_stream& stream = Begin(t_streams.packer, deflateReset, data);
-  if (!Ended(stream, Finish(stream, deflate, compressed))) return false;
+  if (!HasEnded(stream, Finish(stream, deflate, compressed))) return false;
   compressedSize = int(stream.total_out);
   return true;
 }
@@ -64,7 +64,7 @@ bool Zip::DecompressInplace(ByteView data, ByteBuffer decompressed, int& decompr
   decompressedSize = 0;
   if (data.empty() || decompressed.size() < data.size()) return false;
   z_stream& stream = Begin(t_streams.unpacker, inflateReset, data);
-  if (!Ended(stream, Finish(stream, inflate, decompressed))) return false;
+  if (!HasEnded(stream, Finish(stream, inflate, decompressed))) return false;
   decompressedSize = int(stream.total_out);
   return decompressedSize > 0;
 }
@@ -87,7 +87,7 @@ std::optional<Bytes> Zip::Decompress(ByteView data) {
     bytes.resize(bytes.size() + kChunk);
     result = Finish(stream, inflate, ByteBuffer(bytes).last(kChunk));
   } while (result == Z_BUF_ERROR && stream.avail_out == 0);
-  if (!Ended(stream, result)) return {};
+  if (!HasEnded(stream, result)) return {};
   bytes.resize(stream.total_out);
   return bytes;
 }

@@ -33,7 +33,7 @@ RT_DESCRIBE_NESTED(rpg::game::Backpack, Slot) {
 
 namespace rpg::game {
 
-constexpr int kMostSlots = 1000;  // far more than any upgrade gives
+constexpr int kMaxSlots = 1000;  // far more than any upgrade gives
 
 // One slot
 
@@ -70,10 +70,10 @@ void Backpack::Slot::Repair() {
 // Reading
 
 void Backpack::Repair() {
-  if (slotCount() <= kMostSlots) return;
+  if (slotCount() <= kMaxSlots) return;
   vald::LOG::ErrorF("Backpack: there can't be {0} slots", slotCount());
   Pack();
-  m_slots.resize(kMostSlots);
+  m_slots.resize(kMaxSlots);
 }
 
 std::string_view Backpack::IdOf(const Item& gi) {
@@ -173,7 +173,7 @@ void Backpack::Pack() {
 }
 
 void Backpack::IncreaseSlotCount(int newSlotCount) {
-  if (newSlotCount > slotCount()) m_slots.resize(std::min(newSlotCount, kMostSlots));
+  if (newSlotCount > slotCount()) m_slots.resize(std::min(newSlotCount, kMaxSlots));
 }
 
 }  // namespace rpg::game

@@ -94,7 +94,8 @@ bool DropManager::IsExcluded(std::string_view id) const {
 
 void DropManager::OnDropItem(std::string_view id) {
   if (const Exclusion* exclusion = m_exclusions.Get(id))
-    m_exclusionCounters[id] = Random::Default.Next(exclusion->least, exclusion->bound) + 1;  // this roll counts too
+    m_exclusionCounters[id] =
+        Random::Default.Next(exclusion->minRolls, exclusion->rollsBound) + 1;  // this roll counts too
 }
 
 }  // namespace rpg::game

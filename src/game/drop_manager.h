@@ -64,8 +64,8 @@ class DropManager : public rt::Record {
 
  private:
   struct Exclusion {
-    // After a drop, the item is left out of a random number of rolls: at least `least`, fewer than `bound`.
-    int least = 0, bound = 0;
+    // After a drop, the item is left out of a random number of rolls: at least `minRolls`, fewer than `rollsBound`.
+    int minRolls = 0, rollsBound = 0;
   };
   void OnDropItem(std::string_view id);
 

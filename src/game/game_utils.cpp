@@ -5,8 +5,8 @@
 
 namespace rpg::game {
 
-constexpr float kArmorPoint = 0.06f;
-constexpr float kBlockDegrees = 80;
+constexpr float kReductionPerArmor = 0.06f;
+constexpr float kMaxBlockDegrees = 80;
 
 // 1 at the centre, 0 from the radius on.
 static float ExplosionShare(float distance, float radius) {
@@ -14,7 +14,7 @@ static float ExplosionShare(float distance, float radius) {
 }
 
 float GameUtils::CalculateDamage(float damage, float armor, float damageDemultiplier) {
-  float a = armor * kArmorPoint;
+  float a = armor * kReductionPerArmor;
   return std::max(1.0f, (1 - a / (a + 1)) * damageDemultiplier * damage);
 }
 
@@ -37,7 +37,7 @@ float GameUtils::CalculateExplosionPushback(float distance, float explosionDamag
 
 bool GameUtils::IsDamageBlocked(ITransformation& heroTransform, Position attackerPos) {
   rt::Vec3 toAttacker = (attackerPos - heroTransform.position).asVector().Normalized();
-  return rt::Angle(heroTransform.rotation.forward().asVector(), toAttacker) < kBlockDegrees;
+  return rt::Angle(heroTransform.rotation.forward().asVector(), toAttacker) < kMaxBlockDegrees;
 }
 
 bool GameUtils::IsAtMeleeDistance(rt::Vec3 pos, float radius, rt::Vec3 targetPos, float targetRadius,
@@ -53,7 +53,7 @@ bool GameUtils::IsQuickPanelItem(const gameitem::GameItem* gi) {
   return item->use() == Eat ? item->heals() : item->use() != None;
 }
 
-void GameUtils::OfferToQuickPanel(gameitem::Hero& hero, const gameitem::GameItem& gi) {
+void GameUtils::AddToQuickPanelIfUsable(gameitem::Hero& hero, const gameitem::GameItem& gi) {
   std::span<const std::string> slots = hero.quickPanel().slots();
   auto free = std::ranges::find(slots, std::string_view());
   if (IsQuickPanelItem(&gi) && free != slots.end() && std::ranges::count(slots, gi.instanceID()) == 0)

@@ -38,7 +38,7 @@ class GameUtils {
 
   static bool IsQuickPanelItem(const gameitem::GameItem* gi);
   // Puts the item into a free slot of the quick panel, if it is of a kind that belongs there.
-  static void OfferToQuickPanel(gameitem::Hero& hero, const gameitem::GameItem& gi);
+  static void AddToQuickPanelIfUsable(gameitem::Hero& hero, const gameitem::GameItem& gi);
   static float RotationY(const rt::Transform& transform);  // in radians, 0 to 2 pi
 };
 

@@ -15,11 +15,11 @@ namespace rpg::game {
 
 constexpr std::size_t kIDLength = 20;  // letters: the first 15 bytes in Base64
 
-static rt::PerPeer<std::array<std::uint8_t, 16>> s_salt;
+static rt::PerPeer<std::array<std::uint8_t, 16>> s_idSeed;
 
 // A random GUID of RFC 4122, its first three fields little-endian.
 static std::array<std::uint8_t, 16> NewGuid() {
-  std::array<std::uint8_t, 16> bytes = *s_salt;
+  std::array<std::uint8_t, 16> bytes = *s_idSeed;
   rt::RandomEngine& engine = rt::randomEngine();
   for (std::uint8_t& byte : bytes) byte ^= std::uint8_t(engine());
   bytes[7] = (bytes[7] & 0x0f) | 0x40;  // version 4
@@ -28,7 +28,7 @@ static std::array<std::uint8_t, 16> NewGuid() {
 }
 
 void UniqueIDGenerator::AvoidIDsIn(vald::ByteView saves) {
-  std::ranges::copy(vald::crypto::MD5::Compute(saves), s_salt->begin());
+  std::ranges::copy(vald::crypto::MD5::Compute(saves), s_idSeed->begin());
 }
 
 std::string UniqueIDGenerator::GenerateID() {

@@ -28,27 +28,27 @@ void NoteNextDialog(std::string_view npcID, std::string_view nodeID) {
 }
 
 void NoteDialog(std::string_view heroID, std::string_view nodeID) {
-  DialogHistory& talks = (*s_history)[std::string(heroID)];
-  if (!talks.heard.emplace(nodeID).second) talks.heardAgain.Note(rt::Clock::current().unscaledTime);
+  DialogHistory& history = (*s_history)[std::string(heroID)];
+  if (!history.heard.emplace(nodeID).second) history.heardAgain.Note(rt::Clock::current().unscaledTime);
 }
 
 void NoteInterruptedDialog(std::string_view heroID) {
   // seconds to wait after the second cut, doubled by each further one; after the first, the hero may talk again at once
-  constexpr double kPause = 15;
-  constexpr int kLongest = 8;  // limits the wait to about half an hour
-  DialogHistory& cut = (*s_history)[std::string(heroID)];
-  const int again = std::min(cut.count++, kLongest);
-  if (again > 0) cut.nextAt = rt::Clock::current().unscaledTime + kPause * (1 << (again - 1));
+  constexpr double kBaseWait = 15;
+  constexpr int kMaxDoublings = 8;  // limits the wait to about half an hour
+  DialogHistory& history = (*s_history)[std::string(heroID)];
+  const int repeats = std::min(history.count++, kMaxDoublings);
+  if (repeats > 0) history.nextAt = rt::Clock::current().unscaledTime + kBaseWait * (1 << (repeats - 1));
 }
 
 bool MayStartDialogAgain(std::string_view heroID, std::string_view npcID) {
   const double now = rt::Clock::current().unscaledTime;
   const auto found = s_history->find(heroID);
   if (found == s_history->end()) return true;
-  const DialogHistory& talks = found->second;
+  const DialogHistory& history = found->second;
   const auto offer = s_nextDialogs->find(npcID);
-  const bool isNew = offer == s_nextDialogs->end() || !talks.heard.contains(offer->second);
-  return now >= talks.nextAt && (isNew || !talks.heardAgain.isExceeded(now));
+  const bool isNew = offer == s_nextDialogs->end() || !history.heard.contains(offer->second);
+  return now >= history.nextAt && (isNew || !history.heardAgain.isExceeded(now));
 }
 
 }  // namespace rpg::game

@@ -41,14 +41,14 @@ std::shared_ptr<T> FindOrMake(Journal::ByID<T>& records, std::string_view id) {
 
 // Removes null records: a save, or the data of a master, may contain them.
 template <class T>
-void DropNones(Journal::ByID<T>& records) {
+void RemoveNulls(Journal::ByID<T>& records) {
   records.EraseIf([](const auto& entry) { return !entry.second; });
 }
 
 }  // namespace
 
 void Journal::Conversation::AddSpeech(Speech speech) {
-  if (std::ssize(speeches) < kMostSpeeches) speeches.push_back(std::move(speech));
+  if (std::ssize(speeches) < kMaxSpeeches) speeches.push_back(std::move(speech));
 }
 
 std::shared_ptr<Journal::Conversation> Journal::NPC::CreateConversation(std::string_view heroName) {
@@ -84,7 +84,7 @@ std::shared_ptr<Journal::Task> Journal::NPC::AddTask(std::string_view taskID, in
 }
 
 void Journal::NPC::AfterRead() {
-  DropNones(tasks);
+  RemoveNulls(tasks);
   for (auto& conversation : conversations)
     // Replaces missing conversations, so that the others keep their indices, by which tasks refer to them.
     if (!conversation) conversation = std::make_shared<Conversation>();
@@ -99,7 +99,7 @@ std::shared_ptr<Journal::NPC> Journal::Location::GetCreateNPC(std::string_view n
 }
 
 void Journal::Location::AfterRead() {
-  DropNones(npcs);
+  RemoveNulls(npcs);
 }
 
 std::shared_ptr<Journal::Location> Journal::GetLocation(std::string_view locationID) const {
@@ -115,11 +115,11 @@ std::shared_ptr<Journal::Conversation> Journal::StartConversation(std::string_vi
   auto location = GetCreateLocation(locationID);
   auto npc = location ? location->GetCreateNPC(npcID) : nullptr;
   if (!npc) return nullptr;
-  MakeRoom();
+  ForgetLongestConversations();
   return npc->CreateConversation(heroName);
 }
 
-void Journal::MakeRoom() {
+void Journal::ForgetLongestConversations() {
   while (true) {
     NPC* talker = nullptr;
     int total = 0, most = 0;
@@ -129,7 +129,7 @@ void Journal::MakeRoom() {
         total += lines;
         if (lines > most) most = lines, talker = npc.get();
       }
-    if (total <= kMostLines) return;
+    if (total <= kMaxLines) return;
     talker->ForgetConversation();
   }
 }
@@ -156,7 +156,7 @@ std::shared_ptr<Journal::NPC> Journal::GetNPC(std::string_view locationID, std::
 }
 
 void Journal::AfterRead() {
-  DropNones(locations);
+  RemoveNulls(locations);
 }
 
 }  // namespace rpg::game

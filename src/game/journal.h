@@ -15,8 +15,8 @@ class Journal : public rt::Record {
   template <class T>
   using ByID = rt::OrderedMap<std::string, std::shared_ptr<T>>;
 
-  static constexpr int kMostLines = 2000;    // limit when a conversation begins; each counts as its speeches plus one
-  static constexpr int kMostSpeeches = 200;  // limit for one conversation: later speeches aren't kept
+  static constexpr int kMaxLines = 2000;    // limit when a conversation begins; each counts as its speeches plus one
+  static constexpr int kMaxSpeeches = 200;  // limit for one conversation: later speeches aren't kept
 
   struct Speech {
     RT_STRUCT(Speech)
@@ -99,7 +99,7 @@ class Journal : public rt::Record {
 
  private:
   std::shared_ptr<NPC> GetNPC(std::string_view locationID, std::string_view npcID) const;
-  void MakeRoom();
+  void ForgetLongestConversations();
   void AfterRead();
 };
 

@@ -11,7 +11,7 @@ namespace {
 
 using gameitem::GameItem;
 
-constexpr float kListedShare = 0.3f, kUnlistedShare = 0.2f;
+constexpr float kWantedGoodsShare = 0.3f, kOtherGoodsShare = 0.2f;
 
 struct ShopStock {
   rt::OrderedMap<std::string, std::vector<std::string>> shopItems;
@@ -55,7 +55,7 @@ void Shop::SetShopItems(std::string_view shopName, std::vector<std::string> shop
 std::shared_ptr<const Price> Shop::CreateSellPrice(const std::shared_ptr<GameItem>& gi, std::string_view shopName) {
   const std::vector<std::string>* sold = s_stock->shopItems.Get(shopName);
   if (!gi || shopName.empty() || !sold) return nullptr;
-  float share = std::ranges::count(*sold, gi->itemID()) > 0 ? kListedShare : kUnlistedShare;
+  float share = std::ranges::count(*sold, gi->itemID()) > 0 ? kWantedGoodsShare : kOtherGoodsShare;
   int amount = int(float(GetCostInCoins(BasePrice(*gi), true)) * share + 0.5f);
   if (amount < 1) return nullptr;
   auto price = std::make_shared<Price>();

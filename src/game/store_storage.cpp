@@ -6,14 +6,14 @@ namespace rpg::game {
 
 using vald::store::IGoodInstance;
 
-constexpr auto kMain = gameitem::Hero::BackpackType::Backpack;
+constexpr auto kMainBackpack = gameitem::Hero::BackpackType::Backpack;
 
 bool Game::StoreStorage::AddGoods(std::string_view id, int amount) {
-  return m_hero->PutToBackpack(kMain, gameitem::GameItemManager::CreateGameItem(id), amount);
+  return m_hero->PutToBackpack(kMainBackpack, gameitem::GameItemManager::CreateGameItem(id), amount);
 }
 
 bool Game::StoreStorage::TakeGoods(std::string_view id, int amount) {
-  return m_hero->TakeFromBackpack(kMain, id, amount);
+  return m_hero->TakeFromBackpack(kMainBackpack, id, amount);
 }
 
 std::shared_ptr<IGoodInstance> Game::StoreStorage::GetGoodInstance(std::string_view instanceID) const {
@@ -22,7 +22,7 @@ std::shared_ptr<IGoodInstance> Game::StoreStorage::GetGoodInstance(std::string_v
 }
 
 bool Game::StoreStorage::AddGoodInstance(std::shared_ptr<IGoodInstance> instance) {
-  return m_hero->PutToBackpack(kMain, std::dynamic_pointer_cast<gameitem::GameItem>(instance), 1);
+  return m_hero->PutToBackpack(kMainBackpack, std::dynamic_pointer_cast<gameitem::GameItem>(instance), 1);
 }
 
 }  // namespace rpg::game

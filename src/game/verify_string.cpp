@@ -13,17 +13,17 @@ static bool IsPrintable(char16_t letter) {
   return !control && !invisible && !accent;
 }
 
-std::string SanitizeLine(std::string_view text, std::size_t mostLetters) {
+std::string SanitizeLine(std::string_view text, std::size_t maxLetters) {
   std::u16string line;
-  for (char16_t letter : rt::ToUtf16(text.substr(0, mostLetters * 8)))
-    if (IsPrintable(letter) && line.size() < mostLetters) line += letter;
+  for (char16_t letter : rt::ToUtf16(text.substr(0, maxLetters * 8)))
+    if (IsPrintable(letter) && line.size() < maxLetters) line += letter;
   if (!line.empty() && (line.back() & 0xFC00) == 0xD800) line.pop_back();  // removes half a surrogate pair
   return rt::ToUtf8(line);
 }
 
 void VerifyString(std::string_view str, std::string_view, const std::function<void(std::string_view)>& callback) {
-  constexpr std::size_t kLongestName = 24;
-  if (callback) callback(SanitizeLine(str, kLongestName));
+  constexpr std::size_t kMaxNameLetters = 24;
+  if (callback) callback(SanitizeLine(str, kMaxNameLetters));
 }
 
 }  // namespace rpg::GameHelpers

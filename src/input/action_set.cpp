@@ -11,7 +11,8 @@ using ActionSet = GameInput::ActionSet;
 
 // --- single actions
 
-ActionSet::InputAction::InputAction(const rt::InputPlayer& player, Which action, const IInputActionModifier* modifier)
+ActionSet::InputAction::InputAction(const rt::InputPlayer& player, ActionRef action,
+                                    const IInputActionModifier* modifier)
     : m_player(&player), m_actionID(action.id), m_modifier(modifier) {}
 
 rt::ButtonState ActionSet::InputAction::state() const {
@@ -41,7 +42,7 @@ std::vector<std::shared_ptr<IController>> ActionSet::InputAction::GetInputContro
   return controllers;
 }
 
-ActionSet::OneAxisInputAction::OneAxisInputAction(const rt::InputPlayer& player, Which action)
+ActionSet::OneAxisInputAction::OneAxisInputAction(const rt::InputPlayer& player, ActionRef action)
     : m_player(&player), m_positive(player, action), m_negative(player, action) {}
 
 float ActionSet::OneAxisInputAction::rawValue() const {
@@ -52,7 +53,7 @@ std::vector<std::shared_ptr<IController>> ActionSet::OneAxisInputAction::GetInpu
   return m_positive.GetInputControllers();
 }
 
-ActionSet::TwoAxisInputAction::TwoAxisInputAction(const rt::InputPlayer& player, Which x, Which y)
+ActionSet::TwoAxisInputAction::TwoAxisInputAction(const rt::InputPlayer& player, ActionRef x, ActionRef y)
     : m_x(player, x), m_y(player, y) {}
 
 int ActionSet::TwoAxisInputAction::actionID() const {

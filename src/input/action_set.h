@@ -12,16 +12,16 @@ namespace rpg {
 class GameInput::ActionSet : public IInputActions {
  public:
   // An action is named by its id, its name or its control.
-  struct Which {
-    Which(int actionID) : id(actionID) {}
-    Which(const char* name) : id(IM_GetActionID(name)) {}
-    Which(ControlType controlType) : id(IM_GetActionID(GetActionName(controlType))) {}
+  struct ActionRef {
+    ActionRef(int actionID) : id(actionID) {}
+    ActionRef(const char* name) : id(IM_GetActionID(name)) {}
+    ActionRef(ControlType controlType) : id(IM_GetActionID(GetActionName(controlType))) {}
     int id;
   };
 
   class InputAction : public IInputAction {
    public:
-    InputAction(const rt::InputPlayer& player, Which action, const IInputActionModifier* modifier = nullptr);
+    InputAction(const rt::InputPlayer& player, ActionRef action, const IInputActionModifier* modifier = nullptr);
     int actionID() const override { return m_actionID; }
     bool pressed() const override;
     bool down() const override;
@@ -42,14 +42,14 @@ class GameInput::ActionSet : public IInputActions {
   // An axis pushed below zero, as a button.
   class InputAction_Negative final : public InputAction {
    public:
-    InputAction_Negative(const rt::InputPlayer& player, Which action) : InputAction(player, action) {
+    InputAction_Negative(const rt::InputPlayer& player, ActionRef action) : InputAction(player, action) {
       m_negative = true;
     }
   };
 
   class OneAxisInputAction final : public IOneAxisInputAction {
    public:
-    OneAxisInputAction(const rt::InputPlayer& player, Which action);
+    OneAxisInputAction(const rt::InputPlayer& player, ActionRef action);
     int actionID() const override { return m_positive.actionID(); }
     bool pressed() const override { return m_positive.pressed() || m_negative.pressed(); }
     bool down() const override { return m_positive.down() || m_negative.down(); }
@@ -68,7 +68,7 @@ class GameInput::ActionSet : public IInputActions {
 
   class TwoAxisInputAction final : public ITwoAxisInputAction {
    public:
-    TwoAxisInputAction(const rt::InputPlayer& player, Which x, Which y);
+    TwoAxisInputAction(const rt::InputPlayer& player, ActionRef x, ActionRef y);
     int actionID() const override;
     bool pressed() const override { return m_x.pressed() || m_y.pressed(); }
     bool down() const override { return m_x.down() || m_y.down(); }

@@ -169,7 +169,7 @@ void GameInput::ResetToDefaults() {
 }
 
 void GameInput::IM_LoadMaps(rt::InputPlayer& player) {
-  for (const rt::InputPlayer::Held& held : player.held()) IM_LoadMaps(player, *held.controller);
+  for (const rt::InputPlayer::ControllerMaps& held : player.controllers()) IM_LoadMaps(player, *held.controller);
 }
 
 // Each saved map replaces the one of the same device, category and layout. If one of them can't be read, none is

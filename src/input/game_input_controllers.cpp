@@ -11,7 +11,7 @@ namespace rpg {
 
 using vald::LOG;
 
-static const std::vector<rt::Controller*>& Pads() {
+static const std::vector<rt::Controller*>& ConnectedGamepads() {
   return rt::Devices::current().gamepads.connected();
 }
 
@@ -24,12 +24,12 @@ static void IM_SetDeadZoneForSticks(rt::Controller& joystick, float deadZone) {
 // --- pads
 
 bool GameInput::isGamepadPresent() {
-  return !Pads().empty();
+  return !ConnectedGamepads().empty();
 }
 
 std::shared_ptr<IController> GameInput::GetNotAssignedJoysticReadyToAssign() {
   auto& players = rt::InputMapping::current().players();
-  for (rt::Controller* pad : Pads())
+  for (rt::Controller* pad : ConnectedGamepads())
     if (pad->anyButtonDown() && std::ranges::none_of(players, [&](auto& player) { return player.Has(*pad); }))
       return IMController::Create(pad);
   return nullptr;
@@ -102,11 +102,11 @@ void GameInput::SetLowerDeadZone(float value) {
 void GameInput::ResetLowerDeadZoneToDefault() {
   data().overrideDeadZone = false;
   data().lowerDeadZone = DEFAULT_LOW_DEAD_ZONE;
-  for (rt::Controller* pad : Pads()) pad->ResetCalibration();
+  for (rt::Controller* pad : ConnectedGamepads()) pad->ResetCalibration();
 }
 
 void GameInput::UpdateDeadZone() {
-  for (rt::Controller* pad : Pads()) IM_SetDeadZoneForSticks(*pad, GetLowerDeadZone());
+  for (rt::Controller* pad : ConnectedGamepads()) IM_SetDeadZoneForSticks(*pad, GetLowerDeadZone());
 }
 
 }  // namespace rpg

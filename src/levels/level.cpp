@@ -24,7 +24,7 @@ void Level::Init() {
 // Advances the state before the step's work, so that a step that throws can't hang the loading screen.
 void Level::OnUpdate() {
   LevelBase::OnUpdate();
-  if (beingLeft()) return;
+  if (isPartyLeaving()) return;
   if (m_state == State::BuildNavmesh) {
     m_state = State::WaitForNavMesh;
     UpdateNavMeshAsync();

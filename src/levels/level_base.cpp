@@ -46,7 +46,7 @@ void LevelBase::OnUpdate() {
   UpdateNavigation();
 }
 
-bool LevelBase::beingLeft() {
+bool LevelBase::isPartyLeaving() {
   return !App::game() || !App::game()->onLocation();
 }
 
@@ -75,7 +75,7 @@ void LevelBase::InitShaders(bool dungeon, bool interior, bool storyComplete, boo
 
 // --- location objects
 
-constexpr int kMostErrorLines = 4;  // log lines: a damaged save may hold a thousand objects that can't be created
+constexpr int kMaxErrorLines = 4;  // log lines: a damaged save may hold a thousand objects that can't be created
 
 void LevelBase::InstantiateLocationGameItems() {
   std::unordered_set<std::string> placed;
@@ -84,8 +84,8 @@ void LevelBase::InstantiateLocationGameItems() {
     if (gio->type().Is(gameobject::DropObject::StaticType())) rt::World::current().DestroyImmediate(&gio->object());
     else placed.insert(gio->loid());
   }
-  int lines = kMostErrorLines;
-  rt::ScopedLogLimit ration(lines);
+  int lines = kMaxErrorLines;
+  rt::ScopedLogLimit logLimit(lines);
   for (location::ILocationObject* object : App::game()->location()->GetAllLocationObjects()) {
     if (placed.contains(object->loid())) continue;
     const auto& item = object->gameItem();
@@ -98,8 +98,8 @@ void LevelBase::InstantiateLocationGameItems() {
 }
 
 void LevelBase::InitializeLocationGameItemObjects() {
-  int lines = kMostErrorLines;
-  rt::ScopedLogLimit ration(lines);
+  int lines = kMaxErrorLines;
+  rt::ScopedLogLimit logLimit(lines);
   std::vector<GameItemObject*> found = EngineTools::GetAllObjects<GameItemObject>();
   for (const rt::Ref<GameItemObject>& gio : std::vector<rt::Ref<GameItemObject>>(found.begin(), found.end())) {
     if (!gio || gio->gameItem()) continue;

@@ -58,7 +58,7 @@ class LevelBase : public SceneEditorLoader {
  protected:
   // Whether the party is leaving, maybe even before this level was loaded: then the game model has no location any
   // more.
-  static bool beingLeft();
+  static bool isPartyLeaving();
   void InitShaders(bool dungeon, bool interior, bool storyComplete, bool gloamfen) const;
   // Creates the objects that the scene lacks, without binding them to their location objects.
   void InstantiateLocationGameItems();

@@ -70,10 +70,10 @@ void NavMeshSource::AddModifierBox(rt::Vec3 center, rt::Vec3 size, float degrees
 // Only boxes can mark areas of the navigation mesh, so a disc consists of many turned squares: first the light, then
 // its rim.
 void NavMeshSource::AddLightArea(const rt::SphereCollider& sphere, List& list) const {
-  constexpr int kSquares = 16;
+  constexpr int kRotatedBoxes = 16;
   float side = 2 * sphere.radius() / 1.4f;
-  for (int i = 0; i < kSquares; ++i) AddModifierBox(sphere.center(), rt::kOne * side, 5.0f * float(i), list);
-  for (int i = 0; i < kSquares; ++i) {
+  for (int i = 0; i < kRotatedBoxes; ++i) AddModifierBox(sphere.center(), rt::kOne * side, 5.0f * float(i), list);
+  for (int i = 0; i < kRotatedBoxes; ++i) {
     AddModifierBox(sphere.center(), {side + 1, side, side + 1}, 5.0f * float(i), list);
     list.back().buildSource.area = NavMeshAreas::lightAreaExtension();
   }

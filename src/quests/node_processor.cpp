@@ -60,22 +60,22 @@ bool NodeProcessor::AddCurrentNode(Node* node, int& i) {
 }
 
 bool NodeProcessor::AddCurrentNode(Node* node) {
-  int noWalk = 0;
-  return AddCurrentNode(node, noWalk);
+  int unusedIndex = 0;
+  return AddCurrentNode(node, unusedIndex);
 }
 
 // Logs which lines of an NPC are replaced by a new one: their threads end for good. A script may mean that, but if it
 // doesn't, nothing else shows it. Threads don't wait for a line that is repeated.
 void NodeProcessor::LogInterruptedThread(const DialogNode& start) const {
   for (const Node* node : m_currentNodes)
-    if (DialogNode::IsOf(node, start.npc()) && !dynamic_cast<const DialogOneSpeechLoopedNode*>(node))
+    if (DialogNode::IsDialogNodeOf(node, start.npc()) && !dynamic_cast<const DialogOneSpeechLoopedNode*>(node))
       vald::LOG::LogF("quest line {0} and its thread end: {1} has line {2} to say instead", node->nodeID, start.npc(),
                       start.nodeID);
 }
 
 void NodeProcessor::RemoveDialogNodes(std::string_view forNPC, int& i) {
   for (int k = int(m_currentNodes.size()) - 1; k >= 0; --k) {
-    if (!DialogNode::IsOf(m_currentNodes[k], forNPC)) continue;
+    if (!DialogNode::IsDialogNodeOf(m_currentNodes[k], forNPC)) continue;
     m_currentNodes[k]->Leave();
     m_currentNodes.erase(m_currentNodes.begin() + k);
     if (k < i) --i;
@@ -91,7 +91,7 @@ void NodeProcessor::EndDialogWithoutNextNode(const Node& left, int& i) {
 
   bool offersAnother = false;
   for (const Node* node : m_enteredNodes) {
-    if (!DialogNode::IsOf(node, npc)) continue;
+    if (!DialogNode::IsDialogNodeOf(node, npc)) continue;
     if (DialogNode::IsDialogStartNode(node)) offersAnother = true;
     else if (DialogNode::IsDialogEndNode(node) || Contains(node)) return;
   }

@@ -25,7 +25,7 @@ namespace {
 
 using vald::LOG;
 
-bool IsUnpassedStart(const Node& node) {
+bool IsPendingStart(const Node& node) {
   return !node.passed && dynamic_cast<const StartNode*>(&node);
 }
 
@@ -98,7 +98,7 @@ void QuestSystem::Init(const QuestSystemState* state, std::shared_ptr<const Call
 
   for (auto& node : m_nodes) {
     const QuestSystem* subquest = SubquestNode::GraphOf(*node);
-    bool runs = subquest ? subquest->underway() : IsUnpassedStart(*node);
+    bool runs = subquest ? subquest->underway() : IsPendingStart(*node);
     if (runs && !m_currentNodes.Contains(node.get())) m_currentNodes.AddWithoutEntering(*node);
   }
   game::GameEvents::Subscribe<&QuestSystem::OnDialogNext, &QuestSystem::OnDialogEnd>(this);
@@ -124,7 +124,7 @@ void QuestSystem::Restore(const QuestSystemState& state) {
 bool QuestSystem::underway() const {
   const std::vector<Node*>& current = m_currentNodes.currentNodes();
   if (current.empty()) return false;
-  return std::ranges::any_of(current, [](const Node* node) { return !IsUnpassedStart(*node); }) ||
+  return std::ranges::any_of(current, [](const Node* node) { return !IsPendingStart(*node); }) ||
          std::ranges::any_of(m_nodes, [](auto& node) { return node->passed; });
 }
 
@@ -155,12 +155,12 @@ void QuestSystem::ResetOpenDialogs() {
 void QuestSystem::RewindDialog(std::string_view npc) {
   FindStartNodeOfDialogParams walk;
   for (Node* node : m_currentNodes.currentNodes())
-    if (DialogNode::IsOf(node, npc)) walk.Visit(node);
+    if (DialogNode::IsDialogNodeOf(node, npc)) walk.Visit(node);
   const std::vector<Node*>& starts = walk.startNodes;
   if (starts.empty()) return;
   for (Node* node : walk.seeingNodes) Rewind(*node, m_currentNodes.Contains(node));
-  int noWalk = 0;
-  m_currentNodes.RemoveDialogNodes(npc, noWalk);
+  int unusedIndex = 0;
+  m_currentNodes.RemoveDialogNodes(npc, unusedIndex);
   // If several starts lead to this dialogue, prefers one that has been used.
   auto used = std::ranges::find_if(starts, &Node::passed);
   m_currentNodes.AddCurrentNode(used == starts.end() ? starts[0] : *used);

@@ -17,8 +17,8 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
   constexpr float kSeekRadius = 0.4f, kMinClearance = 0.3f;  // metres
   constexpr std::array kAnglesAround{0, 45, 90, 135, 180, 225, 270, 315},
       kAnglesAside{90, 270, 45, 315, 135, 225, 180, 0};
-  const bool apart = !App::isCouch();
-  const float step = apart ? 1 : 0.6f;
+  const bool isOnline = !App::isCouch();
+  const float step = isOnline ? 1 : 0.6f;
   const game::Game& game = *App::game();
   if (!game.onLocation()) return {};
   if (heroID.empty()) heroID = game.firstHeroID();
@@ -32,12 +32,12 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
     taken.push_back(object->transform().position.asVector());
     if (hero->instanceID() != heroID) continue;
     base = taken.back();
-    if (apart) rotation = object->transform().rotation.asQuaternion();
+    if (isOnline) rotation = object->transform().rotation.asQuaternion();
   }
 
   const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
-  for (int way : apart ? kAnglesAside : kAnglesAround) {
-    rt::Vec3 candidate = base + rt::Quat::Euler(0, float(way), 0) * rt::kForward * step;
+  for (int angle : isOnline ? kAnglesAside : kAnglesAround) {
+    rt::Vec3 candidate = base + rt::Quat::Euler(0, float(angle), 0) * rt::kForward * step;
     rt::NavHit hit;
     rt::NavPath path;
     if (!rt::Navigation::Sample(candidate, kSeekRadius, mask, hit)) continue;
@@ -54,22 +54,22 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
 }
 
 std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transformation& place) {
-  constexpr float kReach = 8, kNearest = 9, kFurthest = 11;  // metres
+  constexpr float kBossRange = 8, kMinDistance = 9, kMaxDistance = 11;  // metres
   const rt::Vec3 from = place.position.asVector();
-  const auto* boss = location::FindLivingBoss(*App::game()->location(), from, kReach);
+  const auto* boss = location::FindLivingBoss(*App::game()->location(), from, kBossRange);
   if (!boss) return std::nullopt;
 
   const auto mask =
       NavMeshAreas::heroWalkableMask() & ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
   const rt::Vec3 home = boss->transform().position.asVector();
   rt::Vec3 point;
-  if (!NavMeshHelpers::FindReachablePoint({from, home, kNearest, kFurthest, from - home, mask}, point))
+  if (!NavMeshHelpers::FindReachablePoint({from, home, kMinDistance, kMaxDistance, from - home, mask}, point))
     return std::nullopt;
   return game::Transformation(game::Position(point), place.rotation);
 }
 
 std::optional<game::Transformation> FindPointAtCampfire(std::string_view heroID) {
-  constexpr float kMaxReach = 1.6f, kNearest = 0.7f, kFurthest = 1.2f, kStep = 0.5f;  // metres
+  constexpr float kMaxReach = 1.6f, kMinDistance = 0.7f, kMaxDistance = 1.2f, kStep = 0.5f;  // metres
   const game::ITransformation* hero = App::game()->GetHeroTransform(heroID);
   const game::ITransformation* fire = App::game()->GetHeroTransform(App::game()->currentLocationTorchID());
   if (!hero || !fire) return std::nullopt;
@@ -79,10 +79,10 @@ std::optional<game::Transformation> FindPointAtCampfire(std::string_view heroID)
   const bool stands = rt::Navigation::Sample(from, kStep, mask, ground);
   if (stands && rt::Distance(from, at) < kMaxReach) return std::nullopt;
   rt::Vec3 point;
-  if (stands && NavMeshHelpers::FindReachablePoint({from, at, kNearest, kFurthest, from - at, mask}, point))
+  if (stands && NavMeshHelpers::FindReachablePoint({from, at, kMinDistance, kMaxDistance, from - at, mask}, point))
     return game::Transformation(game::Position(point), hero->rotation);
   // Takes any ground at the fire: another player's hero may be where nobody can stand.
-  if (!rt::Navigation::Sample(at, kFurthest, mask, ground)) return std::nullopt;
+  if (!rt::Navigation::Sample(at, kMaxDistance, mask, ground)) return std::nullopt;
   return game::Transformation(game::Position(ground.position), hero->rotation);
 }
 

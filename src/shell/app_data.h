@@ -36,7 +36,7 @@ struct Data {
   double lastSaveTime = 0;    // game time of the last save
   bool saveFailed = false;    // the last save of a game could not be written: it is only in memory
   bool slotHoldsGame = true;  // False for guests, even after the connection has ended, when they are master again.
-  rt::OrderedMap<std::string, int> hero2SaveIndex;  // by instance id; -1: the hero is never saved
+  rt::OrderedMap<std::string, int> saveIndexByHero;  // by instance id; -1: the hero is never saved
   // the item that a hero carries in his hands, ready to be placed; else null
   std::function<std::shared_ptr<rpg::gameitem::GameItem>(std::string_view heroID)> carriedItem;
   std::shared_ptr<rpg::game::IDataProviderExt> coopDataProvider;  // guests keep the master's game here

@@ -16,8 +16,8 @@ RT_DESCRIBE_NESTED(App::Settings, Graphics) {
       .stored("antiAliasingMode", &Graphics::antiAliasingMode)
       .stored("effects", &Graphics::effects)
       .stored("colorGrading", &Graphics::colorGrading)
-      .stored("lightWay", &Graphics::lightWay)
-      .stored("lightWayChosenFor", &Graphics::lightWayChosenFor)
+      .stored("lightWay", &Graphics::lowQuality)
+      .stored("lightWayChosenFor", &Graphics::lowQualityChosenFor)
       .stored("windowLeft", &Graphics::windowLeft)
       .stored("windowTop", &Graphics::windowTop)
       .stored("windowWidth", &Graphics::windowWidth)
@@ -29,7 +29,7 @@ namespace App {
 using vald::engine::Platform;
 
 constexpr int kSamples[] = {0, 2, 4, 8};  // by AntiAlliazingMode
-constexpr int kHighestFrameRate = 240;    // if nothing else limits the game
+constexpr int kMaxFrameRate = 240;        // if nothing else limits the game
 
 bool Settings::Graphics::resolutionChangesSupported() const {
   if (availableResolutions.empty() || Platform::console() || Platform::ios() || Platform::android()) return false;
@@ -59,9 +59,9 @@ static std::string CardName() {
   return name.substr(0, name.find(" ("));
 }
 
-void Settings::Graphics::SetLightWay(bool light) {
-  lightWay = light;
-  lightWayChosenFor = CardName();
+void Settings::Graphics::SetLowQuality(bool on) {
+  lowQuality = on;
+  lowQualityChosenFor = CardName();
 }
 
 void Settings::Graphics::StoreWindowPlace() {
@@ -84,10 +84,10 @@ void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
   graphics.availableResolutions = std::move(taken);
 
   const std::string card = CardName();  // empty if nothing is drawn
-  if (!card.empty() && graphics.lightWayChosenFor != card) {
-    graphics.lightWay = rt::Graphics::isSoftwareRendered();
+  if (!card.empty() && graphics.lowQualityChosenFor != card) {
+    graphics.lowQuality = rt::Graphics::isSoftwareRendered();
     // Marks the choice as automatic: back on the old machine, it mustn't count as the player's.
-    graphics.lightWayChosenFor.clear();
+    graphics.lowQualityChosenFor.clear();
   }
 
   bool olderThanModes = graphics.antiAliasing && graphics.antiAliasingMode == AntiAlliazingMode::Off;
@@ -111,9 +111,9 @@ void ApplyGraphicsSettings() {
   Settings::Graphics& graphics = settings().graphics;
   graphics.SetAntiAliazingToEngine();
   rt::Display display = rt::Graphics::display();
-  const bool opensWindow = !graphics.fullscreen && (display.fullScreen || graphics.sizeIsNew);
+  const bool opensWindow = !graphics.fullscreen && (display.fullScreen || graphics.needsResize);
   if (graphics.resolutionChangesSupported()) {
-    if (!std::exchange(graphics.sizeIsNew, false)) graphics.StoreWindowPlace();
+    if (!std::exchange(graphics.needsResize, false)) graphics.StoreWindowPlace();
     Resolution size = ResolutionToShow(graphics);
     if (!graphics.fullscreen && graphics.windowWidth > 0) size = {graphics.windowWidth, graphics.windowHeight};
     display.width = size.width;
@@ -121,8 +121,8 @@ void ApplyGraphicsSettings() {
     display.fullScreen = graphics.fullscreen;
     display.vsync = graphics.vsynk;
   }
-  display.lightWay = graphics.lightWay;
-  display.frameCap = graphics._60fps ? 60 : kHighestFrameRate;
+  display.lowQuality = graphics.lowQuality;
+  display.frameCap = graphics._60fps ? 60 : kMaxFrameRate;
   if (graphics._60fps) display.vsync = false;
   rt::Graphics::SetDisplay(display);
   if (opensWindow && graphics.windowWidth > 0) rt::Graphics::MoveWindow(graphics.windowLeft, graphics.windowTop);
@@ -138,7 +138,7 @@ void SetResolution(int index) {
   graphics.StoreWindowPlace();  // the window keeps its position
   graphics.windowWidth = graphics.width;
   graphics.windowHeight = graphics.height;
-  graphics.sizeIsNew = true;
+  graphics.needsResize = true;
 }
 
 }  // namespace App

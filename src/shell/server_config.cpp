@@ -31,7 +31,7 @@ using vald::engine::FileUtils;
 
 namespace {
 
-constexpr std::string_view kDocument = "thornquill_config_android.json", kCache = "sconfig";
+constexpr std::string_view kConfigFile = "thornquill_config_android.json", kCacheFile = "sconfig";
 
 struct Config {
   ServerConfigData data{.halloween = true};  // until a server says otherwise
@@ -55,19 +55,19 @@ const ServerConfigData& serverConfigData() {
 }
 
 std::optional<ServerConfigData> LoadServerConfig() {
-  return Serializer::Deserialize<ServerConfigData>(FileUtils::ReadTextFile(FileUtils::MakeDataFolderPath(kCache)));
+  return Serializer::Deserialize<ServerConfigData>(FileUtils::ReadTextFile(FileUtils::MakeDataFolderPath(kCacheFile)));
 }
 
 void SaveServerConfig() {
-  FileUtils::WriteFile(FileUtils::MakeDataFolderPath(kCache), Serializer::Serialize(s_config->data));
+  FileUtils::WriteFile(FileUtils::MakeDataFolderPath(kCacheFile), Serializer::Serialize(s_config->data));
 }
 
 void InitCommon() {
-  if (auto kept = LoadServerConfig()) s_config->data = std::move(*kept);
+  if (auto cached = LoadServerConfig()) s_config->data = std::move(*cached);
   std::string server = rpg::BuildSettings::Get("configurationServer");
   if (server.empty()) return;
   if (!IsTrusted(server)) return vald::LOG::ErrorF("the configuration server {0} is not asked: it isn't https", server);
-  s_config->downloader.emplace(fmt::format("{}{}{}", server, server.ends_with('/') ? "" : "/", kDocument));
+  s_config->downloader.emplace(fmt::format("{}{}{}", server, server.ends_with('/') ? "" : "/", kConfigFile));
 }
 
 void OnEndFrameCommon() {

@@ -69,7 +69,7 @@ bool autoAttack() {
   return settings().game.autoAttack();
 }
 
-static Settings FirstSettings() {
+static Settings DefaultSettings() {
   Settings first{.langCode = vald::utils::Locale::languageFull(),
                  .soundVolume = 0.9f,
                  .musicVolume = 0.8f,
@@ -93,7 +93,7 @@ std::optional<Settings> LoadSettings() {
 
 void InitSettings() {
   gameData() = LoadCreateGameData();
-  settings() = LoadSettings().value_or(FirstSettings());
+  settings() = LoadSettings().value_or(DefaultSettings());
 
   std::vector<Resolution> ofScreen;
   if (!rt::Graphics::display().offscreen)

@@ -33,9 +33,10 @@ struct Settings {
     bool antiAliasing = false;  // true unless the mode is Off
     AntiAlliazingMode antiAliasingMode = AntiAlliazingMode::Off;
     bool effects = false, colorGrading = false;
-    bool lightWay = false;  // simpler rendering, for machines without a graphics card; anti-aliasing then has no effect
-    // the graphics card for which the player chose lightWay; empty: it was chosen automatically
-    std::string lightWayChosenFor;
+    bool lowQuality =
+        false;  // simpler rendering, for machines without a graphics card; anti-aliasing then has no effect
+    // the graphics card for which the player chose lowQuality; empty: it was chosen automatically
+    std::string lowQualityChosenFor;
 
     // of the window outside full screen; 0: there was none yet
     int windowLeft = 0, windowTop = 0, windowWidth = 0, windowHeight = 0;
@@ -43,7 +44,7 @@ struct Settings {
     // Not stored
     std::vector<Resolution> availableResolutions;
     int resolutionIndex = 0;
-    bool sizeIsNew = true;  // the window still has to be resized
+    bool needsResize = true;  // the window still has to be resized
 
     bool bloom() const { return effects; }
     bool resolutionChangesSupported() const;
@@ -51,7 +52,7 @@ struct Settings {
     static AntiAlliazingMode ClampMaxAntialiazing(AntiAlliazingMode mode);
     void SetAntiAliazingToEngine();
     void SetAntiAliazingFromEngine();
-    void SetLightWay(bool light);  // the player's own choice for this machine
+    void SetLowQuality(bool on);   // the player's own choice for this machine
     void StoreWindowPlace();       // stores where the window is now, and its size
   };
 

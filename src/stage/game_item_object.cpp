@@ -27,7 +27,7 @@ namespace {
 struct Registry : rt::OrderedMap<std::string, rt::Ref<GameItemObject>> {
   Registry() { reserve(500); }
 };
-rt::PerPeer<Registry> allGIOs;
+rt::PerPeer<Registry> s_registry;
 
 std::string_view TextOf(const std::shared_ptr<gameitem::GameItem>& gameItem) {
   return gameItem ? std::string_view(gameItem->type().name) : "null";
@@ -38,17 +38,17 @@ std::string_view TextOf(const std::shared_ptr<gameitem::GameItem>& gameItem) {
 // --- By loid
 
 GameItemObject* GameItemObject::GetByLOID(std::string_view loid) {
-  auto* found = loid.empty() ? nullptr : allGIOs->Get(loid);
+  auto* found = loid.empty() ? nullptr : s_registry->Get(loid);
   return found ? found->get() : nullptr;
 }
 
 void GameItemObject::EnumAllGIOs(const std::function<void(GameItemObject&)>& callback) {
-  for (auto& [loid, gio] : *allGIOs)
+  for (auto& [loid, gio] : *s_registry)
     if (gio) callback(*gio);
 }
 
 void GameItemObject::Clear() {
-  allGIOs->clear();
+  s_registry->clear();
 }
 
 // --- Binding
@@ -79,7 +79,7 @@ void GameItemObject::InitGameItemObject(std::shared_ptr<gameitem::GameItem> game
   m_loid = loid;
   Initialize();
   InitOnce();
-  (*allGIOs)[m_loid] = this;
+  (*s_registry)[m_loid] = this;
   if (Coop* coop = App::coop()) coop->InitGameItemObject(*this);
 }
 
@@ -126,7 +126,7 @@ void GameItemObject::OnDeactivated() {
 void GameItemObject::OnDestruction() {
   if (!initialized()) return;
   GameEvents::Unsubscribe(this);
-  if (GetByLOID(m_loid) == this) allGIOs->erase(m_loid);  // another object may have taken the loid
+  if (GetByLOID(m_loid) == this) s_registry->erase(m_loid);  // another object may have taken the loid
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(*this);
   vald::engine::ObjectHelper::Destroy(m_ui);
 }

@@ -19,22 +19,22 @@ struct GameAction {
 struct Queue {
   std::vector<GameAction> waiting, running;
 };
-rt::PerPeer<Queue> queue;
+rt::PerPeer<Queue> s_queue;
 
 }  // namespace
 
 void GameplayBase::PerformGameAction(rt::Component* gaObject, Action action) {
-  if (gaObject && action) queue->waiting.push_back({gaObject, std::move(action)});
+  if (gaObject && action) s_queue->waiting.push_back({gaObject, std::move(action)});
 }
 
 void GameplayBase::Clean() {
-  queue->waiting.clear();
-  queue->running.clear();
+  s_queue->waiting.clear();
+  s_queue->running.clear();
 }
 
 void GameplayBase::ProcessGameActions() {
-  std::vector<GameAction>& running = queue->running;
-  running.swap(queue->waiting);
+  std::vector<GameAction>& running = s_queue->running;
+  running.swap(s_queue->waiting);
   for (std::size_t i = 0; i < running.size(); ++i) {  // by index: an action may call Clean
     auto [gaObject, action] = std::move(running[i]);
     if (!gaObject) continue;

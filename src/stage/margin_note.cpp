@@ -14,7 +14,7 @@ RT_DESCRIBE(rpg::MarginNote) {
 
 namespace rpg {
 
-static rt::PerPeer<rt::Ref<MarginNote>> s_shown;
+static rt::PerPeer<rt::Ref<MarginNote>> s_shownNote;
 
 void MarginNote::OnCreate() {
   Localization::LocalizeUI(&object());
@@ -40,24 +40,24 @@ void MarginNote::ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>>
 }
 
 MarginNote* MarginNote::shown() {
-  const rt::Ref<MarginNote>& note = *s_shown;
+  const rt::Ref<MarginNote>& note = *s_shownNote;
   return note && note->object().activeInHierarchy() ? note.get() : nullptr;
 }
 
 void MarginNote::HideUnlessRead() {
-  constexpr float kBeforeIt = 2.5f;  // metres
+  constexpr float kReadingDistance = 2.5f;  // metres
   MarginNote* note = shown();
   if (!note) return;
   const rt::Vec3 sign = note->transform().parent()->position();
   note->_Card->SetActive(std::ranges::any_of(note->m_readers, [&](const auto& reader) {
-    return reader && rt::Distance(reader->transform().position(), sign) < kBeforeIt;
+    return reader && rt::Distance(reader->transform().position(), sign) < kReadingDistance;
   }));
 }
 
 void MarginNote::OnEnable() {
   MarginNote* before = shown();
   if (before && before != this) before->object().SetActive(false);
-  *s_shown = this;
+  *s_shownNote = this;
   _Card->SetActive(true);
 }
 

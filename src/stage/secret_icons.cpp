@@ -5,10 +5,10 @@
 namespace rpg::GameHelpers {
 
 void CreateSecretIcons(int secretCount, int secretFound, rt::Transform* panel) {
-  constexpr int kMost = 64;  // a limit, since the number found comes from a save
+  constexpr int kMaxIcons = 64;  // a limit, since the number found comes from a save
   if (!panel) return;
   for (rt::Transform* child : panel->children()) rt::Destroy(&child->object());
-  for (int i = 0; i < std::min(std::max(secretCount, secretFound), kMost); ++i)
+  for (int i = 0; i < std::min(std::max(secretCount, secretFound), kMaxIcons); ++i)
     if (auto* icon = i < secretFound ? ObjectCreator::CreateSecretFoundIcon() : ObjectCreator::CreateSecretIcon())
       icon->transform().SetParent(panel, false);
 }

@@ -46,14 +46,15 @@ void ActionSign::OnEnable() {
 // How much higher a sign must hang so that it hides none of this device's heroes. On the screen, a hero who stands
 // behind a thing appears above it.
 static float HeightAboveHeroes(rt::Vec3 sign) {
-  constexpr float kHead = 1.9f, kAside = 0.9f, kFar = 2.2f;  // metres
-  constexpr float kSteepness = 1.1f;  // how much higher a hero appears for each metre that he stands behind the sign
+  constexpr float kHeadHeight = 1.9f, kMaxDistanceAside = 0.9f, kMaxDistanceBehind = 2.2f;  // metres
+  constexpr float kRisePerMetre = 1.1f;  // how much higher a hero appears for each metre that he stands behind the sign
   float rise = 0;
   for (const auto& hero : App::game()->localHeroes())
     if (const auto* place = App::game()->GetHeroTransform(hero->instanceID())) {
       const rt::Vec3 at = place->position.asVector();
-      const float aside = std::clamp((kAside - std::abs(at.x - sign.x)) * 3, 0.0f, 1.0f);
-      if (at.z - sign.z < kFar) rise = std::max(rise, aside * (at.y + kHead + (at.z - sign.z) * kSteepness - sign.y));
+      const float aside = std::clamp((kMaxDistanceAside - std::abs(at.x - sign.x)) * 3, 0.0f, 1.0f);
+      if (at.z - sign.z < kMaxDistanceBehind)
+        rise = std::max(rise, aside * (at.y + kHeadHeight + (at.z - sign.z) * kRisePerMetre - sign.y));
     }
   return rise;
 }

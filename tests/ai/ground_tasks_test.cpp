@@ -14,7 +14,7 @@ struct GroundTasksTest : kit::TreeTest {
   GroundTasksTest() {
     rpg::NavMeshAreas::Init();
     rpg::NavMeshHelpers::Init();
-    rt::NavMesh::SetExact(true);
+    rt::NavMesh::SetWaitForBakes(true);
     Navigation::SetMesh(0, &mesh);
   }
   void Bake(const Sources& sources) {

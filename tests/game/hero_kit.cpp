@@ -72,7 +72,7 @@ std::string Field(const rt::Type& type, const void* value) {
 // Fields that are 0 or none are left out.
 std::string Describe(const rpg::game::IEvent& e) {
   std::string text = rt::EnumName(e.eventType());
-  if (auto* record = rpg::game::PackedRecord::In(e.data())) {
+  if (auto* record = rpg::game::PackedRecord::FindIn(e.data())) {
     for (const rt::Member& member : record->recordType().members)
       if (!rt::IsDefault(member, record->fields()))
         text += fmt::format(" {}={}", member.name,

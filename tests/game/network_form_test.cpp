@@ -125,8 +125,8 @@ TEST_F(NetworkFormTest, WireFormatOfEveryFieldNeverChanges) {
         hex += " " + (field == changed ? samples.at(field[0]).changed : samples.at(field[0]).zero);
       EXPECT_EQ(OnTheWire(record), hex);
       IEvent read = Read(FromHex(hex));
-      ASSERT_EQ(&PackedRecord::In(read.data())->recordType(), type);
-      EXPECT_TRUE(rt::Equal(*type, PackedRecord::In(read.data())->fields(), record->fields()));
+      ASSERT_EQ(&PackedRecord::FindIn(read.data())->recordType(), type);
+      EXPECT_TRUE(rt::Equal(*type, PackedRecord::FindIn(read.data())->fields(), record->fields()));
     }
   }
 }

@@ -252,7 +252,7 @@ TEST_F(Windows, PointerMatchesImageAtOtherAspectRatio) {
   SDL_PushEvent(&event);
   Frames();
   SDL_DestroyWindow(window);
-  EXPECT_EQ(rt::Devices::current().pointing().back().position, (rt::Vec2{50, 90}));
+  EXPECT_EQ(rt::Devices::current().pointerInputs().back().position, (rt::Vec2{50, 90}));
 }
 
 }  // namespace rpg

@@ -17,7 +17,7 @@ void ApplicationTest::Boot(const std::function<void()>& before) {
   m_scope.emplace(m_peer.emplace());
   rt::SetDataFolder(folder.path());
   rt::SeedRandom(1);
-  rt::NavMesh::SetExact(true);
+  rt::NavMesh::SetWaitForBakes(true);
   log.Clear();
   if (before) before();
   rt::World::current().LoadScene("startup");

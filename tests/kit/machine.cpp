@@ -64,7 +64,7 @@ void Machine::Start() {
   rt::Peer::Scope scope(m_peer.emplace());
   m_devices.emplace(m_frame);
   rt::SetDataFolder(folder());
-  rt::NavMesh::SetExact(true);
+  rt::NavMesh::SetWaitForBakes(true);
   if (!Setting("PICTURES").empty()) OpenScreen();
   vald::Url::SetOpener([](const std::string&) {});  // no press starts a browser
   m_prepare();

@@ -437,7 +437,7 @@ void Player::Face(Vec3 point) {
 
 void Player::PutDown(std::string_view loid) {
   const GameItemObject* goal = GameItemObject::GetByLOID(loid);
-  if (clicks() && goal && rpg::gameobject::TakesFirewood(*goal)) return Click(PlaceOf(loid) + rt::kUp * 0.6f);
+  if (clicks() && goal && rpg::gameobject::AcceptsFirewood(*goal)) return Click(PlaceOf(loid) + rt::kUp * 0.6f);
   Face(loid);
   Tap(ControlType::Action);
 }

@@ -43,7 +43,7 @@ class MenuTour : public MenuTest, public testing::WithParamInterface<Hands> {
                               rpg::GameInput::GetLowerDeadZone(), float(display.frameCap),
                               float(all.graphics.width),          float(all.graphics.antiAliasingMode)};
     for (float& value : values) value = std::round(value * 100);
-    for (bool on : {all.graphics.effects, all.graphics.colorGrading, display.lightWay, all.graphics.fullscreen,
+    for (bool on : {all.graphics.effects, all.graphics.colorGrading, display.lowQuality, all.graphics.fullscreen,
                     all.graphics.vsynk})
       values.push_back(on);
     return values;
@@ -86,7 +86,7 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
   App::InitGraphicsSettings({{1280, 800}, {1600, 900}});
   App::SetResolution(0);
   App::settings().graphics.antiAliasingMode = App::AntiAlliazingMode::Off;
-  App::settings().graphics.lightWay = false;
+  App::settings().graphics.lowQuality = false;
   App::ApplyGraphicsSettings();
   player.Press("OpenOptions");
   const auto before = Options();

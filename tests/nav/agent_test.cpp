@@ -491,7 +491,7 @@ TEST_F(NavAgents, TwoPacksPassThroughDoorDeterministically) {
     rt::Peer other;
     rt::Peer::Scope running(other);
     rt::NavMesh ground;
-    rt::NavMesh::SetExact(true);
+    rt::NavMesh::SetWaitForBakes(true);
     Navigation::SetMesh(0, &ground);
     ground.Bake({Floor(), Wall(-15, -1.5f), Wall(1.5f, 15)}, Navigation::Settings(0), kLevel);
     Step();

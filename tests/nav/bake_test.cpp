@@ -178,7 +178,7 @@ TEST_F(NavBake, TwoAgentSizesHaveTheirOwnNavMeshes) {
 
 TEST_F(NavBake, OldNavMeshServesUntilNewOneIsReady) {
   Bake({Floor()});
-  rt::NavMesh::SetExact(false);
+  rt::NavMesh::SetWaitForBakes(false);
   rt::Clock::current().timeScale = 0;
   auto roof = std::make_unique<rt::Mesh>(rt::Mesh::Of(rt::Part::Shape::Plane));
   Sources sources{{Shape::Mesh, {}, rt::Matrix4::Compose({0, 5, 0}, {}, {50, 1, 50}), kWall, roof.get()}};

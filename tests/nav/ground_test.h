@@ -43,7 +43,7 @@ inline testing::AssertionResult Near(Vec3 is, Vec3 expected, float tolerance = 0
 class GroundTest : public kit::PeerTest {
  protected:
   GroundTest() {
-    rt::NavMesh::SetExact(true);
+    rt::NavMesh::SetWaitForBakes(true);
     Navigation::SetMesh(0, &mesh);
   }
 

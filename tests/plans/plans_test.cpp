@@ -230,7 +230,7 @@ TEST_F(PlansTest, GroundIsDarkerUnderPlantsButNotOnMap) {
   auto& landscape = *Build("p").GetInChildren<Landscape>();
   const auto& ground = *landscape.object().Find("Ground")->Get<rt::MeshRenderer>()->_Materials[0];
   const rt::Texture &map = *ground.mainTexture(), &seen = *ground.texture("_Shaded");
-  const float margin = float(landscape._Margin) * kCell, scale = float(map.width()) / (4 * kCell + 2 * margin);
+  const float margin = float(landscape._Margin) * kCellSize, scale = float(map.width()) / (4 * kCellSize + 2 * margin);
   int tall = 0, darker = 0;
   for (auto* tile : landscape.object().GetAllInChildren<Undergrowth>())
     for (const Undergrowth::Plant& plant : tile->plants()) {
@@ -306,7 +306,7 @@ TEST_P(ShippedPlanTest, EverythingIsReachableWithoutSteepBanks) {
   std::vector<rt::NavSource> sources;
   for (auto& one : made) sources.push_back(one.buildSource);
   rt::NavMesh mesh;
-  rt::NavMesh::SetExact(true);
+  rt::NavMesh::SetWaitForBakes(true);
   rt::Bounds bounds = scene.GetInChildren<rpg::TerrainAreas>()->terrainBounds;
   mesh.Bake(sources, rt::Navigation::Settings(0), bounds);
   Step();

@@ -39,32 +39,32 @@ TEST_F(SettingsTest, FirstStartUsesDefaultsAndKeepsLaterChoices) {
 
 TEST_F(SettingsTest, SimplerGraphicsAreDefaultWithoutGraphicsCard) {
   App::InitSettings();
-  EXPECT_FALSE(settings().graphics.lightWay) << "nothing is drawn yet";
+  EXPECT_FALSE(settings().graphics.lowQuality) << "nothing is drawn yet";
   rt::Graphics::Open({.width = 64, .height = 48, .offscreen = true});
   if (!rt::SystemInfo::Query().card.name.starts_with("llvmpipe")) GTEST_SKIP() << "nothing draws in software here";
   App::InitSettings();
-  EXPECT_TRUE(rt::Graphics::display().lightWay);
+  EXPECT_TRUE(rt::Graphics::display().lowQuality);
   for (bool chosen : {false, true}) {
-    settings().graphics.SetLightWay(chosen);
+    settings().graphics.SetLowQuality(chosen);
     App::SaveSettings();
     App::InitSettings();
-    EXPECT_EQ(rt::Graphics::display().lightWay, chosen);
+    EXPECT_EQ(rt::Graphics::display().lowQuality, chosen);
   }
-  settings().graphics.lightWay = false;
-  settings().graphics.lightWayChosenFor = "the card of another machine";
+  settings().graphics.lowQuality = false;
+  settings().graphics.lowQualityChosenFor = "the card of another machine";
   App::SaveSettings();
   App::InitSettings();
-  EXPECT_TRUE(rt::Graphics::display().lightWay);
-  EXPECT_EQ(settings().graphics.lightWayChosenFor, "") << "nobody has chosen this";
+  EXPECT_TRUE(rt::Graphics::display().lowQuality);
+  EXPECT_EQ(settings().graphics.lowQualityChosenFor, "") << "nobody has chosen this";
 
-  settings().graphics.SetLightWay(true);
+  settings().graphics.SetLowQuality(true);
   App::SaveSettings();
   rt::Graphics::Close();
   App::InitSettings();  // a run without a screen
   App::SaveSettings();
   rt::Graphics::Open({.width = 64, .height = 48, .offscreen = true});
   App::InitSettings();
-  EXPECT_TRUE(rt::Graphics::display().lightWay);
+  EXPECT_TRUE(rt::Graphics::display().lowQuality);
 }
 
 TEST_F(SettingsTest, WindowKeepsSizeChosenByPlayer) {

@@ -4,7 +4,7 @@
 //
 //   SHEETS=FOLDER build/release/test_story --gtest_filter='PictureSheets*'
 //   SHEETS=FOLDER SHEETS_LANGUAGE=de ...                              only what holds words
-//   SHEETS=FOLDER SHEETS_SHAPES=3 ...                                 only the light way; 1: only at 1280x720
+//   SHEETS=FOLDER SHEETS_SHAPES=3 ...                                 only low quality; 1: only at 1280x720
 //   SHEETS=FOLDER SHEETS_PLACE=level_woods ... --gtest_filter='PictureSheets.OfOnePlace'
 //
 // Each moment is drawn by a copy of the process, which may open what it likes: the story goes on as if nothing had
@@ -46,7 +46,7 @@ namespace {
 struct Shape {
   const char* name;
   int width, height;
-  bool lightWay;
+  bool lowQuality;
 };
 constexpr Shape kShapes[] = {{"a", 1280, 720, true},           {"b-4x3", 1024, 768, true},
                              {"c-21x9", 2560, 1080, true},     {"d-full", 1280, 720, false},
@@ -104,7 +104,8 @@ class PictureSheets : public WholeStory {
   void Shoot(std::string_view what, std::size_t shapes = kAll) {
     for (const Shape& shape : std::span(kShapes).first(std::min(shapes, m_mostShapes))) {
       rt::Display display = rt::Graphics::display();
-      std::tie(display.width, display.height, display.lightWay) = std::tuple(shape.width, shape.height, shape.lightWay);
+      std::tie(display.width, display.height, display.lowQuality) =
+          std::tuple(shape.width, shape.height, shape.lowQuality);
       rt::Graphics::SetDisplay(display);
       Frames(2);
       std::string name = fmt::format("{:03}_{}_{}.{}.png", m_moment, Place(), what, shape.name);

@@ -44,7 +44,7 @@ class SetBehaviourEnabled : public Action_OperatedObject {
   SharedBool _Enabled;
 
   void OnLoad() override {
-    onOperatedObjectUpdated.Add(this, [this] { Collect(); });
+    onOperatedObjectUpdated.Add(this, [this] { CollectComponents(); });
     Action_OperatedObject::OnLoad();
   }
   Status OnUpdate() override {
@@ -54,7 +54,7 @@ class SetBehaviourEnabled : public Action_OperatedObject {
   }
 
  private:
-  void Collect() {
+  void CollectComponents() {
     m_components.clear();
     const rt::Type* kind = Common::GetBehaviourType(*_BehaviourType);
     if (!kind || !operatedObject) return;
@@ -75,10 +75,10 @@ RT_DESCRIBE(vald::behaviortree::tasks::engine::behaviour::SetBehaviourEnabled) {
 
 namespace helpers {
 
-static rt::Vec3 Way(const rt::SceneObject& from, const rt::SceneObject& to, bool horizontal) {
-  rt::Vec3 way = to.transform().position() - from.transform().position();
-  if (horizontal) way.y = 0;
-  return way;
+static rt::Vec3 OffsetBetween(const rt::SceneObject& from, const rt::SceneObject& to, bool horizontal) {
+  rt::Vec3 offset = to.transform().position() - from.transform().position();
+  if (horizontal) offset.y = 0;
+  return offset;
 }
 
 class GetDistance : public Calculation {
@@ -90,7 +90,7 @@ class GetDistance : public Calculation {
 
   Status OnUpdate() override {
     if (_Result.unbound()) return Status::Failure;
-    _Result = Way(ObjectOrOwn(_Object1), ObjectOrOwn(_Object2), *_Horizontal).Length();
+    _Result = OffsetBetween(ObjectOrOwn(_Object1), ObjectOrOwn(_Object2), *_Horizontal).Length();
     return Status::Success;
   }
 };
@@ -111,7 +111,7 @@ class GetDirection : public Calculation {
   Status OnUpdate() override {
     const rt::SceneObject &from = ObjectOrOwn(_FromObject), &to = ObjectOrOwn(_ToObject);
     if (_Result.unbound() || &from == &to) return Status::Failure;
-    _Result = Way(from, to, *_Horizontal).Normalized();
+    _Result = OffsetBetween(from, to, *_Horizontal).Normalized();
     return Status::Success;
   }
 };

@@ -60,7 +60,7 @@ RT_DESCRIBE(rpg::bt::tasks::PlayEnemyAnimation) {
   type.editor("_AnimationType", &PlayEnemyAnimation::_AnimationType);
 }
 
-class AnimationStateQuestion : public Conditional_OperatedObject {
+class AnimationStateCondition : public Conditional_OperatedObject {
  public:
   SharedEnemyAnimation _State;
 
@@ -71,7 +71,7 @@ class AnimationStateQuestion : public Conditional_OperatedObject {
   }
 
  protected:
-  Status Answer(Status inState, Status otherwise) const {
+  Status StatusByState(Status inState, Status otherwise) const {
     if (m_animator) return AnimatorState::GetStateHash(m_animator) == m_state ? inState : otherwise;
     vald::LOG::Warning("Animator is null");
     return Status::Failure;
@@ -82,20 +82,20 @@ class AnimationStateQuestion : public Conditional_OperatedObject {
   rt::NameHash m_state = 0;
 };
 
-class IsEnemyInAnimationState : public AnimationStateQuestion {
+class IsEnemyInAnimationState : public AnimationStateCondition {
   RT_CLASS(IsEnemyInAnimationState, Conditional_OperatedObject)
  public:
-  Status OnUpdate() override { return Answer(Status::Success, Status::Failure); }
+  Status OnUpdate() override { return StatusByState(Status::Success, Status::Failure); }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsEnemyInAnimationState) {
   type.editor("_State", &IsEnemyInAnimationState::_State);
 }
 
 // Runs until the state has been left.
-class UntilEnemyInAnimationState : public AnimationStateQuestion {
+class UntilEnemyInAnimationState : public AnimationStateCondition {
   RT_CLASS(UntilEnemyInAnimationState, Conditional_OperatedObject)
  public:
-  Status OnUpdate() override { return Answer(Status::Running, Status::Success); }
+  Status OnUpdate() override { return StatusByState(Status::Running, Status::Success); }
 };
 RT_DESCRIBE(rpg::bt::tasks::UntilEnemyInAnimationState) {
   type.editor("_State", &UntilEnemyInAnimationState::_State);

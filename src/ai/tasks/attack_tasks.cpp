@@ -25,7 +25,7 @@ using gameobject::SendHit;
 using gameobject::Trap;
 
 // The kind of attack that the host makes during an animation; nullopt if the animation is no attack.
-static std::optional<EnemyState> KindOf(EnemyAnimationType animation) {
+static std::optional<EnemyState> AttackKindOf(EnemyAnimationType animation) {
   using enum EnemyAnimationType;
   if (animation == Melee || animation == Melee2) return EnemyState::Melee;
   if (animation == RangedAttack || animation == RangedAttack2) return EnemyState::RangedAttack;
@@ -57,13 +57,13 @@ class EnemyAttack : public CreatureAction {
   SharedText _Fireball;  // replaces the host's fireball; empty: the host's own
 
   void OnLoad() override {
-    const bool ranged = KindOf(*_AttackAnimation).value_or(EnemyState::Melee) != EnemyState::Melee;
-    m_reach = GetAttackerParams(object(), ranged);
-    if (*_AttackInterval > 0) m_reach.attackInterval = *_AttackInterval;
+    const bool ranged = AttackKindOf(*_AttackAnimation).value_or(EnemyState::Melee) != EnemyState::Melee;
+    m_attackParams = GetAttackerParams(object(), ranged);
+    if (*_AttackInterval > 0) m_attackParams.attackInterval = *_AttackInterval;
     if (ranged)
       // Slightly less than the minimum distance that IsTargetAtAttackDistance checks. With equal distances, a tree
       // would start this task again and again at the limit, and it would fail each time.
-      m_reach.minDistance *= 0.9f;
+      m_attackParams.minDistance *= 0.9f;
     m_clip = StateHash(*_AttackAnimation);
     m_currentFireball = tree().Find<SharedText>("currentFireball");
   }
@@ -74,7 +74,7 @@ class EnemyAttack : public CreatureAction {
 
   void OnStart() override {
     m_state = State::None;
-    _State = KindOf(*_AttackAnimation).value_or(*_State);
+    _State = AttackKindOf(*_AttackAnimation).value_or(*_State);
     m_currentFireball->clear();
     if (*_State == EnemyState::RangedAttack) m_currentFireball = *_Fireball;
     Halt();
@@ -85,7 +85,7 @@ class EnemyAttack : public CreatureAction {
     if (!target) return Status::Failure;
     if (!IsStateUnfinished(target)) {
       if (m_state == State::Attack && *_DontRepeat) return Status::Success;
-      if (!Enter(MustFace(target) ? State::FaceTarget : due() ? State::Attack : State::Idle, target))
+      if (!Enter(MustFace(target) ? State::FaceTarget : isAttackDue() ? State::Attack : State::Idle, target))
         return Status::Failure;
     }
     if (!*_DoNotFaceOnAttack || m_state != State::Attack) Turn(target, *_FaceToTargetRotationSpeed);
@@ -98,17 +98,17 @@ class EnemyAttack : public CreatureAction {
   }
 
  private:
-  bool due() const { return GameTime::gameTime() >= *_LastAttackTime + m_reach.attackInterval; }
+  bool isAttackDue() const { return GameTime::gameTime() >= *_LastAttackTime + m_attackParams.attackInterval; }
   bool MustFace(const SceneTarget& target) const { return *_MaxAttackAngle > 0 && AngleTo(target) > *_MaxAttackAngle; }
 
   bool IsStateUnfinished(const SceneTarget& target) {
     if (m_state == State::Attack) return IsPlayingState(m_clip);
-    return m_state == State::Idle ? !due() : m_state == State::FaceTarget && MustFace(target);
+    return m_state == State::Idle ? !isAttackDue() : m_state == State::FaceTarget && MustFace(target);
   }
 
   bool Enter(State state, const SceneTarget& target) {
     if (state == State::Attack) {
-      if (!m_reach.Reaches(GapTo(target, m_reach.radius))) return false;
+      if (!m_attackParams.Reaches(GapTo(target, m_attackParams.radius))) return false;
       if (*_SightHeight > 0 && !IsInLineOfSight(target, here() + rt::kUp * *_SightHeight)) return false;
       Play(m_clip);
       if (*_AttackEffectPoint)
@@ -119,7 +119,7 @@ class EnemyAttack : public CreatureAction {
     return true;
   }
 
-  AttackerParams m_reach;
+  AttackerParams m_attackParams;
   rt::NameHash m_clip = 0;
   SharedText m_currentFireball;
   State m_state = State::None;
@@ -173,11 +173,12 @@ class EnemyAttackDash : public CreatureAction {
   SharedBool _DoNotFaceOnAttack;
 
   void OnStart() override {
-    if (*_AttackAnimation != EnemyAnimationType::RangedAttack2) _State = KindOf(*_AttackAnimation).value_or(*_State);
+    if (*_AttackAnimation != EnemyAnimationType::RangedAttack2)
+      _State = AttackKindOf(*_AttackAnimation).value_or(*_State);
     Halt();
     m_dashing = m_stopped = false;
     m_time = 0;
-    m_hit.clear();
+    m_targetsHit.clear();
     host().SendParticlesEvent(_DashEffect->get(), true);
     Play(StateHash(*_AttackAnimation));
   }
@@ -207,36 +208,36 @@ class EnemyAttackDash : public CreatureAction {
   }
 
  private:
-  static rt::LayerMask things() { return Layers::ToMask({Layers::hp(), Layers::gameItem()}); }
+  static rt::LayerMask obstacleMask() { return Layers::ToMask({Layers::hp(), Layers::gameItem()}); }
 
   // Sweeps a sphere ahead: the navigation mesh alone would let a wide body run halfway into a hedge. A wall that the
   // body only grazes doesn't stop it.
-  void Advance(float way) {
+  void Advance(float distance) {
     const rt::Vec3 from = here(), ahead = transform().forward();
     const float radius = host().stats().radius;
     const auto hit =
-        rt::Physics::Cast(rt::Shape::Sphere(from + rt::kUp * radius, 0.8f * radius), ahead, way,
-                          things() | Layers::ToMask({Layers::wall(), Layers::mapRender()}), rt::Triggers::Ignore);
+        rt::Physics::Cast(rt::Shape::Sphere(from + rt::kUp * radius, 0.8f * radius), ahead, distance,
+                          obstacleMask() | Layers::ToMask({Layers::wall(), Layers::mapRender()}), rt::Triggers::Ignore);
     const bool blocked = hit && Dot(hit->normal, ahead) < -0.5f;
-    agent().Move(ahead * (blocked ? hit->distance : way));
+    agent().Move(ahead * (blocked ? hit->distance : distance));
     if (blocked) Hit(*hit->collider);
-    m_stopped |= blocked || Dot(here() - from, ahead) < way / 2;
+    m_stopped |= blocked || Dot(here() - from, ahead) < distance / 2;
   }
 
   void Hit(rt::Collider& other) {
     const auto* touched = other.Get<GameItemObject>();
-    if (!touched || !touched->sceneTarget() || std::ranges::count(m_hit, touched->sceneTarget())) return;
+    if (!touched || !touched->sceneTarget() || std::ranges::count(m_targetsHit, touched->sceneTarget())) return;
     const CreatureHost::Stats own = host().stats();
     const rt::Vec3 aside = rt::Quat::Euler(0, 30, 0) * Helpers::GetDir3(here(), touched->transform().position());
     SendHit(host().loid(), touched->loid(), own.damage, DamageType::Hit, aside * own.pushBack * *_PushBackMultiplier);
-    m_hit.push_back(touched->sceneTarget());
+    m_targetsHit.push_back(touched->sceneTarget());
     // A keg stops the dash even if the hit destroys it before it could block the path.
-    m_stopped |= (things() & Layers::ToMask(other.object().layer())) != 0;
+    m_stopped |= (obstacleMask() & Layers::ToMask(other.object().layer())) != 0;
   }
 
   bool m_dashing = false, m_stopped = false;
   float m_time = 0;
-  std::vector<SceneTarget> m_hit;
+  std::vector<SceneTarget> m_targetsHit;
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
   type.editor("_AttackAnimation", &EnemyAttackDash::_AttackAnimation)
@@ -297,7 +298,7 @@ class EnemyAttackTraps : public CreatureConditional {
       Halt();
     }
     if (IsPlayingState(StateHash(*_AttackAnimation))) return Status::Running;
-    _StoreCaught = std::ranges::any_of(m_chosen, [](const auto& trap) { return trap && HoldsAHero(*trap); });
+    _StoreCaught = std::ranges::any_of(m_chosen, [](const auto& trap) { return trap && HasCaughtHero(*trap); });
     for (const auto& trap : m_chosen) {
       if (!trap) continue;
       game::TQEvents::SendM2A_CustomEvent(trap->loid(), Trap::ON_EVENT);
@@ -316,7 +317,7 @@ class EnemyAttackTraps : public CreatureConditional {
     _State = EnemyState::InstantRangedAttack;
   }
 
-  static bool HoldsAHero(const Trap& trap) {
+  static bool HasCaughtHero(const Trap& trap) {
     return std::ranges::any_of(App::game()->heroes(),
                                [&](const auto& hero) { return trap.IsInTrap(hero->instanceID()); });
   }

@@ -30,7 +30,7 @@ Vec3 SightLine(const SceneTarget& target, Vec3 eye) {
   return line;
 }
 
-bool Is(const GameItemObject* seen, const SceneTarget& target) {
+bool IsSameItem(const GameItemObject* seen, const SceneTarget& target) {
   return seen && target.lo() && gameitem::GameItem::Same(seen->gameItem(), target.lo()->gameItem());
 }
 
@@ -40,7 +40,7 @@ bool IsInLineOfSight(const SceneTarget& target, Vec3 eye) {
   const Vec3 line = SightLine(target, eye);
   auto hit = Physics::Cast(rt::Shape::Sphere(eye, kSightRadius), line, line.Length(), ~Layers::decorationPhysicsMask(),
                            rt::Triggers::Ignore);
-  return hit && Is(GameHelpers::GetGIO(*hit->collider), target);
+  return hit && IsSameItem(GameHelpers::GetGIO(*hit->collider), target);
 }
 
 bool IsInLineOfSightDeep(const SceneTarget& target, Vec3 eye, std::string_view selfLoid, bool ignoreEnemies,
@@ -54,7 +54,7 @@ bool IsInLineOfSightDeep(const SceneTarget& target, Vec3 eye, std::string_view s
     if (!seen) return false;
     const auto kind = seen->behavior() ? seen->behavior()->behaviorType() : None;
     if ((kind == Enemy && ignoreEnemies) || (kind == HP && ignoreHPs) || seen->loid() == selfLoid) continue;
-    return Is(seen, target);
+    return IsSameItem(seen, target);
   }
   return true;
 }

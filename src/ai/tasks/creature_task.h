@@ -51,8 +51,8 @@ class CreatureTask : public Kind {
   }
   // Calls `handler` at each animation event of that name, for as long as the tree runs.
   void OnAnimationEvent(std::string_view name, std::function<void()> handler) {
-    this->tree().Listen(TreeEvents::onAnimationEvent, this, [name, handler](const rt::Value& said) {
-      if (said.text() == name) handler();
+    this->tree().Listen(TreeEvents::onAnimationEvent, this, [name, handler](const rt::Value& eventName) {
+      if (eventName.text() == name) handler();
     });
   }
 

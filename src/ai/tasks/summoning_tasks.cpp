@@ -238,7 +238,7 @@ class EnemyGFStoneBoss : public CreatureConditional {
 
   void OnFirstStart() override {
     tree().Listen(TreeEvents::onAnimationDamage, this, [this] {
-      if (m_casting) Raise();
+      if (m_casting) SpawnCreature();
     });
   }
 
@@ -271,7 +271,7 @@ class EnemyGFStoneBoss : public CreatureConditional {
   void OnEnd() override { m_casting = false; }
 
  private:
-  void Raise() {
+  void SpawnCreature() {
     const std::string& itemID = Random::Default.nextBool() ? *_SpawnEnemyID : *_SpawnEnemyID2;
     const location::LocationObject* added =
         gameobject::AddCreature(itemID, {m_spawnPoint, {}}, *_SpawnedEnemyGroupID, host().loid());

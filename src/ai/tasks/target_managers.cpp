@@ -63,7 +63,7 @@ class TargetManager : public AttackerListener {
     if (SceneTarget attacker = TakeAttacker(); Provokes(attacker, current) && SetTarget(attacker))
       return Status::Running;
     if (current.target() && !current) {
-      m_delayTime = 0;
+      m_secondsWithoutTarget = 0;
       tree().SendEvent(TreeEvents::clearTarget, held);
     } else if (*_State != EnemyState::Melee && *_State != EnemyState::RangedAttack &&
                (current || GameTime::gameTime() >= m_calmUntil)) {
@@ -94,7 +94,7 @@ class TargetManager : public AttackerListener {
   }
 
  private:
-  static constexpr float kPatience = 5;  // seconds without a near target, after which the creature gives up
+  static constexpr float kSecondsToGiveUp = 5;  // seconds without a near target, after which the creature gives up
 
   // Whether the creature turns on its attacker. It never leaves a hero for another attacker.
   bool Provokes(const SceneTarget& attacker, const SceneTarget& current) {
@@ -110,9 +110,9 @@ class TargetManager : public AttackerListener {
     if (nearest && !(nearest == current) && !bitesThing && SetTarget(nearest)) return;
     if (*_State == EnemyState::Idle && SetTarget(current)) return;
     if (!m_triggerDetector) return;
-    m_delayTime = nearest ? 0 : m_delayTime + GameTime::gameDeltaTime();
-    if (m_delayTime < kPatience) return;
-    m_delayTime = 0;
+    m_secondsWithoutTarget = nearest ? 0 : m_secondsWithoutTarget + GameTime::gameDeltaTime();
+    if (m_secondsWithoutTarget < kSecondsToGiveUp) return;
+    m_secondsWithoutTarget = 0;
     tree().SendEvent(huntsInGroup() ? TreeEvents::onTargetLost : TreeEvents::clearTarget, *_SceneTarget);
   }
 
@@ -122,7 +122,7 @@ class TargetManager : public AttackerListener {
     const rt::Value wrapper = same ? *_SceneTarget : std::make_shared<SceneTargetWrapper>(target);
     tree().SendEvent(TreeEvents::setTarget, wrapper);
     tree().SendEvent(TreeEvents::onTargetSelected, wrapper);
-    m_delayTime = 0;
+    m_secondsWithoutTarget = 0;
     return true;
   }
 
@@ -130,18 +130,18 @@ class TargetManager : public AttackerListener {
   SceneTarget GetNearestTarget() const {
     const GameItemObject* nearest = nullptr;
     if (!m_triggerDetector) return {};
-    for (float least = INFINITY; const auto& inside : m_triggerDetector->triggedGameObjects()) {
+    for (float minDistance = INFINITY; const auto& inside : m_triggerDetector->triggedGameObjects()) {
       const auto* candidate = inside ? inside->Get<GameItemObject>() : nullptr;
       if (!candidate || !candidate->sceneTarget()) continue;
       const float distance = (candidate->transform().position() - here()).LengthSquared();
-      if (distance < least) least = distance, nearest = candidate;
+      if (distance < minDistance) minDistance = distance, nearest = candidate;
     }
     return nearest ? nearest->sceneTarget() : SceneTarget();
   }
 
   rt::Ref<TriggerDetector> m_triggerDetector;
   float m_sightHeight = 0;
-  float m_delayTime = 0;  // seconds for which no target has been near
+  float m_secondsWithoutTarget = 0;  // seconds for which no target has been near
   double m_lastPathCheckTime = 0, m_calmUntil = 0;
   rt::NavPath m_path;
 };
@@ -169,9 +169,10 @@ class EnemyTargetManager : public TargetManager {
     const auto areas = *_FearsLight ? NavMeshAreas::enemyTargetMask() : NavMeshAreas::enemyWalkableMaskNoLight();
     // A train has no ground under it: the creature walks to a place beside it.
     if (target.lo()->behaviorType() == location::BehaviorType::iTrain) {
-      rt::NavHit beside;
-      return MayLookForPath() && rt::Navigation::Sample(target.GetPosition(), 2 * target.radius(), areas, beside) &&
-             CanWalkTo(beside.position, areas);
+      rt::NavHit groundBeside;
+      return MayLookForPath() &&
+             rt::Navigation::Sample(target.GetPosition(), 2 * target.radius(), areas, groundBeside) &&
+             CanWalkTo(groundBeside.position, areas);
     }
     if (!GameObjectNavMeshAreaMask::CheckMask(target.loid(), areas) && !IsAtMeleeDistance(target)) return false;
     return MayLookForPath() && CanWalkTo(target.GetPosition(), areas);

@@ -238,19 +238,19 @@ class IsTargetAtAttackDistance : public CreatureConditional {
 
   void OnFirstStart() override {
     m_ranged = *_Ranged;
-    m_reach = GetAttackerParams(object(), m_ranged);
-    m_reach.minDistance *= *_DistanceMultiplier;
-    m_reach.maxDistance *= *_DistanceMultiplier;
+    m_attackParams = GetAttackerParams(object(), m_ranged);
+    m_attackParams.minDistance *= *_DistanceMultiplier;
+    m_attackParams.maxDistance *= *_DistanceMultiplier;
   }
 
   Status OnUpdate() override {
-    AttackerParams reach = m_reach;
+    AttackerParams reach = m_attackParams;
     if (!m_ranged && IsPlayingState(Names::RunHash)) reach.maxDistance /= 2;
     return SuccessIf(TargetOf(_Target) && reach.Reaches(GapTo(TargetOf(_Target), reach.radius)));
   }
 
  private:
-  AttackerParams m_reach;
+  AttackerParams m_attackParams;
   bool m_ranged = false;
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetAtAttackDistance) {

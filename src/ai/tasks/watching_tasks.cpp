@@ -83,13 +83,13 @@ class EnemyWard : public CreatureAction {
   SharedObject _Ward;
 
   Status OnUpdate() override {
-    Show(host().record()->inImunne());
+    ShowWard(host().record()->inImunne());
     return Status::Running;
   }
-  void OnEnd() override { Show(false); }
+  void OnEnd() override { ShowWard(false); }
 
  private:
-  void Show(bool shown) {
+  void ShowWard(bool shown) {
     if (*_Ward) (*_Ward)->SetActive(shown);
   }
 };
@@ -135,24 +135,24 @@ class EnemyRobot : public CreatureAction {
       m_light->SetIntensity(std::clamp(m_goalIntensity, m_light->intensity() - step, m_light->intensity() + step));
     }
     const bool wanted = *_State == EnemyState::RangedAttack && *_AttackState == EnemyAttackState::Attack;
-    if (App::isMaster() && wanted != m_firing) Switch(wanted);
+    if (App::isMaster() && wanted != m_firing) SwitchFire(wanted);
     return Status::Running;
   }
 
   void OnEnd() override {
-    if (m_firing) Switch(false);  // the boss may have died during his attack
+    if (m_firing) SwitchFire(false);  // the boss may have died during his attack
   }
   void OnComplete() override { m_follower = nullptr; }
 
  private:
   struct Follower : rt::Object, std::enable_shared_from_this<Follower> {
     explicit Follower(EnemyRobot& robot) : robot(robot) {}
-    void OnRangedOn(const ev::RangedOn&) { robot.Switch(true); }
-    void OnRangedOff(const ev::RangedOff&) { robot.Switch(false); }
+    void OnRangedOn(const ev::RangedOn&) { robot.SwitchFire(true); }
+    void OnRangedOff(const ev::RangedOff&) { robot.SwitchFire(false); }
     EnemyRobot& robot;
   };
 
-  void Switch(bool on) {
+  void SwitchFire(bool on) {
     m_firing = on;
     if (m_particles) on ? m_particles->Play() : m_particles->Stop();
     if (m_trigger) m_trigger->SetEnabled(on);

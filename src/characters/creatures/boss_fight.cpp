@@ -25,8 +25,8 @@ static rt::PerPeer<rt::Ref<BossFight>> s_lastFight;
 
 CreatureHost* BossFight::currentBoss() {
   const BossFight* fight = s_lastFight->get();
-  const bool goesOn = fight && fight->m_isFought && fight->m_boss && fight->m_boss->record()->alive();
-  return goesOn && fight->object().activeInHierarchy() ? fight->m_boss.get() : nullptr;
+  const bool isOngoing = fight && fight->m_isFought && fight->m_boss && fight->m_boss->record()->alive();
+  return isOngoing && fight->object().activeInHierarchy() ? fight->m_boss.get() : nullptr;
 }
 
 void BossFight::Init(CreatureHost& boss) {
@@ -51,7 +51,7 @@ bool BossFight::isWounded() const {
 // The fight begins when a hero has come near and can walk to the boss. It ends when all heroes are far away and the
 // boss hunts none of them.
 bool BossFight::IsFought() const {
-  constexpr float kNear = 12, kFar = 20;  // metres
+  constexpr float kBeginDistance = 12, kEndDistance = 20;  // metres
   if (!m_boss->record()->alive()) return false;
   if (m_boss->target() && App::game()->GetHero(m_boss->target().loid())) return true;  // the boss may also hunt a pet
   const bool hasBegun = m_isFought || isWounded();
@@ -60,9 +60,9 @@ bool BossFight::IsFought() const {
     const GameItemObject* figure = hero->alive() ? GameItemObject::GetByLOID(hero->instanceID()) : nullptr;
     if (!figure) return false;
     const rt::Vec3 there = figure->transform().position();
-    if (hasBegun) return Distance(there, here) < kFar;
-    return Distance(there, here) < kNear &&
-           NavMeshHelpers::IsPathExist(there, here, NavMeshAreas::heroWalkableMask(), kNear);
+    if (hasBegun) return Distance(there, here) < kEndDistance;
+    return Distance(there, here) < kBeginDistance &&
+           NavMeshHelpers::IsPathExist(there, here, NavMeshAreas::heroWalkableMask(), kBeginDistance);
   });
 }
 
@@ -82,8 +82,8 @@ void BossFight::End() {
 // Puts the boss's health bar at the top of the screen, below the notices, where it covers neither a hero nor the mark
 // of an attack.
 void BossFight::ShowHealthBar() {
-  constexpr rt::Vec3 kPlace{0.5f, 0.975f, 12};  // x and y in the viewport, z in metres from the camera
-  constexpr float kScale = 3;
+  constexpr rt::Vec3 kBarPlace{0.5f, 0.975f, 12};  // x and y in the viewport, z in metres from the camera
+  constexpr float kBarScale = 3;
   ui::ProgressBar& bar = *m_boss->healthBar();
   const bool shown = m_isFought && m_boss->record()->alive();
   if (bar.object().activeSelf() != shown) m_boss->ShowUI(shown);
@@ -92,8 +92,8 @@ void BossFight::ShowHealthBar() {
   if (shown && (m_boss->target() || isWounded())) MarginNote::HideUnlessRead();
   const rt::Canvas* canvas = m_boss->ui() ? m_boss->ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;
-  bar.transform().SetPosition(canvas->_Camera->ViewportToWorld(kPlace));
-  bar.transform().SetLocalScale(rt::kOne * kScale);
+  bar.transform().SetPosition(canvas->_Camera->ViewportToWorld(kBarPlace));
+  bar.transform().SetLocalScale(rt::kOne * kBarScale);
 }
 
 }  // namespace rpg::gameobject

@@ -118,7 +118,7 @@ void CreatureHost::Init() {
   if (m_animator) m_thawedSpeed = m_animator->_Speed;
   m_sounds = Get<EnemySounds>();
   m_body = Get<rt::Collider>();
-  m_solid = object().Find("Solid");
+  m_solidParts = object().Find("Solid");
   m_agent = Get<rt::NavAgent>();
   if (m_agent) {
     if (_OverrideAgentPriority != -1) m_agent->_Priority = _OverrideAgentPriority;
@@ -160,9 +160,9 @@ void CreatureHost::InitHealthBar() {
 
 void CreatureHost::UpdateHealthBar() const {
   // The least part of the bar that a living creature shows: an empty bar would look like a defeat.
-  constexpr float kSliver = 0.03f;
+  constexpr float kMinVisibleShare = 0.03f;
   const float share = m_record->health() / stats().fullHealth;
-  m_healthBar->SetProgress(m_record->alive() ? std::lerp(kSliver, 1.0f, share) : 0);
+  m_healthBar->SetProgress(m_record->alive() ? std::lerp(kMinVisibleShare, 1.0f, share) : 0);
 }
 
 bool CreatureHost::DestroyBrokenProtection() {
@@ -249,13 +249,13 @@ void CreatureHost::OnUpdate() {
 
 // A clip that hides the child "Solid" has taken the creature below ground: nobody can touch it there.
 void CreatureHost::DisableBodyUnderground() {
-  if (m_body && m_solid && m_record->alive()) m_body->SetEnabled(m_solid->activeSelf());
+  if (m_body && m_solidParts && m_record->alive()) m_body->SetEnabled(m_solidParts->activeSelf());
 }
 
 void CreatureHost::AddImpulse(float distance, float startSpeed, rt::Vec3 direction) {
   // In metres. No attack of the game knocks back further, and a peer must not send an endless push.
-  constexpr float kLongestPush = 50;
-  if (distance > 0 && distance <= kLongestPush) m_impulses.emplace_back(distance, startSpeed, direction);
+  constexpr float kMaxPushDistance = 50;
+  if (distance > 0 && distance <= kMaxPushDistance) m_impulses.emplace_back(distance, startSpeed, direction);
 }
 
 // Guests show knockback at once, and blend from there to the position that the master sends.

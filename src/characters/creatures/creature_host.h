@@ -173,7 +173,7 @@ class CreatureHost : public GameItemObject {
   rt::Ref<rt::Animator> m_animator;
   rt::Ref<EnemySounds> m_sounds;
   rt::Ref<rt::Collider> m_body;
-  rt::Ref<rt::SceneObject> m_solid;  // child object with the colliders that block others
+  rt::Ref<rt::SceneObject> m_solidParts;  // child object with the colliders that block others
   rt::Ref<rt::net::TransformSync> m_transformView;
   rt::Ref<ui::ProgressBar> m_healthBar;
   rt::Ref<BossFight> m_bossFight;  // null for ordinary creatures

@@ -67,9 +67,9 @@ TargetPoint* CreatureHost::GetTargetPoint(std::string_view pointID) const {
 
 // On guests this freezes the animator; on the master, the behaviour tree stops the creature.
 void CreatureHost::OnFreeze(const ev::S2S_Frozen& e) {
-  constexpr float kMeltingTime = 3, kLongestFreeze = 600;  // seconds
+  constexpr float kMeltingTime = 3, kMaxFreezeSeconds = 600;  // seconds
   const float duration = e.data();
-  if (!(duration <= kLongestFreeze) || !m_record->alive()) return;
+  if (!(duration <= kMaxFreezeSeconds) || !m_record->alive()) return;
   m_frozen = true;
   if (m_agent) m_agent->_Priority = 0;
   if (!isMaster() && m_animator) m_animator->_Speed = 0;
@@ -129,13 +129,13 @@ void CreatureHost::OnAnimationSound(const rt::Ref<rt::Object>& sound) {
 // Puts the ring of an area attack under the target, so that every way out of the ring is a way out of danger. On guests
 // the tree doesn't decide about attacks: there the ring goes to the hero nearest to the point before the creature.
 void CreatureHost::OnAnimationAim(std::string_view type) {
-  constexpr float kBefore = 1.5f, kNear = 2;  // metres
+  constexpr float kDistanceAhead = 1.5f, kAimRange = 2;  // metres
   std::optional<Vec3> place;
   if (isMaster()) {
     if (enemyState() == bt::EnemyState::Melee && target().target()) place = target().GetPosition();
   } else if (App::game()) {
-    const Vec3 before = transform().position() + transform().forward() * kBefore;
-    float nearest = kNear;
+    const Vec3 before = transform().position() + transform().forward() * kDistanceAhead;
+    float nearest = kAimRange;
     for (const auto& hero : App::game()->heroes())
       if (const auto* figure = hero->alive() ? GetByLOID(hero->instanceID()) : nullptr)
         if (float distance = Distance(before, figure->transform().position()); distance < nearest)

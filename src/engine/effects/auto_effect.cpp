@@ -13,7 +13,7 @@ RT_DESCRIBE(AutoEffect) {
 
 static rt::PerPeer<rt::Ref<rt::AudioGroup>> s_audioMixerGroup;
 
-static AutoEffect* Activated(AutoEffect* effect) {
+static AutoEffect* Activate(AutoEffect* effect) {
   if (effect && !effect->object().activeSelf()) effect->object().SetActive(true);
   return effect;
 }
@@ -27,11 +27,11 @@ AutoEffect* AutoEffect::Create(const rt::Ref<AutoEffect>& autoEffect, const rt::
 
 AutoEffect* AutoEffect::Create(const rt::Ref<AutoEffect>& autoEffect, rt::Vec3 pos, rt::Quat rot,
                                const rt::Ref<rt::Transform>& parent) {
-  return autoEffect ? Activated(rt::World::current().Copy(*autoEffect, pos, rot, parent.get())) : nullptr;
+  return autoEffect ? Activate(rt::World::current().Copy(*autoEffect, pos, rot, parent.get())) : nullptr;
 }
 
 AutoEffect* AutoEffect::CreateParented(const rt::Ref<AutoEffect>& autoEffect, const rt::Ref<rt::Transform>& parent) {
-  return autoEffect ? Activated(rt::World::current().Copy(*autoEffect, parent.get())) : nullptr;
+  return autoEffect ? Activate(rt::World::current().Copy(*autoEffect, parent.get())) : nullptr;
 }
 
 rt::AudioGroup* AutoEffect::audioMixerGroup() {

@@ -31,9 +31,9 @@ void Music::FadeOut(float duration) {
 void Music::AdvanceFade(float dt) {
   if (state != State::FadeIn && state != State::FadeOut) return;
   fadeTime += dt;
-  const float way = fadeDuration > 0 ? std::clamp(fadeTime / fadeDuration, 0.0f, 1.0f) : 1;
-  audioSource->_Volume = state == State::FadeIn ? way : 1 - way;
-  if (way == 1) state = state == State::FadeIn ? State::Playing : State::None;
+  const float progress = fadeDuration > 0 ? std::clamp(fadeTime / fadeDuration, 0.0f, 1.0f) : 1;
+  audioSource->_Volume = state == State::FadeIn ? progress : 1 - progress;
+  if (progress == 1) state = state == State::FadeIn ? State::Playing : State::None;
 }
 
 namespace {
@@ -47,7 +47,7 @@ struct Manager {
 };
 rt::PerPeer<Manager> s_manager;
 
-Music GetCreateMusic() {
+Music TakeOrCreateMusic() {
   if (!s_manager->musicPool.empty()) {
     Music music{s_manager->musicPool.front()};
     s_manager->musicPool.pop_front();
@@ -93,7 +93,7 @@ void MusicManager::Update(float dt) {
 
 void MusicManager::PlayMusic(rt::AudioClip* clip, float fadeIn, float fadeOut, bool looped) {
   if (!clip) return;
-  Music music = GetCreateMusic();
+  Music music = TakeOrCreateMusic();
   music.audioSource->_Clip = clip;
   music.audioSource->_Loop = looped;
   music.FadeIn(fadeIn);

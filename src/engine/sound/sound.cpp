@@ -23,7 +23,7 @@ struct SoundState {
 };
 rt::PerPeer<SoundState> s_sound;
 
-rt::SceneObject& Persistent(rt::SceneObject& object) {
+rt::SceneObject& MakePersistent(rt::SceneObject& object) {
   rt::World::current().KeepAlive(object);
   return object;
 }
@@ -48,10 +48,10 @@ void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
   AutoEffect::SetAudioMixerGroup(soundsGroup());
   Duck(false, 10);
 
-  s_sound->listener = &Persistent(world.Create("@sound_listener")).Add<rt::AudioListener>();
+  s_sound->listener = &MakePersistent(world.Create("@sound_listener")).Add<rt::AudioListener>();
 
   if (AutoSound* model = NewSound(Sound3DRange::Default)) {
-    Persistent(model->object()).SetName("@Sound.Default3DAudioSource");
+    MakePersistent(model->object()).SetName("@Sound.Default3DAudioSource");
     s_sound->defaulAudioSource = model->Get<rt::AudioSource>();
     s_sound->defaulAudioSource->_PlayOnCreate = false;
     world.DestroyImmediate(model);
@@ -59,7 +59,7 @@ void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
     vald::LOG::Error("there is no template with an AutoSound for sounds in the world");
   }
 
-  s_sound->source2D = &Persistent(world.Create("@Sound.2D")).Add<rt::AudioSource>();
+  s_sound->source2D = &MakePersistent(world.Create("@Sound.2D")).Add<rt::AudioSource>();
   s_sound->source2D->_PlayOnCreate = false;
   s_sound->source2D->_Group = s_sound->soundsGroup;
 }
@@ -91,9 +91,11 @@ float Sound::FromDb(float db) {
 }
 
 void Sound::Duck(bool inDialogue, float dt) {
-  constexpr float kDown = 30, kUp = 2;  // dB a second: fades down at once, and back up unnoticed
+  constexpr float kFadeDownSpeed = 30, kFadeUpSpeed = 2;  // dB a second: fades down at once, and back up unnoticed
   auto approach = [dt](rt::AudioGroup* group, float goal) {
-    if (group) group->balance = std::clamp(goal, group->balance - kDown * dt, group->balance + kUp * dt);
+    if (group)
+      group->duckingDecibels =
+          std::clamp(goal, group->duckingDecibels - kFadeDownSpeed * dt, group->duckingDecibels + kFadeUpSpeed * dt);
   };
   approach(soundsGroup(), inDialogue ? -9 : -6);
   approach(musicGroup(), s_sound->fightSeconds > 0 ? -6 : 0);
@@ -101,8 +103,8 @@ void Sound::Duck(bool inDialogue, float dt) {
 }
 
 void Sound::OnHitLanded(rt::Vec3 place) {
-  constexpr float kNear = 20, kPause = 4;  // units to the listener, and seconds after the last hit
-  if (s_sound->listener && Distance(place, s_sound->listener->transform().position()) < kNear)
+  constexpr float kMaxFightDistance = 20, kPause = 4;  // units to the listener, and seconds after the last hit
+  if (s_sound->listener && Distance(place, s_sound->listener->transform().position()) < kMaxFightDistance)
     s_sound->fightSeconds = kPause;
 }
 

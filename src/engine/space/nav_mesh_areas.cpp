@@ -7,17 +7,17 @@ namespace rpg::NavMeshAreas {
 
 using enum Area;
 
-static rt::PerPeer<std::array<int, 32>> s_enum2Area;
+static rt::PerPeer<std::array<int, 32>> s_areaIndices;
 
 void Init() {
-  auto& indices = *s_enum2Area;
+  auto& indices = *s_areaIndices;
   indices.fill(rt::Navigation::AreaNumber("Not Walkable"));
   for (Area area : {Walkable, LightArea, LightAreaExtension, Wall, Swamp, Hazard})
     indices[std::size_t(area)] = rt::Navigation::AreaNumber(rt::EnumName(area));
 }
 
 int ToAreaIndex(Area area) {
-  return s_enum2Area->at(std::size_t(area));
+  return s_areaIndices->at(std::size_t(area));
 }
 
 // clang-format off

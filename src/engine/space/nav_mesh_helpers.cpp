@@ -71,10 +71,10 @@ bool NavMeshHelpers::IsPathExist(rt::Vec3 from, rt::Vec3 to, std::uint32_t mask,
 }
 
 float NavMeshHelpers::GetPathLength(const rt::NavPath& path) {
-  constexpr std::size_t kMostCorners = 64;
+  constexpr std::size_t kMaxCorners = 64;
   const auto& corners = path.corners();
   float length = 0;
-  for (std::size_t i = 1; i < std::min(corners.size(), kMostCorners); ++i)
+  for (std::size_t i = 1; i < std::min(corners.size(), kMaxCorners); ++i)
     length += (corners[i] - corners[i - 1]).Length();
   return length;
 }

@@ -63,17 +63,18 @@ struct WebRequest {
   static std::size_t Receive(char* bytes, std::size_t, std::size_t count, WebRequest* request);
 
   template <auto Release>
-  struct Releases {
+  struct CurlDeleter {
     void operator()(auto* owned) const { (Curl().*Release)(owned); }
   };
   template <class T, auto Release>
-  using Owned = std::unique_ptr<T, Releases<Release>>;
-  std::string posted;
+  using CurlPtr = std::unique_ptr<T, CurlDeleter<Release>>;
+  std::string postData;
   std::atomic<float> sent = 0;  // any thread may read it
-  Owned<curl_slist, &CurlLibrary::slist_free_all> headers;
-  Owned<CURLU, &CurlLibrary::url_cleanup> address;
-  Owned<CURL, &CurlLibrary::easy_cleanup> transfer;
-  Owned<CURLM, &CurlLibrary::multi_cleanup> driver;  // the "multi" interface, since a single transfer can't be woken up
+  CurlPtr<curl_slist, &CurlLibrary::slist_free_all> headers;
+  CurlPtr<CURLU, &CurlLibrary::url_cleanup> address;
+  CurlPtr<CURL, &CurlLibrary::easy_cleanup> transfer;
+  CurlPtr<CURLM, &CurlLibrary::multi_cleanup>
+      multiHandle;  // the "multi" interface, since a single transfer can't be woken up
   std::size_t maxBytes;
   std::string body;
   std::atomic<Result> result = Result::InProgress;
@@ -81,12 +82,12 @@ struct WebRequest {
 };
 
 WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits, std::string json)
-    : posted(std::move(json)), maxBytes(limits.bytes) {
+    : postData(std::move(json)), maxBytes(limits.bytes) {
   static const bool ready = Curl().global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   address.reset(Curl().url());
   transfer.reset(Curl().easy_init());
-  driver.reset(Curl().multi_init());
-  if (!ready || !address || !transfer || !driver) throw std::runtime_error("there is no way to download");
+  multiHandle.reset(Curl().multi_init());
+  if (!ready || !address || !transfer || !multiHandle) throw std::runtime_error("there is no way to download");
   if (CURLUcode fault = Curl().url_set(address.get(), CURLUPART_URL, url.c_str(), 0))
     throw std::runtime_error(Curl().url_strerror(fault));
 
@@ -106,10 +107,10 @@ WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits,
     set(CURLOPT_CAINFO_BLOB, &authority);
     set(CURLOPT_CAPATH, static_cast<char*>(nullptr));
   }
-  if (!posted.empty()) {
+  if (!postData.empty()) {
     headers.reset(Curl().slist_append(nullptr, "Content-Type: application/json"));
     set(CURLOPT_HTTPHEADER, headers.get());
-    set(CURLOPT_POSTFIELDS, posted.c_str());
+    set(CURLOPT_POSTFIELDS, postData.c_str());
     set(CURLOPT_FOLLOWLOCATION, 0L);  // posts to this address only, without following redirects
   }
   set(CURLOPT_FAILONERROR, 1L);
@@ -122,14 +123,14 @@ WebRequest::WebRequest(const std::string& url, const Downloader::Limits& limits,
 }
 
 void WebRequest::Run(const std::stop_token& stop) {
-  CURLM* multi = driver.get();
+  CURLM* multi = multiHandle.get();
   std::stop_callback wake(stop, [multi] { Curl().multi_wakeup(multi); });
   Curl().multi_add_handle(multi, transfer.get());
   int running = 0, waiting = 0;
   while (!stop.stop_requested() && Curl().multi_perform(multi, &running) == CURLM_OK && running) {
     Curl().multi_poll(multi, nullptr, 0, 1000, nullptr);
-    if (curl_off_t bytes = 0; !posted.empty() && !Curl().easy_getinfo(transfer.get(), CURLINFO_SIZE_UPLOAD_T, &bytes))
-      sent = float(bytes) / float(posted.size());
+    if (curl_off_t bytes = 0; !postData.empty() && !Curl().easy_getinfo(transfer.get(), CURLINFO_SIZE_UPLOAD_T, &bytes))
+      sent = float(bytes) / float(postData.size());
   }
   const CURLMsg* end = Curl().multi_info_read(multi, &waiting);
   bool succeeded = end && end->data.result == CURLE_OK;

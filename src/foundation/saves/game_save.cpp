@@ -17,7 +17,7 @@ rt::PerPeer<GameSaveState> s_saves;
 // Lets a callback be called only once. Otherwise one that throws would be called again with its own error, and the game
 // would drop the save that it has just got.
 template <class... Args>
-std::function<void(Args...)> Once(std::function<void(Args...)> callback) {
+std::function<void(Args...)> AtMostOnce(std::function<void(Args...)> callback) {
   return [waiting = std::make_shared<decltype(callback)>(std::move(callback))](Args... arguments) {
     if (auto first = std::exchange(*waiting, nullptr)) first(std::move(arguments)...);
   };
@@ -50,7 +50,7 @@ void GameSave::Load(const std::string& saveName, LoadCallback resultCallback) {
   if (!provider) return resultCallback({}, true, "not initialized");
 
   LOG::LogF("GS: start loading save file '{0}'", saveName);
-  LoadCallback answer = Once(std::move(resultCallback));
+  LoadCallback answer = AtMostOnce(std::move(resultCallback));
   try {
     provider->Load(saveName, answer);
   } catch (const std::exception& error) {
@@ -60,7 +60,7 @@ void GameSave::Load(const std::string& saveName, LoadCallback resultCallback) {
 }
 
 void GameSave::Save(const std::string& saveName, ByteView data, SaveCallback done) {
-  SaveCallback answer = Once(std::move(done));
+  SaveCallback answer = AtMostOnce(std::move(done));
   auto provider = s_saves->provider;
   if (!provider) return answer(false);
   try {

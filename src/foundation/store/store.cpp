@@ -32,7 +32,7 @@ bool HasDistinctParameters(const IGood& good) {
 }
 
 // Makes a lifetime good the owner's for good. False when he owns it already; goods of other kinds need nothing.
-bool ClaimForLife(Transaction& transaction, const IGood& good, std::string_view kind) {
+bool ClaimLifetimeGood(Transaction& transaction, const IGood& good, std::string_view kind) {
   if (!good.lifetime()) return true;
   if (transaction.HasLifetime(good.id())) {
     LOG::ErrorF("Store: unable to add lifetime {0} {1} because already own it", kind, good.id());
@@ -118,7 +118,7 @@ bool Store::BuyItem(std::string_view id, std::string& instanceID) {
   if (!good || !CanBuyItem(good->id(), 1)) return false;
 
   Transaction transaction(*m_storage);
-  if (!ClaimForLife(transaction, *good, "upgradable good")) return false;
+  if (!ClaimLifetimeGood(transaction, *good, "upgradable good")) return false;
   auto instance = std::dynamic_pointer_cast<IUpgradableGood>(m_createInstance(good->id()));
   if (!instance || !transaction.AddGoodInstance(instance) || !Spend(transaction, *good->price(), 1)) return false;
   instanceID = instance->instanceID();
@@ -247,7 +247,7 @@ bool Store::AddItem(Transaction& transaction, std::string_view id, std::int64_t 
   if (auto pack = GetStoreItem<IPack>(id)) return AddPack(transaction, *pack, int(n));
   auto good = GetStoreItem<IGood>(id);
   if (!good || GetStoreItem<IUpgradableGood>(id)) return false;
-  return ClaimForLife(transaction, *good, "good") && transaction.AddGoods(good->id(), int(n));
+  return ClaimLifetimeGood(transaction, *good, "good") && transaction.AddGoods(good->id(), int(n));
 }
 
 bool Store::AddPack(Transaction& transaction, const IPack& pack, int n) const {

@@ -46,12 +46,12 @@ bool Transaction::SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, 
 }
 
 bool Transaction::HasLifetime(const std::string& id) const {
-  return std::ranges::count(m_forLife, id) > 0 || m_storage.HasLifetime(id);
+  return std::ranges::count(m_lifetimeGoods, id) > 0 || m_storage.HasLifetime(id);
 }
 
 bool Transaction::Close() {
   m_steps.clear();
-  for (const std::string& id : m_forLife) m_storage.SetLifetime(id);
+  for (const std::string& id : m_lifetimeGoods) m_storage.SetLifetime(id);
   return true;
 }
 

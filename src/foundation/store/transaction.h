@@ -25,7 +25,7 @@ class Transaction {
   bool SetUpgradeIndex(const std::shared_ptr<IUpgradableGood>& good, const std::string& parameterID, int upgradeIndex);
 
   // A lifetime good can't be taken back, so the storage is notified only when the transaction closes.
-  void SetLifetime(const std::string& id) { m_forLife.push_back(id); }
+  void SetLifetime(const std::string& id) { m_lifetimeGoods.push_back(id); }
   bool HasLifetime(const std::string& id) const;
 
   bool Close();  // keeps all steps; always true
@@ -38,7 +38,7 @@ class Transaction {
 
   IStoreStorage& m_storage;
   std::vector<Step> m_steps;
-  std::vector<std::string> m_forLife;
+  std::vector<std::string> m_lifetimeGoods;
 };
 
 }  // namespace vald::store

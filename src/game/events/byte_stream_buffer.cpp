@@ -19,14 +19,14 @@ template <class... Args>
   throw std::runtime_error(fmt::format(format, std::forward<Args>(args)...));
 }
 
-static float Finite(float number) {
+static float RequireFinite(float number) {
   if (!std::isfinite(number)) Fail("ByteStream: {0} is not a finite number", number);
   return number;
 }
 
 // Whether the text is pure ASCII, as ids and most JSON are. Its bytes are then sent unchanged, without a conversion
 // that allocates.
-static bool IsPlain(std::string_view text) {
+static bool IsAscii(std::string_view text) {
   return std::ranges::all_of(text, [](unsigned char c) { return c < 0x80; });
 }
 
@@ -36,7 +36,7 @@ Type ByteStream::GetType(const rt::Value& value) {
   if (value.GetIf<bool>()) return Type::Bool;
   if (value.GetIf<float>()) return Type::Float;
   if (auto* text = value.GetIf<std::string>())
-    return IsPlain(*text) || String::IsAsciiString(*text) ? Type::AsciiString : Type::String;
+    return IsAscii(*text) || String::IsAsciiString(*text) ? Type::AsciiString : Type::String;
   if (value.GetIf<std::int32_t>() || value.GetIf<rt::EnumValue>()) return Type::Int;
   if (value.GetIf<rt::Vec3>()) return Type::Position;
   if (value.GetIf<rt::Quat>()) return Type::Rotation;
@@ -58,13 +58,13 @@ std::string ByteStream::TypeName(const rt::Value& value) {
 }
 
 ByteStreamBuffer::ByteStreamBuffer(vald::ByteView bytes, std::size_t offset, std::size_t length)
-    : m_wrapped(bytes), m_offset(offset), m_end(offset + length) {
+    : m_viewedBytes(bytes), m_offset(offset), m_capacity(offset + length) {
   if (offset > bytes.size() || length > bytes.size() - offset) Fail("ByteStreamBuffer: the window lies outside");
 }
 
 void ByteStreamBuffer::Reset() {
   m_offset = 0;
-  if (m_wrapped) m_end = m_wrapped->size();
+  if (m_viewedBytes) m_capacity = m_viewedBytes->size();
 }
 
 vald::Bytes ByteStreamBuffer::CloneDataAndReset() {
@@ -76,10 +76,10 @@ vald::Bytes ByteStreamBuffer::CloneDataAndReset() {
 // --- Writing ---------------------------------------------------------------------------------------------------------
 
 vald::ByteBuffer ByteStreamBuffer::Put(std::size_t size, const char* error) {
-  if (m_wrapped || size > m_end - m_offset) throw std::runtime_error(error);
+  if (m_viewedBytes || size > m_capacity - m_offset) throw std::runtime_error(error);
   m_offset += size;
-  if (m_offset > m_own.size()) m_own.resize(m_offset);
-  return {m_own.data() + m_offset - size, size};
+  if (m_offset > m_ownBytes.size()) m_ownBytes.resize(m_offset);
+  return {m_ownBytes.data() + m_offset - size, size};
 }
 
 void ByteStreamBuffer::PutByte(std::uint8_t value) {
@@ -104,7 +104,7 @@ void ByteStreamBuffer::WriteTagged(Type tag, auto putData) {
 
 void ByteStreamBuffer::WriteString(std::string_view text) {
   if (text.empty()) return WriteTagged(Type::Null, [] {});
-  bool plain = IsPlain(text);
+  bool plain = IsAscii(text);
   std::size_t length = plain ? text.size() : rt::CountUtf16(text);
   if (!plain && !String::IsAsciiString(text)) {
     return WriteTagged(Type::String, [&] {
@@ -137,7 +137,7 @@ void ByteStreamBuffer::WriteIntArray(std::span<const std::int32_t> numbers) {
 }
 
 void ByteStreamBuffer::WriteFloats(Type tag, std::span<const float> numbers) {
-  std::ranges::for_each(numbers, Finite);
+  std::ranges::for_each(numbers, RequireFinite);
   WriteTagged(tag, [&] {
     PutInt(std::int32_t(numbers.size_bytes()));
     Array::ToBytes(numbers, Put(numbers.size_bytes(), "ByteStream.WriteFloatArray: end of data"), 0);
@@ -192,7 +192,7 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
       });
     case Type::Float:
       return WriteTagged(own, [&] {
-        Array::ToBigEndian(Finite(*value.GetIf<float>()), Put(4, "ByteStream.WriteFloat: end of data"), 0);
+        Array::ToBigEndian(RequireFinite(*value.GetIf<float>()), Put(4, "ByteStream.WriteFloat: end of data"), 0);
       });
     case Type::StringArray:
       return WriteTagged(own, [&] {
@@ -223,7 +223,7 @@ void ByteStreamBuffer::Spend(std::size_t bytes) {
 }
 
 vald::ByteView ByteStreamBuffer::Take(std::int64_t size, const char* error) {
-  std::size_t filled = m_wrapped ? m_end : m_own.size();
+  std::size_t filled = m_viewedBytes ? m_capacity : m_ownBytes.size();
   if (size < 0 || std::size_t(size) > filled - m_offset) throw std::runtime_error(error);
   Spend(std::size_t(size));
   m_offset += std::size_t(size);
@@ -245,7 +245,7 @@ std::vector<T> ByteStreamBuffer::TakeNumbers(std::size_t atLeast, const char* er
   if (bytes.size() % 4 != 0 || bytes.size() / 4 < atLeast) throw std::runtime_error(error);
   std::vector<T> numbers(bytes.size() / 4);
   Array::FromBytes(bytes, 0, numbers, 0, int(numbers.size()));
-  if constexpr (std::is_same_v<T, float>) std::ranges::for_each(numbers, Finite);
+  if constexpr (std::is_same_v<T, float>) std::ranges::for_each(numbers, RequireFinite);
   return numbers;
 }
 
@@ -264,7 +264,8 @@ rt::Value ByteStreamBuffer::Decode(Type tag) {
     case Type::Bool: return TakeByte() != 0;
     case Type::Byte: return TakeByte();
     case Type::Int: return TakeInt();
-    case Type::Float: return Finite(Array::FromBigEndian_Float(Take(4, "ByteStream.ReadFloatInt: end of data"), 0));
+    case Type::Float:
+      return RequireFinite(Array::FromBigEndian_Float(Take(4, "ByteStream.ReadFloatInt: end of data"), 0));
     case Type::AsciiString8:
     case Type::AsciiString: {
       std::int32_t length = tag == Type::AsciiString8 ? TakeByte() : TakeInt();
@@ -313,26 +314,26 @@ rt::Value ByteStreamBuffer::Read(Type expected) {
 }
 
 template <class T>
-static std::optional<T> Unboxed(const rt::Value& value) {
+static std::optional<T> UnboxAs(const rt::Value& value) {
   auto box = value.Shared<rt::Boxed<T>>();
   if (!box) return {};
   return std::move(box->value);
 }
 
 std::optional<Strings> ByteStreamBuffer::ReadStringArray() {
-  return Unboxed<Strings>(Read(Type::StringArray));
+  return UnboxAs<Strings>(Read(Type::StringArray));
 }
 
 std::optional<vald::Bytes> ByteStreamBuffer::ReadByteArray() {
-  return Unboxed<vald::Bytes>(Read(Type::ByteArray));
+  return UnboxAs<vald::Bytes>(Read(Type::ByteArray));
 }
 
 std::optional<Ints> ByteStreamBuffer::ReadIntArray() {
-  return Unboxed<Ints>(Read(Type::IntArray));
+  return UnboxAs<Ints>(Read(Type::IntArray));
 }
 
 std::optional<Floats> ByteStreamBuffer::ReadFloatArray() {
-  return Unboxed<Floats>(Read(Type::FloatArray));
+  return UnboxAs<Floats>(Read(Type::FloatArray));
 }
 
 std::shared_ptr<Transformation> ByteStreamBuffer::ReadTransformation() {

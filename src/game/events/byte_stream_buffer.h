@@ -42,15 +42,15 @@ class ByteStreamBuffer {
  public:
   using Type = ByteStream::Type;
 
-  explicit ByteStreamBuffer(std::size_t capacity) : m_end(capacity) {}  // allocates memory only as it fills
+  explicit ByteStreamBuffer(std::size_t capacity) : m_capacity(capacity) {}  // allocates memory only as it fills
   // For reading only. Doesn't copy the bytes, so they must outlive the buffer.
-  explicit ByteStreamBuffer(vald::ByteView bytes) : m_wrapped(bytes), m_end(bytes.size()) {}
+  explicit ByteStreamBuffer(vald::ByteView bytes) : m_viewedBytes(bytes), m_capacity(bytes.size()) {}
   ByteStreamBuffer(vald::ByteView bytes, std::size_t offset, std::size_t length);
 
-  bool end() const { return m_offset == m_end; }
+  bool end() const { return m_offset == m_capacity; }
   bool empty() const { return m_offset == 0; }
   std::size_t dataSize() const { return m_offset; }
-  vald::ByteView data() const { return m_wrapped.value_or(m_own).first(m_offset); }  // up to the position
+  vald::ByteView data() const { return m_viewedBytes.value_or(m_ownBytes).first(m_offset); }  // up to the position
   vald::Bytes CloneData() const { return {data().begin(), data().end()}; }
   vald::Bytes CloneDataAndReset();
   void Reset();  // to the start of the whole data, also for a buffer that covered only a part of them
@@ -104,9 +104,9 @@ class ByteStreamBuffer {
   void WriteFloats(Type tag, std::span<const float> numbers);
   rt::Value Decode(Type tag);
 
-  vald::Bytes m_own;
-  std::optional<vald::ByteView> m_wrapped;
-  std::size_t m_offset = 0, m_end = 0;
+  vald::Bytes m_ownBytes;
+  std::optional<vald::ByteView> m_viewedBytes;
+  std::size_t m_offset = 0, m_capacity = 0;
   std::size_t* m_memoryLeft = nullptr;
 };
 

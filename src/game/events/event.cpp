@@ -50,14 +50,14 @@ std::shared_ptr<PackedRecord> PackedRecord::Make(const rt::Type& recordType) {
   return packed;
 }
 
-const PackedRecord* PackedRecord::In(const rt::Value& data) {
+const PackedRecord* PackedRecord::FindIn(const rt::Value& data) {
   auto* shared = data.GetIf<std::shared_ptr<rt::Record>>();
   if (!shared) return nullptr;
   const rt::Record& record = **shared;
   return typeid(record) == typeid(PackedRecord) ? static_cast<const PackedRecord*>(&record) : nullptr;
 }
 
-void PackedRecord::Empty() {
+void PackedRecord::ClearRecord() {
   if (m_recordType) std::exchange(m_recordType, nullptr)->destroy(m_fields);
   ASAN_POISON_MEMORY_REGION(m_fields, sizeof m_fields);
 }
@@ -93,11 +93,11 @@ void IEvent::ThrowWrongKind() const {
 void IEvent::Recycle() {
   RecycledMemory& recycled = *s_recycled;
   recycled.receivers.push_back(std::move(m_receiver));
-  if (!PackedRecord::In(m_data)) return;
+  if (!PackedRecord::FindIn(m_data)) return;
   auto& record = *m_data.GetIf<std::shared_ptr<rt::Record>>();
   if (record.use_count() > 1) return;  // somebody has kept a copy of the event
   recycled.records.push_back(std::static_pointer_cast<PackedRecord>(record));
-  recycled.records.back()->Empty();
+  recycled.records.back()->ClearRecord();
 }
 
 }  // namespace rpg::game

@@ -19,12 +19,12 @@ class PackedRecord final : public rt::Record {
     return packed;
   }
   static std::shared_ptr<PackedRecord> Make(const rt::Type& recordType);  // every field zero
-  static const PackedRecord* In(const rt::Value& data);                   // null for any other data
+  static const PackedRecord* FindIn(const rt::Value& data);               // null for any other data
 
   PackedRecord() = default;
   PackedRecord(const PackedRecord&) = delete;
   PackedRecord& operator=(const PackedRecord&) = delete;
-  ~PackedRecord() override { Empty(); }
+  ~PackedRecord() override { ClearRecord(); }
 
   const rt::Type& recordType() const { return *m_recordType; }
   void* fields() { return m_fields; }
@@ -32,7 +32,7 @@ class PackedRecord final : public rt::Record {
 
  private:
   friend class IEvent;
-  void Empty();
+  void ClearRecord();
 
   const rt::Type* m_recordType = nullptr;
   alignas(void*) std::byte m_fields[5 * sizeof(std::string)];
@@ -103,7 +103,7 @@ class IEvent {
   template <class T>
   const T* GetIf() const {
     if constexpr (ParameterRecord<T>) {
-      const PackedRecord* packed = PackedRecord::In(m_data);
+      const PackedRecord* packed = PackedRecord::FindIn(m_data);
       return packed && packed->recordType().Is(T::StaticType()) ? static_cast<const T*>(packed->fields()) : nullptr;
     } else {
       return m_data.Shared<T>().get();

@@ -34,7 +34,8 @@ bool AllFieldsAre(const rt::Type& type, const void* value, auto isValidField) {
 }
 
 bool AllFieldsAre(const rt::Value& data, auto isValidField) {
-  if (auto* packed = PackedRecord::In(data)) return AllFieldsAre(packed->recordType(), packed->fields(), isValidField);
+  if (auto* packed = PackedRecord::FindIn(data))
+    return AllFieldsAre(packed->recordType(), packed->fields(), isValidField);
   if (auto* number = data.GetIf<float>()) return isValidField(rt::TypeOf<float>(), number);
   if (auto* position = data.GetIf<rt::Vec3>()) return AllFieldsAre(rt::TypeOf<rt::Vec3>(), position, isValidField);
   auto pose = data.Shared<Transformation>();
@@ -73,10 +74,10 @@ bool IsTransferableItem(const rt::Type& type, const void* value) {
 // Whether a hero can own this item in this amount.
 bool CanBeOwned(const auto& record) {
   using enum gameitem::GameItem::Type;
-  constexpr int kMost = 1'000'000;  // nobody earns more coins
+  constexpr int kMaxAmount = 1'000'000;  // nobody earns more coins
   const std::string& itemID = record.gameItem ? record.gameItem->itemID() : record.itemID;
   const auto type = gameitem::GameItem::GetGameItemType(itemID);
-  return record.amount <= kMost && (type == Item || type == Weapon || type == Hat || type == Shield);
+  return record.amount <= kMaxAmount && (type == Item || type == Weapon || type == Hat || type == Shield);
 }
 
 // Whether the data have the type that the event's send function takes, with valid values.
@@ -92,7 +93,7 @@ bool HasValidData(const rt::Value& data) {
     Data value = data.Or(Data(data.Or(-1)));
     return IsKnownEnumerator(rt::TypeOf<Data>(), &value);
   } else if constexpr (ParameterRecord<Data>) {
-    const PackedRecord* packed = PackedRecord::In(data);
+    const PackedRecord* packed = PackedRecord::FindIn(data);
     if (!packed || !packed->recordType().Is(Data::StaticType())) return false;
     [[maybe_unused]] auto& record = *static_cast<const Data*>(packed->fields());
     constexpr bool kOnlyShown = std::is_same_v<Data, TQEvents::DialogSetGiveItemParams>;
@@ -117,9 +118,9 @@ std::string_view CustomEventName(const IEvent& e) {
   return record ? std::string_view(record->eventName) : std::string_view();
 }
 
-const char* TQEvents::FaultOf(const rt::Value& data) {
+const char* TQEvents::FindFault(const rt::Value& data) {
   if (!AllFieldsAre(data, IsFinite)) return "a number is not finite";
-  const PackedRecord* packed = PackedRecord::In(data);
+  const PackedRecord* packed = PackedRecord::FindIn(data);
   if (!packed || !packed->recordType().Is(CustomEventParams::StaticType())) return nullptr;
   const CustomEvent* known = FindCustomEvent(static_cast<const CustomEventParams*>(packed->fields())->eventName);
   if (!known) return "there is no such custom event";
@@ -134,7 +135,7 @@ bool TQEvents::IsValidFromPeer(const IEvent& e) {
     return validate;
   }();
   auto validate = kValidators[std::size_t(e.eventType())];
-  if (!validate || !IsName(e.receiver()) || !validate(e.data()) || FaultOf(e.data())) return false;
+  if (!validate || !IsName(e.receiver()) || !validate(e.data()) || FindFault(e.data())) return false;
   const CustomEvent* custom = FindCustomEvent(CustomEventName(e));
   return !custom || std::ranges::count(custom->fromPeers, RouteOf(e.eventType())) > 0;
 }

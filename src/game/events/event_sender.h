@@ -31,8 +31,8 @@ Sender SenderOf(TQEventType type);  // accepts any byte
 // Peers may only send names and text ids in events. A text that begins with "@" would be shown verbatim, and a long one
 // could be stored.
 inline bool IsName(std::string_view text) {
-  constexpr std::size_t kLongest = 300;
-  return text.size() <= kLongest && !text.starts_with('@');
+  constexpr std::size_t kMaxNameSize = 300;
+  return text.size() <= kMaxNameSize && !text.starts_with('@');
 }
 
 }  // namespace rpg::game

@@ -22,7 +22,7 @@ std::string TextOf(const rt::Type& type, const void* value) {
   if (auto* p = as(rt::Tag<Position>())) return fmt::format("({:g} {:g} {:g})", p->x, p->y, p->z);
   if (auto* item = as(rt::Tag<TQEvents::SharedItem>())) return (*item)->itemID();
   if (auto* text = as(rt::Tag<std::string>())) return *text;
-  if (auto* truth = as(rt::Tag<bool>())) return *truth ? "true" : "false";
+  if (auto* flag = as(rt::Tag<bool>())) return *flag ? "true" : "false";
   if (auto* whole = as(rt::Tag<int>())) return std::to_string(*whole);
   if (auto* byte = as(rt::Tag<std::uint8_t>())) return std::to_string(*byte);
   if (auto* real = as(rt::Tag<float>())) return fmt::format("{:g}", *real);
@@ -43,7 +43,7 @@ std::string TextOfPlain(const rt::Value& data) {
 
 std::string DataText(const rt::Value& data) {
   if (data.empty()) return "";
-  if (auto* packed = PackedRecord::In(data)) return FieldsOf(packed->recordType(), packed->fields());
+  if (auto* packed = PackedRecord::FindIn(data)) return FieldsOf(packed->recordType(), packed->fields());
   if (auto* enumerator = data.GetIf<rt::EnumValue>())
     return std::string(enumerator->type->EnumeratorName(enumerator->number));
   if (auto pose = data.Shared<Transformation>()) return TextOf(rt::TypeOf<Position>(), &pose->position);

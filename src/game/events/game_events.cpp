@@ -43,9 +43,9 @@ struct GameEvents::State {
   rt::OrderedMap<std::string, List> receiverSubscribers;
   std::vector<Action> actions;
   std::vector<Event> queue, delivering;
-  bool pumping = false;
+  bool isSending = false;
   bool cleared = false;  // Clear was called while SendAllEvents was running
-  bool heard = false;    // somebody has received the current event
+  bool wasReceived = false;  // somebody has received the current event
 
   bool tracing = false;
   int tracedFrame = 0, tracedStep = 0;
@@ -87,7 +87,7 @@ struct GameEvents::State {
         continue;
       }
       if (tracing) Trace("heard by " + ClassName(entry.target()), e);
-      heard = true;
+      wasReceived = true;
       try {
         entry.Fire(e);
       } catch (...) {
@@ -146,8 +146,8 @@ void GameEvents::Unsubscribe(rt::Object* receiver) {
 
 void GameEvents::SendAllEvents() {
   State& s = *State::current;
-  if (s.pumping) return;
-  s.pumping = true;
+  if (s.isSending) return;
+  s.isSending = true;
   s.cleared = false;
   if (s.tracing) s.CountStep();
   s.delivering.swap(s.queue);
@@ -155,29 +155,29 @@ void GameEvents::SendAllEvents() {
   int peerLogLinesLeft = kPeerLogLines;
   for (Event& e : s.delivering) {
     if (s.cleared) break;
-    std::optional<rt::ScopedLogLimit> ration;
-    if (e.senderID() != 0 && !s.tracing) ration.emplace(peerLogLinesLeft);
-    s.heard = false;
+    std::optional<rt::ScopedLogLimit> logLimit;
+    if (e.senderID() != 0 && !s.tracing) logLimit.emplace(peerLogLinesLeft);
+    s.wasReceived = false;
     if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);
     s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);
-    if (s.tracing && !s.heard) s.Trace("heard by nobody", e);
+    if (s.tracing && !s.wasReceived) s.Trace("heard by nobody", e);
     s.DoActions();
     e.Recycle();
   }
   s.delivering.clear();
-  s.pumping = false;
+  s.isSending = false;
 }
 
 void GameEvents::RemoveDeadSubscribers() {
   State& s = *State::current;
-  if (s.pumping) return;  // a list is being iterated: SendAllEvents removes the destroyed subscribers that it meets
+  if (s.isSending) return;  // a list is being iterated: SendAllEvents removes the destroyed subscribers that it meets
   s.ForEachList([](State::List& list) { State::Remove(list, nullptr); });
 }
 
 void GameEvents::Clear() {
   State& s = *State::current;
   s.ForEachList([](State::List& list) { list.clear(); });
-  if (!s.pumping) s.receiverSubscribers.clear();
+  if (!s.isSending) s.receiverSubscribers.clear();
   s.actions.clear();
   if (s.tracing)
     for (const Event& e : s.queue) s.Trace("dropped, the bus is cleared", e);

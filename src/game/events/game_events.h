@@ -47,7 +47,7 @@ class GameEvents {
   //   if (!GameEvents::Dispatch<&Chest::OnInteracted>(e, this)) Base::OnGameEvent(e);
   template <auto... Handlers, class T>
   static bool Dispatch(const IEvent& e, T* me) {
-    return (Offer<Handlers>(e, *me) || ...);
+    return (CallIfMatching<Handlers>(e, *me) || ...);
   }
 
   // The same with a plain function. For each id or event type, a subscriber can have one handler; a second one is
@@ -101,7 +101,7 @@ class GameEvents {
   using ParameterOf = std::remove_pointer_t<decltype(ParameterIn(Handler))>;
 
   template <auto Handler, class T>
-  static bool Offer(const IEvent& e, T& me) {
+  static bool CallIfMatching(const IEvent& e, T& me) {
     using Parameter = ParameterOf<Handler>;
     if constexpr (std::is_same_v<Parameter, IEvent>) (me.*Handler)(e);
     else if (Parameter::Is(e)) (me.*Handler)(Parameter(e));

@@ -35,7 +35,7 @@ Route RouteOf(TQEventType type) {
 }
 
 // The route in an event's name also limits who can send it: the table must not contradict that.
-static constexpr bool Agree(Route route, Sender sender) {
+static constexpr bool IsConsistent(Route route, Sender sender) {
   if (route == Route::None || route == Route::S2S) return sender == Sender::ThisPeerOnly;
   return IsMasterOnly(route) ? sender == Sender::MasterOnly : sender > Sender::MasterOnly;
 }
@@ -43,8 +43,8 @@ static constexpr bool Agree(Route route, Sender sender) {
 Sender SenderOf(TQEventType type) {
   static constexpr auto kSenders = [] {
     std::array<Sender, 256> senders{};
-#define TQ_TYPE(number, name, sender)                                                                      \
-  static_assert(Agree(RouteByName(#name), Sender::sender), "who may send " #name " contradicts its name"); \
+#define TQ_TYPE(number, name, sender)                                                                             \
+  static_assert(IsConsistent(RouteByName(#name), Sender::sender), "who may send " #name " contradicts its name"); \
   senders[number] = Sender::sender;
 #define TQ_EVENT(number, name, sender, ...) TQ_TYPE(number, name, sender)
 #include "game/events/tq_event_table.h"

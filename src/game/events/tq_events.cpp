@@ -14,7 +14,7 @@ void TQEvents::SendTarget::Bind(Function function) const {
 }
 
 void TQEvents::SendTarget::operator()(std::string_view receiver, TQEventType eventType, rt::Value&& data) const {
-  if (const char* fault = FaultOf(data))
+  if (const char* fault = FindFault(data))
     return vald::LOG::ErrorF("TQEvents: not sent, {0}: {1}", fault,
                              IEvent(receiver, eventType, std::move(data)).ToString());
   GameEvents::Trace("sent", receiver, eventType, data);

@@ -50,7 +50,7 @@ void SerializeParameter(int serializationToken, const rt::Value& data, ByteStrea
 rt::Value DeserializeParameter(ByteStreamBuffer& buf);  // throws std::runtime_error
 
 // The reason why no event may carry these data, or null if they are fine. Sends with a fault are refused.
-const char* FaultOf(const rt::Value& data);
+const char* FindFault(const rt::Value& data);
 // Validates an event that another peer has sent. The data must have the type that the send function takes, with
 // enumerators that exist, amounts of at least 1, and no hero in place of an item. Handlers rely on it.
 bool IsValidFromPeer(const IEvent& e);

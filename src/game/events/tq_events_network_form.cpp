@@ -21,7 +21,7 @@ struct Coding {
 };
 
 template <class T, auto Write, auto Read>
-std::pair<const rt::Type*, Coding> Plain() {
+std::pair<const rt::Type*, Coding> CodingWith() {
   return {&rt::TypeOf<T>(),
           {[](Buffer& buf, const rt::Type&, const void* field) { (buf.*Write)(*static_cast<const T*>(field)); },
            [](Buffer& buf, const rt::Type&, void* field) { *static_cast<T*>(field) = (buf.*Read)(); }}};
@@ -31,10 +31,10 @@ constexpr Coding kEnumeration{
     [](Buffer& buf, const rt::Type& type, const void* field) { buf.WriteInt(rt::ReadEnum(type, field)); },
     [](Buffer& buf, const rt::Type& type, void* field) { rt::WriteEnum(type, field, buf.ReadInt()); }};
 
-bool NamesAHero(const rt::Json& json) {
-  if (auto* list = json.GetIf<rt::Json::Array>()) return std::ranges::any_of(*list, NamesAHero);
+bool MentionsHero(const rt::Json& json) {
+  if (auto* list = json.GetIf<rt::Json::Array>()) return std::ranges::any_of(*list, MentionsHero);
   if (auto* members = json.GetIf<rt::Json::Object>())
-    return std::ranges::any_of(*members, NamesAHero, &rt::Json::Member::value);
+    return std::ranges::any_of(*members, MentionsHero, &rt::Json::Member::value);
   auto* text = json.GetIf<std::string>();
   return text && rt::FindType(text->substr(0, text->find(','))) == &gameitem::Hero::StaticType();
 }
@@ -44,11 +44,11 @@ bool NamesAHero(const rt::Json& json) {
 void ReadItem(Buffer& buf, const rt::Type& type, void* field) {
   // The most letters that an item can have, and the bytes of memory that each letter counts as. Real items have some
   // 120 letters. A hero with a backpack full of the longest ones can still join a game.
-  constexpr std::size_t kLongestItem = 300, kCostOfALetter = 32;
+  constexpr std::size_t kMaxItemLetters = 300, kMemoryPerLetter = 32;
   std::string text = buf.ReadString();
-  if (text.size() > kLongestItem) throw std::runtime_error("TQEvents: the item is too long");
-  buf.Spend(text.size() * kCostOfALetter);
-  if (rt::Json json; rt::Json::Parse(text, json) && NamesAHero(json))
+  if (text.size() > kMaxItemLetters) throw std::runtime_error("TQEvents: the item is too long");
+  buf.Spend(text.size() * kMemoryPerLetter);
+  if (rt::Json json; rt::Json::Parse(text, json) && MentionsHero(json))
     throw std::runtime_error("TQEvents: a hero is no item");
   vald::FromJSON(type, field, text);
 }
@@ -63,15 +63,15 @@ constexpr Coding kItem{[](Buffer& buf, const rt::Type& type, const void* field) 
 std::optional<Coding> CodingOf(const rt::Type& type) {
   if (type.kind == rt::Kind::Enum) return kEnumeration;
   const std::pair<const rt::Type*, Coding> codings[] = {
-      Plain<int, &Buffer::WriteInt, &Buffer::ReadInt>(),
-      Plain<float, &Buffer::WriteFloat, &Buffer::ReadFloat>(),
-      Plain<std::uint8_t, &Buffer::WriteByte, &Buffer::ReadByte>(),
-      Plain<std::string, &Buffer::WriteString, &Buffer::ReadString>(),
-      Plain<bool, &Buffer::WriteBool, &Buffer::ReadBool>(),
-      Plain<Position, &Buffer::WritePosition, &Buffer::ReadPosition>(),
-      Plain<Rotation, &Buffer::WriteRotation, &Buffer::ReadRotation>(),
-      Plain<std::shared_ptr<Transformation>, &Buffer::WriteObject, &Buffer::ReadTransformation>(),
-      Plain<rt::Value, &Buffer::WriteObject, &Buffer::ReadObject>(),
+      CodingWith<int, &Buffer::WriteInt, &Buffer::ReadInt>(),
+      CodingWith<float, &Buffer::WriteFloat, &Buffer::ReadFloat>(),
+      CodingWith<std::uint8_t, &Buffer::WriteByte, &Buffer::ReadByte>(),
+      CodingWith<std::string, &Buffer::WriteString, &Buffer::ReadString>(),
+      CodingWith<bool, &Buffer::WriteBool, &Buffer::ReadBool>(),
+      CodingWith<Position, &Buffer::WritePosition, &Buffer::ReadPosition>(),
+      CodingWith<Rotation, &Buffer::WriteRotation, &Buffer::ReadRotation>(),
+      CodingWith<std::shared_ptr<Transformation>, &Buffer::WriteObject, &Buffer::ReadTransformation>(),
+      CodingWith<rt::Value, &Buffer::WriteObject, &Buffer::ReadObject>(),
       {&rt::TypeOf<TQEvents::SharedItem>(), kItem},
   };
   for (auto [known, coding] : codings)
@@ -80,7 +80,7 @@ std::optional<Coding> CodingOf(const rt::Type& type) {
 }
 
 // Ignores case: "npcIcon" comes before "npcID".
-bool ComesFirst(std::string_view a, std::string_view b) {
+bool ComesBeforeIgnoringCase(std::string_view a, std::string_view b) {
   auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; };
   return std::ranges::lexicographical_compare(a, b, {}, lower, lower);
 }
@@ -99,7 +99,7 @@ struct SerializationData {
       else vald::LOG::ErrorF("TQEvents: unknown type {0}. parameter type={1}", member.type->name, record.name);
     }
     std::ranges::sort(
-        fields, ComesFirst, [](const Field& field) -> auto& { return field.member->name; });
+        fields, ComesBeforeIgnoringCase, [](const Field& field) -> auto& { return field.member->name; });
   }
 };
 
@@ -111,7 +111,7 @@ struct Table {
     for (const rt::Type* type : rt::allTypes())
       if (type->name.starts_with("rpg.game.TQEvents+")) records.emplace_back(*type);
     std::ranges::sort(
-        records, ComesFirst, [](const SerializationData& record) -> auto& { return record.type->name; });
+        records, ComesBeforeIgnoringCase, [](const SerializationData& record) -> auto& { return record.type->name; });
     for (const SerializationData& record : records) tokens.emplace(record.type, int(tokens.size()));
   }
 };
@@ -124,14 +124,14 @@ const Table& table() {
 }  // namespace
 
 int TQEvents::GetSerializationToken(const rt::Value& data) {
-  const PackedRecord* packed = PackedRecord::In(data);
+  const PackedRecord* packed = PackedRecord::FindIn(data);
   if (!packed) return -1;
   auto found = table().tokens.find(&packed->recordType());
   return found == table().tokens.end() ? -1 : found->second;
 }
 
 void TQEvents::SerializeParameter(int serializationToken, const rt::Value& data, ByteStreamBuffer& buf) {
-  auto* fields = static_cast<const char*>(PackedRecord::In(data)->fields());
+  auto* fields = static_cast<const char*>(PackedRecord::FindIn(data)->fields());
   buf.WriteByte(std::uint8_t(serializationToken));
   for (auto [member, coding] : table().records.at(std::size_t(serializationToken)).fields)
     coding.write(buf, *member->type, fields + member->offset);

@@ -180,7 +180,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   // After this the hero has a record for each skill of the data, and for no other.
   void InitHero(std::shared_ptr<const SkillsData> skillsData);
   std::shared_ptr<ISkill> GetSkill(SkillType type) const { return GetSkillInt(type); }
-  static SkillType SkillBefore(SkillType type);  // the skill that has to be learned first; may be None
+  static SkillType PrerequisiteOf(SkillType type);  // the skill that has to be learned first; may be None
   // The skill before this one is learned, and the hero's level is high enough.
   bool IsSkillAvailable(SkillType type) const;
   bool CanUpgradeSkill(SkillType type) const;  // true if the skill is available, and the main backpack holds the cost

@@ -10,8 +10,8 @@ namespace rpg::gameitem {
 using game::Backpack;
 namespace TQEvents = game::TQEvents;
 
-constexpr int kSlotsWithoutTable = 6;
-constexpr std::pair<std::string_view, int> kInNewCampChest[] = {
+constexpr int kDefaultSlotCount = 6;
+constexpr std::pair<std::string_view, int> kFirstCampChestItems[] = {
     {"item_torch", 1}, {"item_potion_heal", 2}, {"item_skin", 1}};
 
 // The backpacks and their sizes. The name of a backpack type is the id of its upgrade parameter.
@@ -22,7 +22,7 @@ Backpack* Hero::GetBackpackInt(BackpackType type) {
   if (type != BackpackType::CampChest) return nullptr;
   Backpack& chest = m_backpacks[type];
   chest.IncreaseSlotCount(GetFirstSlotCount(type));
-  for (auto [itemID, amount] : kInNewCampChest) chest.Put(GameItemManager::CreateGameItem(itemID), amount);
+  for (auto [itemID, amount] : kFirstCampChestItems) chest.Put(GameItemManager::CreateGameItem(itemID), amount);
   return &chest;
 }
 
@@ -34,7 +34,7 @@ int Hero::GetSlotCount(BackpackType type, int upgradeIndex) const {
 
 int Hero::GetFirstSlotCount(BackpackType type) const {
   int count = GetSlotCount(type, 0);
-  return count > 0 ? count : kSlotsWithoutTable;
+  return count > 0 ? count : kDefaultSlotCount;
 }
 
 void Hero::UpdateAfterUpgrade() {

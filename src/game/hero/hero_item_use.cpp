@@ -59,10 +59,10 @@ bool Hero::UseBackpackPotion(BackpackType type, int slotIndex) {
 }
 
 bool Hero::Heal(const std::shared_ptr<GameItem>& item) {
-  const Item* remedy = item ? item->asItem() : nullptr;
-  if (!remedy || remedy->itemType() != Item::ItemType::Heal) return false;
-  TQEvents::SendA2A_Heal(instanceID(), {.value = float(remedy->itemValue()), .healer = remedy->itemID()});
-  TQEvents::SendS2S_ItemUsed(instanceID(), remedy->instanceID());
+  const Item* medicine = item ? item->asItem() : nullptr;
+  if (!medicine || medicine->itemType() != Item::ItemType::Heal) return false;
+  TQEvents::SendA2A_Heal(instanceID(), {.value = float(medicine->itemValue()), .healer = medicine->itemID()});
+  TQEvents::SendS2S_ItemUsed(instanceID(), medicine->instanceID());
   return true;
 }
 

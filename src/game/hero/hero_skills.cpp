@@ -153,15 +153,15 @@ std::shared_ptr<Hero::Skill> Hero::GetSkillInt(SkillType type) const {
 
 // Learning
 
-Hero::SkillType Hero::SkillBefore(SkillType type) {
+Hero::SkillType Hero::PrerequisiteOf(SkillType type) {
   const Branch* branch = std::ranges::find(kSkillTree, type, &Branch::skill);
   return branch == std::end(kSkillTree) ? None : branch->prerequisite;
 }
 
 bool Hero::IsSkillAvailable(SkillType type) const {
   if (std::ranges::count(kSkillTree, type, &Branch::skill) == 0) return false;
-  std::shared_ptr<ISkill> skill = GetSkill(type), before = GetSkill(SkillBefore(type));
-  if (SkillBefore(type) != None && !(before && before->hasSkill())) return false;
+  std::shared_ptr<ISkill> skill = GetSkill(type), before = GetSkill(PrerequisiteOf(type));
+  if (PrerequisiteOf(type) != None && !(before && before->hasSkill())) return false;
   return skill && level() >= skill->heroLevel();
 }
 

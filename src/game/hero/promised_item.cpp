@@ -8,7 +8,8 @@ namespace rpg::gameitem {
 
 using vald::GameTime;
 
-constexpr double kLongest = 2;  // seconds until a request expires: a master on another peer doesn't send refusals
+constexpr double kRequestSeconds =
+    2;  // seconds until a request expires: a master on another peer doesn't send refusals
 
 struct HandRequest {
   int times = 0;
@@ -43,7 +44,7 @@ void PromisedItem::Set(std::string_view heroID, std::string_view entityID) {
   Offer(heroID, entityID, 1);
   const bool again = MustStay(heroID, entityID);
   HandRequest& asked = (*s_promises)[heroID].asked[entityID];
-  asked = {again ? asked.times + 1 : 1, GameTime::gameTime() + kLongest};
+  asked = {again ? asked.times + 1 : 1, GameTime::gameTime() + kRequestSeconds};
 }
 
 void PromisedItem::Refused(std::string_view heroID, std::string_view entityID) {

@@ -33,7 +33,7 @@ void Explosive::OnDamage(float damage, DamageType) {
   if (wasAlive && !alive()) Explode();
 }
 
-void Explosive::GoOff(std::string_view dropperID) {
+void Explosive::TriggerExplosion(std::string_view dropperID) {
   if (m_exploded) return;
   m_health = 0;
   m_exploded = true;
@@ -68,7 +68,7 @@ void Interactable_Bomb::OnTakenToHand(const ev::M2A_TakenToHand& e) {
 }
 
 void Interactable_Bomb::Explode() {
-  GoOff(dropperID);
+  TriggerExplosion(dropperID);
 }
 
 void Interactable_Bomb::Update(float dt) {

@@ -23,7 +23,7 @@ class Explosive : public InteractableTarget<Interactable_Transportable> {
  protected:
   void OnInit(ILocationObjectParams* params) override;
   virtual void Explode() = 0;
-  void GoOff(std::string_view dropperID);
+  void TriggerExplosion(std::string_view dropperID);
 
   bool m_exploded = false;
 };
@@ -57,7 +57,7 @@ class Interactable_Explosion final : public Explosive {
                                 float& blockedDamage) const override;
 
  private:
-  void Explode() override { GoOff({}); }
+  void Explode() override { TriggerExplosion({}); }
 };
 
 }  // namespace rpg::location

@@ -63,9 +63,9 @@ void Interactable_NPC::OnDialogAvailable(const ev::M2A_DialogAvailable& e) {
 // --- Interactable_HealingPoint; an interaction's `data` is the health given so far
 
 void Interactable_HealingPoint::StartInteraction(Interaction& i) {
-  constexpr float kShortest = 0.5f;  // seconds
+  constexpr float kMinSeconds = 0.5f;  // seconds
   float speed = interactable().value();
-  i.duration = speed > 0 ? std::max(i.paramAsFloat() / speed, kShortest) : 0;
+  i.duration = speed > 0 ? std::max(i.paramAsFloat() / speed, kMinSeconds) : 0;
   Interactable::StartInteraction(i);
 }
 

@@ -45,11 +45,11 @@ void RemoveInvalidObjects(LocationObjects& objects) {
 void LocationState::AfterRead() {
   // The number of objects in one square metre: the physics' work grows with the square of a heap. Honest players can
   // pile up 20 logs.
-  constexpr int kMostOnOneSpot = 20;
+  constexpr int kMaxPerSquareMetre = 20;
   RemoveInvalidObjects(objects);
   MigrateGuestDrops();
   int things = 1200, moving = 150;
-  std::map<std::pair<float, float>, int> heaps;
+  std::map<std::pair<float, float>, int> countPerSquareMetre;
   // If there are too many objects, removes items that guests have dropped before all others.
   auto tooMany = std::ranges::count_if(objects, [](const auto& entry) { return entry.second->runtime(); }) - things;
   objects.EraseIf([&](const auto& entry) {
@@ -62,7 +62,8 @@ void LocationState::AfterRead() {
     if (!item) return true;  // nothing could show it: the item is unknown, or was never there
     using enum gameitem::GameItem::Type;
     const game::Position& at = entry.second->transform().position;
-    if (item->gameItemType() == Interactable && ++heaps[{std::floor(at.x), std::floor(at.z)}] > kMostOnOneSpot)
+    if (item->gameItemType() == Interactable &&
+        ++countPerSquareMetre[{std::floor(at.x), std::floor(at.z)}] > kMaxPerSquareMetre)
       return true;
     return --(item->gameItemType() == Enemy || item->gameItemType() == Pet ? moving : things) < 0;
   });
@@ -100,7 +101,7 @@ void Location::Init(std::string_view locationID, const LocationState* state) {
       LocationObject* object = Find(loid);
       if (object && (object->gameItem() || !saved->behavior())) object->ApplyChanges(*saved);
       else if (saved->runtime()) objects[loid] = saved->Clone();
-      else if (!deleted.contains(loid)) m_missing[loid] = saved;
+      else if (!deleted.contains(loid)) m_changesOfMissing[loid] = saved;
     }
   }
   for (const auto& [loid, object] : objects) InitObject(*object, loid, nullptr);
@@ -136,7 +137,7 @@ std::shared_ptr<LocationState> Location::GetState(const Location* initialState,
     }
     if (auto changes = object->GetChanges(initialState->Find(loid))) state->objects[loid] = std::move(changes);
   }
-  for (const auto& [loid, changes] : m_missing) {
+  for (const auto& [loid, changes] : m_changesOfMissing) {
     changes->m_isChanges = true;  // so that the state of its behaviour is saved, too
     state->objects.Add(loid, changes);
   }

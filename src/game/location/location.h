@@ -100,7 +100,7 @@ class Location : public rt::Object {
 
   std::string m_locationID;
   std::vector<std::string> m_deleted;  // loids, in the order of deletion
-  LocationObjects m_missing;           // saved changes of objects that the location's record lacks today
+  LocationObjects m_changesOfMissing;  // saved changes of objects that the location's record lacks today
   std::vector<IUpdatable*> m_updatables;
   std::vector<std::shared_ptr<LocationObject>> m_ended;  // deleted since the last Update
 };

@@ -95,7 +95,7 @@ std::shared_ptr<Behavior> MakeBehavior(const GameItem& item) {
 }
 
 // Heroes and their equipment are saved with the heroes, not with the location.
-bool BelongsToAHero(const GameItem& item) {
+bool IsHeroOrEquipment(const GameItem& item) {
   using enum GameItem::Type;
   GameItem::Type type = item.gameItemType();
   return type == Weapon || type == Hat || type == Shield || type == Hero;
@@ -133,7 +133,7 @@ void LocationObject::ApplyChanges(const LocationObject& saved) {
 }
 
 std::shared_ptr<LocationObject> LocationObject::GetChanges(const LocationObject* initial) const {
-  if (m_gameItem && BelongsToAHero(*m_gameItem)) return nullptr;
+  if (m_gameItem && IsHeroOrEquipment(*m_gameItem)) return nullptr;
   if (!initial || m_runtime) return Clone();
 
   bool moved = HasMovedFrom(*initial);

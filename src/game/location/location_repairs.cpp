@@ -42,7 +42,7 @@ bool IsBeaten(const Location& initial, const LocationState& state, std::string_v
          0;
 }
 
-bool GrowsBack(ILocationObject* object) {
+bool RegrowsOnReturn(ILocationObject* object) {
   if (!object || !object->gameItem() || object->behaviorType() != BehaviorType::HP) return false;
   auto isNamed = [&](const char* word) { return object->gameItem()->itemID().find(word) != std::string::npos; };
   return !object->behavior()->omitRegeneration && (isNamed("tree") || isNamed("stone") || isNamed("coal"));
@@ -53,8 +53,8 @@ bool GrowsBack(ILocationObject* object) {
 void ResetTransportableObjects(const Location& initial, LocationState& state, bool entered) {
   for (const auto& [loid, object] : initial.objects) {
     const BehaviorType type = object->behaviorType();
-    const bool goesBack = type == BehaviorType::iTransportable || (type == BehaviorType::iMovable && entered);
-    if (!goesBack || !object->hasTransform()) continue;
+    const bool returnsToStart = type == BehaviorType::iTransportable || (type == BehaviorType::iMovable && entered);
+    if (!returnsToStart || !object->hasTransform()) continue;
     LocationObject* record = FindSaved(state, loid);
     if (!record || RestsOnAPlatform(initial, state, loid)) continue;
 
@@ -65,11 +65,11 @@ void ResetTransportableObjects(const Location& initial, LocationState& state, bo
 }
 
 void FixGFStoneBossSphere(const Location& initial, LocationState& state) {
-  constexpr std::string_view kSphere = "gate1_sphere";
+  constexpr std::string_view kSphereLoid = "gate1_sphere";
   ILocationObject* restorePoint = initial.GetObject("gate1_sphere_restore_point");
-  if (!IsBeaten(initial, state, "Boss") || !restorePoint || RestsOnAPlatform(initial, state, kSphere)) return;
+  if (!IsBeaten(initial, state, "Boss") || !restorePoint || RestsOnAPlatform(initial, state, kSphereLoid)) return;
 
-  std::shared_ptr<LocationObject>& record = state.objects[kSphere];
+  std::shared_ptr<LocationObject>& record = state.objects[kSphereLoid];
   if (!record) record = std::make_shared<LocationObject>();
   record->SetTransform(restorePoint->transform());
 }
@@ -123,7 +123,7 @@ void RestoreDestroyedItems(const Location& initial, LocationState& state, float 
   std::vector<std::string>& deleted = state.deletedObjects;
   std::vector<std::string> candidates;
   for (const std::string& loid : deleted)
-    if (GrowsBack(initial.GetObject(loid))) candidates.push_back(loid);
+    if (RegrowsOnReturn(initial.GetObject(loid))) candidates.push_back(loid);
 
   int count = int(std::ceil(float(candidates.size()) * proportion));
   for (; count > 0 && !candidates.empty(); --count) {

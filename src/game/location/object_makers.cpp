@@ -7,18 +7,18 @@
 namespace rpg::location {
 
 // Replaces colons: an id with a colon belongs to a slot in a dungeon's room.
-static std::string Prefix(std::string_view maker) {
+static std::string LoidPrefix(std::string_view maker) {
   std::string prefix = std::string(maker) + '+';
   std::ranges::replace(prefix, ':', '.');
   return prefix;
 }
 
 std::string NewLoidMadeBy(std::string_view maker) {
-  return Prefix(maker) + game::UniqueIDGenerator::GenerateID();
+  return LoidPrefix(maker) + game::UniqueIDGenerator::GenerateID();
 }
 
 bool IsMadeBy(std::string_view maker, std::string_view loid) {
-  return loid.starts_with(Prefix(maker));
+  return loid.starts_with(LoidPrefix(maker));
 }
 
 std::string_view MakerOf(std::string_view loid) {

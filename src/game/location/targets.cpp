@@ -73,9 +73,9 @@ void Creature::CorrectHealth(float share, float mastersDamageTaken) {
   // difference comes from hits that only one of the two has accepted, and is dropped.
   if (m_lastDamageTaken == std::pair(mastersDamageTaken, damageTaken)) damageTaken = mastersDamageTaken;
   m_lastDamageTaken = {mastersDamageTaken, damageTaken};
-  constexpr float kLeast = 0.01f;  // never 0 or below: the creature's death has an event of its own
-  if (!alive() || maxHealth() < kLeast) return;
-  const float right = std::clamp(share * maxHealth() + mastersDamageTaken - damageTaken, kLeast, maxHealth());
+  constexpr float kMinHealth = 0.01f;  // never 0 or below: the creature's death has an event of its own
+  if (!alive() || maxHealth() < kMinHealth) return;
+  const float right = std::clamp(share * maxHealth() + mastersDamageTaken - damageTaken, kMinHealth, maxHealth());
   OnDamage(health() - right, {});
 }
 

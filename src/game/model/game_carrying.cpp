@@ -86,11 +86,11 @@ bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
   if (!inHand) return Refuse(e, "neither bomb nor trap"), false;
   if (inHand->itemID() != kBombID && !CanBuild(heroID)) return Refuse(e, "the guest has built enough"), false;
-  constexpr std::ptrdiff_t kMost = 50;  // a limit, since a remote peer could claim to own any number
+  constexpr std::ptrdiff_t kMaxOfOneKind = 50;  // a limit, since a remote peer could claim to own any number
   auto isAlike = [&](const location::LocationObject* object) {
     return object->gameItem()->itemID() == inHand->itemID();
   };
-  if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isAlike) >= kMost)
+  if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isAlike) >= kMaxOfOneKind)
     return Refuse(e, "there are too many here"), false;
 
   Carry carry{heroID, inHand->itemID(), item->itemID()};
@@ -144,26 +144,28 @@ void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
 // the builder's id.
 
 bool Game::CanBuild(Text heroID) const {
-  constexpr std::ptrdiff_t kMost = 12;  // enough for a siege with three gaps: two walls and two towers at each
+  constexpr std::ptrdiff_t kMaxBuiltPerHero =
+      12;  // enough for a siege with three gaps: two walls and two towers at each
   if (!onLocation() || !multiplayer() || (master() && IsLocalHero(heroID))) return true;
   auto isHis = [&](ILocationObject* object) {
     return location::IsMadeBy(heroID, object->loid()) && !object->behaviorAs<location::Drop>();
   };
-  return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isHis) < kMost;
+  return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isHis) < kMaxBuiltPerHero;
 }
 
 // Removes the walls and towers of guests who have left, but only after a few minutes: the guest may just have lost the
 // connection.
 void Game::RemoveWallsOfAbsentGuests() {
-  constexpr double kLookEvery = 1, kStay = 300;  // seconds
+  constexpr double kCheckInterval = 1, kSecondsUntilRemoval = 300;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   if (!hasLocationAuthority() || now < m_nextWallCheck) return;
-  m_nextWallCheck = now + kLookEvery;
+  m_nextWallCheck = now + kCheckInterval;
   std::erase_if(m_buildersAbsentSince, [this](const auto& gone) { return GetHero(gone.first) != nullptr; });
   for (ILocationObject* object : m_currentLocation->GetAllLocationObjects()) {
     const std::string builder(location::MakerOf(object->loid()));
     if (builder.empty() || !object->gameItem() || !object->gameItem()->isDefense() || GetHero(builder)) continue;
-    if (now > m_buildersAbsentSince.emplace(builder, now).first->second + kStay) RemoveFromLocation(object->loid());
+    if (now > m_buildersAbsentSince.emplace(builder, now).first->second + kSecondsUntilRemoval)
+      RemoveFromLocation(object->loid());
   }
 }
 

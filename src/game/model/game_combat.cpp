@@ -22,7 +22,7 @@ using location::ITarget;
 namespace {
 
 // A multiple of the health: as damage it surely kills, even through a protection.
-constexpr float kOverkill = 100000;
+constexpr float kDeadlyMultiple = 100000;
 constexpr float kGraveTurn = 0.5f;  // radians, either way
 constexpr std::string_view kGraveID = "hp_grave1";
 
@@ -52,9 +52,9 @@ bool IsDecidedByMaster(const IEvent& e, const Game::InitData& game) {
 // Whether the target had long been immune when the guest hit it. The hit may have been sent before that, and arrived
 // late.
 bool WasImmuneTo(const IEvent& e, const ITarget& target, const Game::InitData& game) {
-  constexpr double kLongestWay = 2;  // seconds
+  constexpr double kMaxNetworkDelay = 2;  // seconds
   const auto* creature = dynamic_cast<const location::Creature*>(&target);
-  return IsFromJoiner(e, game) && creature && creature->immuneFor() > kLongestWay;
+  return IsFromJoiner(e, game) && creature && creature->immuneFor() > kMaxNetworkDelay;
 }
 
 int ExperienceFor(const gameitem::GameItem* gi) {
@@ -81,7 +81,7 @@ float HazardDamageScale(const ITarget& target, std::string_view attacker, const 
   if (!enemy || !enemy->enemy().isBoss() || game.GetHero(attacker) ||
       game.location()->GetBehavior<location::Pet>(attacker))
     return 1;
-  return enemy->enemy().toughness();
+  return enemy->enemy().healthFactor();
 }
 
 // Peers learn at different times that a creature exists, or can be hurt. So online only the sender has checked that
@@ -181,13 +181,14 @@ void Game::OnA2A_Heal(const ev::A2A_Heal& e) {
 
 void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
   // power-ups that one player's areas can grant at a time: some areas with the whole party in them
-  constexpr std::ptrdiff_t kMostGrants = 50;
+  constexpr std::ptrdiff_t kMaxGrantsPerPlayer = 50;
   SharedHero hero = onLocation() ? GetHero(e.receiver()) : nullptr;
   if (!hero) return;
   // The id contains the sender's number, so that a guest can only end power-ups that it has given.
   std::string id = IsFromJoiner(e, m_initData) ? fmt::format("{}/{}", e.senderID(), e->id) : e->id;
   if (e->enter) {
-    if (e.senderID() != 0 && std::ranges::count(m_areaGrants, e.senderID(), &AreaGrant::senderID) >= kMostGrants)
+    if (e.senderID() != 0 &&
+        std::ranges::count(m_areaGrants, e.senderID(), &AreaGrant::senderID) >= kMaxGrantsPerPlayer)
       return Refuse(e, "too many areas");
     hero->AddPowerUp(e->type, id, e->value);
     if (e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), id, e->type});
@@ -215,7 +216,7 @@ void Game::OnA2A_Die(const ev::A2A_Die& e) {
     if (IsDecidedByMaster(e, m_initData)) return;
     if (IsFromJoiner(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // for the other guests
   }
-  target->OnDamage(target->health() * kOverkill, e.data());
+  target->OnDamage(target->health() * kDeadlyMultiple, e.data());
   Die(e.receiver(), e.data());
   // Otherwise a guest who only reports deaths would cost the others the experience of their fights.
   if (IsFromJoiner(e, m_initData)) GrantExperienceFor(e.receiver());
@@ -241,9 +242,9 @@ void Game::ApplyDeathPenalty(const HeroData& data) {
   for (int slot = 0; slot < backpack.slotCount(); ++slot) {
     SharedItem item = backpack.GetSlot(slot)->item();
     if (!item || IsQuestItem(item)) continue;
-    const int* had = data.loot.Get(item->instanceID());
+    const int* oldAmount = data.loot.Get(item->instanceID());
     // Counts all stacks, so that the item's other slots lose nothing more.
-    int lost = backpack.GetAmount(item) - (had ? *had : 0);
+    int lost = backpack.GetAmount(item) - (oldAmount ? *oldAmount : 0);
     if (lost < 1) continue;
 
     if (!data.hero->TakeFromBackpack(gameitem::Hero::BackpackType::Backpack, item->instanceID(), lost)) continue;
@@ -271,9 +272,9 @@ void Game::OnS2S_DeathShown(const ev::S2S_DeathShown& e) {
 
 // Limits the graves: they are saved with the location, and a guest can die as often as it likes.
 void Game::CreateHeroGrave(ITransformation& t) {
-  constexpr std::ptrdiff_t kMost = 100;
+  constexpr std::ptrdiff_t kMaxGraves = 100;
   auto isGrave = [](const location::LocationObject* object) { return object->gameItem()->itemID() == kGraveID; };
-  if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isGrave) >= kMost) return;
+  if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isGrave) >= kMaxGraves) return;
   float turn = vald::math::Random::Default.NextSym(kGraveTurn);
   AddToLocation(gameitem::GameItemManager::CreateGameItem(kGraveID), t.position, Rotation::FromEuler(0, turn, 0));
 }

@@ -17,11 +17,12 @@ struct EquipmentSlot {
   bool (Hero::*equip)(int backpackSlot);
   bool (Hero::*unequip)();
   void (Hero::*drop)();
-  std::string_view bare;  // the item id that other peers get when the slot is empty
+  std::string_view emptySlotItemID;  // the item id that other peers get when the slot is empty
 
   void Announce(const Hero& hero) const {
     std::shared_ptr<GameItem> item = worn(hero);
-    if (item || !bare.empty()) TQEvents::SendA2O_ItemEquipped(hero.instanceID(), item ? item->itemID() : bare);
+    if (item || !emptySlotItemID.empty())
+      TQEvents::SendA2O_ItemEquipped(hero.instanceID(), item ? item->itemID() : emptySlotItemID);
   }
 };
 

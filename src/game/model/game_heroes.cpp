@@ -19,7 +19,7 @@ using gameitem::Hero;
 
 namespace {
 
-constexpr float kLeastHealthOnArrival = 0.15f;  // a share of the maximum
+constexpr float kMinHealthOnArrival = 0.15f;  // a share of the maximum
 
 int IndexOf(const std::vector<std::shared_ptr<Hero>>& heroes, std::string_view heroID) {
   auto found = std::ranges::find(heroes, heroID, [](auto& hero) -> std::string_view { return hero->instanceID(); });
@@ -93,7 +93,7 @@ void Game::AddHeroOnLocation(HeroData& data, Transformation transform) {
 
   Hero& hero = *data.hero;
   auto full = float(hero.maxHealth());
-  hero.SetHealth(hero.alive() ? std::max(hero.health(), kLeastHealthOnArrival * full) : full);
+  hero.SetHealth(hero.alive() ? std::max(hero.health(), kMinHealthOnArrival * full) : full);
   hero.ClearSkillCooldowns();
   hero.ClearPowerUps();
 
@@ -195,8 +195,8 @@ Game::HeroData::Holdings Game::GetHeroLoot(const Hero& hero) {
 void Game::ExcludeFromLoot(HeroData& data, Text entityID, int amount) {
   if (!onLocation() || !data.initialLoot) return;
   for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
-    int& had = (*holdings)[entityID];
-    had = std::min(had + std::max(amount, 0), data.hero->backpack().GetAmount(entityID));
+    int& oldAmount = (*holdings)[entityID];
+    oldAmount = std::min(oldAmount + std::max(amount, 0), data.hero->backpack().GetAmount(entityID));
   }
 }
 
@@ -207,12 +207,12 @@ void Game::CountAsSold(HeroData& data, Text entityID, int amount, int coins) {
   const IBackpack& backpack = data.hero->backpack();
   const int left = backpack.GetAmount(entityID);
   for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
-    int& had = (*holdings)[entityID];
-    const int ownSold = std::clamp(had - left, 0, amount);
-    had = std::min(had, left);
-    int& hadCoins = (*holdings)[Shop::coinID];
+    int& oldAmount = (*holdings)[entityID];
+    const int ownSold = std::clamp(oldAmount - left, 0, amount);
+    oldAmount = std::min(oldAmount, left);
+    int& oldCoins = (*holdings)[Shop::coinID];
     const int ownCoins = int(std::int64_t(coins) * ownSold / amount);
-    hadCoins = std::min(hadCoins + ownCoins, backpack.GetAmount(Shop::coinID));
+    oldCoins = std::min(oldCoins + ownCoins, backpack.GetAmount(Shop::coinID));
   }
 }
 
@@ -223,8 +223,9 @@ rt::OrderedMap<Game::SharedItem, int> Game::GetCurrentLocationLoot(Text heroID) 
   IBackpack& backpack = data->hero->backpack();
   for (IBackpackSlot& slot : backpack.slots()) {
     if (slot.empty() || backpack.GetSlot(slot.item()) != &slot) continue;  // counts each item once, at its first stack
-    const int* had = data->initialLoot ? data->initialLoot->Get(slot.item()->instanceID()) : nullptr;
-    if (int gained = backpack.GetAmount(slot.item()) - (had ? *had : 0); gained > 0) gains[slot.item()] = gained;
+    const int* oldAmount = data->initialLoot ? data->initialLoot->Get(slot.item()->instanceID()) : nullptr;
+    if (int gained = backpack.GetAmount(slot.item()) - (oldAmount ? *oldAmount : 0); gained > 0)
+      gains[slot.item()] = gained;
   }
   return gains;
 }

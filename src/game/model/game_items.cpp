@@ -214,7 +214,7 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
   if (!hero || !gi || amount < 1 || IsQuestItem(gi)) return false;
   if (gi->instance() && hero->Owns(*gi)) GiveNewID(gi);
   if (hero->PutToBackpack(Hero::BackpackType::Backpack, gi, amount, slotIndex, byInteraction)) {
-    GameUtils::OfferToQuickPanel(*hero, *gi);
+    GameUtils::AddToQuickPanelIfUsable(*hero, *gi);
     return true;
   }
   ITransformation* place = GetHeroTransform(heroID);
@@ -246,7 +246,7 @@ void Game::GiveBackPotions() {
       const SharedItem potion = GameItemManager::CreateGameItem(itemID);
       if (!potion) continue;
       if (hero->PutToBackpack(Hero::BackpackType::Backpack, potion, amount))
-        GameUtils::OfferToQuickPanel(*hero, *potion);
+        GameUtils::AddToQuickPanelIfUsable(*hero, *potion);
       else hero->PutToBackpack(Hero::BackpackType::CampChest, potion, amount);
     }
   }
@@ -298,7 +298,7 @@ void Game::OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e) {
   for (const auto& [entityID, amount] : before) {
     const int moved = backpack.GetAmount(entityID) - amount;
     ExcludeFromLoot(*data, entityID, moved);
-    if (moved > 0) GameUtils::OfferToQuickPanel(*data->hero, *backpack.GetSlot(entityID)->item());
+    if (moved > 0) GameUtils::AddToQuickPanelIfUsable(*data->hero, *backpack.GetSlot(entityID)->item());
   }
 }
 

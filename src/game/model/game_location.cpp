@@ -43,8 +43,8 @@ void Game::Arrive(std::string newLocation) {
     if (IsRoadLevel(road)) m_gameVariables->SetLevelFoundSecrets(road, 0);
   if (!m_currentLocationEntered) return;
 
-  constexpr std::size_t kRemembered = 1000;  // limits the size of the save in a long game
-  if (m_visitedLocations.size() >= kRemembered) m_visitedLocations.erase(m_visitedLocations.begin());
+  constexpr std::size_t kMaxVisitedLocations = 1000;  // limits the size of the save in a long game
+  if (m_visitedLocations.size() >= kMaxVisitedLocations) m_visitedLocations.erase(m_visitedLocations.begin());
   m_visitedLocations.push_back(m_currentLocationID);
   if (auto back = KeepOrForgetDungeon(m_previousLocationID, m_currentLocationID, place))
     m_currentLocationSavePos = back;
@@ -83,14 +83,14 @@ void Game::ForgetLocation(Text locationID) {
 // Drops that nobody had room for go from the location's saved state into a local hero's camp chest. Presents of guests
 // come last, and are few: a guest could fill the chest with rubbish.
 void Game::MoveDropsToCampChest(Text locationID) {
-  constexpr std::size_t kMostGuestDrops = 4;
+  constexpr std::size_t kMaxGuestDrops = 4;
   auto state = m_initData.locationStateProvider->Load<LocationState>(locationID);
   if (!state) return;
   std::vector<const location::Drop*> own, presents;
   for (const auto& [loid, object] : state->objects)
     if (const auto* drop = object->behaviorAs<location::Drop>(); drop && object->runtime())
       (location::MakerOf(loid).empty() ? own : presents).push_back(drop);
-  own.insert(own.end(), presents.begin(), presents.begin() + std::min(presents.size(), kMostGuestDrops));
+  own.insert(own.end(), presents.begin(), presents.begin() + std::min(presents.size(), kMaxGuestDrops));
   for (const location::Drop* drop : own)
     for (const SharedHero& hero : m_localHeroes)
       if (hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, drop->dropItem, drop->dropAmount)) break;

@@ -25,7 +25,7 @@ T* ActiveBehavior(location::ILocation& location, std::string_view loid) {
   return object && object->active() ? object->behaviorAs<T>() : nullptr;
 }
 
-TQEvents::GameItemAddedParams AddedParams(ILocationObject& object) {
+TQEvents::GameItemAddedParams MakeAddedParams(ILocationObject& object) {
   return TQEvents::GameItemAddedParams::Create(object.gameItem(), object.loid(), object.transform());
 }
 
@@ -50,11 +50,11 @@ void Game::RemoveFromLocation(Text loid) {
 }
 
 void Game::SendGameItemAdded(ILocationObject* lo) {
-  if (lo) TQEvents::SendM2A_GameItemAdded(AddedParams(*lo));
+  if (lo) TQEvents::SendM2A_GameItemAdded(MakeAddedParams(*lo));
 }
 
 void Game::SendS2S_GameItemAdded(ILocationObject* lo) {
-  if (lo) TQEvents::SendS2S_GameItemAdded(AddedParams(*lo));
+  if (lo) TQEvents::SendS2S_GameItemAdded(MakeAddedParams(*lo));
 }
 
 void Game::RemoveObjectsFromLocationTriggers(std::span<const std::string> ids) {
@@ -67,7 +67,7 @@ void Game::RemoveObjectsFromLocationTriggers(std::span<const std::string> ids) {
 // A woodpile has a new log as soon as somebody has carried the last one away. Logs are saved, and a heap of hundreds
 // would make the location slow for good: so the oldest ones that lie about are removed.
 void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
-  constexpr std::size_t kMostAlike = 20;
+  constexpr std::size_t kMaxSimilarObjects = 20;
   if (!hasLocationAuthority()) return;
   std::string itemID = m_spawnManager->CalculateSpawn(e->spawnID, e->heroLevel, currentLocationDungeon());
   ILocationObject* spawned = AddToLocation(GameItemManager::CreateGameItem(itemID), e->position, e->rotation);
@@ -79,7 +79,7 @@ void Game::OnM2M_Spawn(const ev::M2M_Spawn& e) {
   for (const ILocationObject* object : m_currentLocation->GetAllLocationObjects())
     if (object->runtime() && object->gameItem()->itemID() == itemID && !IsInHand(object->loid()))
       alike.push_back(object->loid());
-  for (std::size_t i = 0; i + kMostAlike < alike.size(); ++i) RemoveFromLocation(alike[i]);
+  for (std::size_t i = 0; i + kMaxSimilarObjects < alike.size(); ++i) RemoveFromLocation(alike[i]);
 }
 
 // --- Changes by the master
@@ -110,9 +110,9 @@ void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
   if (!hasLocationAuthority()) return;
   if (!ActiveBehavior<location::IActor>(*m_currentLocation, e.receiver())) return;
   auto* target = ActiveBehavior<location::Interactable>(*m_currentLocation, e.data());
-  const bool talks = target && target->behaviorType() == BehaviorType::iNPC;
+  const bool isNPC = target && target->behaviorType() == BehaviorType::iNPC;
   if (!target || !target->availableForInteraction() ||  // the thing has gone, or another hero has been quicker
-      (talks && !MayStartDialogAgain(e.receiver(), e.data())))
+      (isNPC && !MayStartDialogAgain(e.receiver(), e.data())))
     return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
   if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
   Interact(e.receiver(), e.data());

@@ -28,7 +28,7 @@ namespace {
 
 constexpr int kSecretExperience = 100;
 
-bool Wears(const gameitem::Hero& hero, std::string_view itemID) {
+bool IsWearing(const gameitem::Hero& hero, std::string_view itemID) {
   auto isIt = [&](const auto& worn) { return worn && worn->itemID() == itemID; };
   return isIt(hero.weapon()) || isIt(hero.hat()) || isIt(hero.shield()) || (!hero.hat() && itemID == "hat_hair");
 }
@@ -54,13 +54,13 @@ void Game::LoadQuests() {
   // During a dialogue, the amount that its hero has. Otherwise the largest amount of any hero: he can hand it in.
   answers->getItemAmount = [this](Text itemID) {
     if (onDialog()) return GetPartyAmount(m_currentDialogHeroID, itemID);
-    int most = 0;
-    for (auto& data : m_heroesData) most = std::max(most, GetPartyAmount(data->heroID, itemID));
-    return most;
+    int maxAmount = 0;
+    for (auto& data : m_heroesData) maxAmount = std::max(maxAmount, GetPartyAmount(data->heroID, itemID));
+    return maxAmount;
   };
   answers->isItemEquipped = [this](Text itemID) {
     return std::ranges::any_of(m_heroes, [&](const SharedHero& hero) {
-      return (!onDialog() || hero->instanceID() == m_currentDialogHeroID) && Wears(*hero, itemID);
+      return (!onDialog() || hero->instanceID() == m_currentDialogHeroID) && IsWearing(*hero, itemID);
     });
   };
   answers->getSMState = [this](Text loid) {

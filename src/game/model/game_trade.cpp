@@ -28,7 +28,7 @@ void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
   if (!(instance ? data->store.BuyItem(e->entityID, boughtID) : data->store.BuyItem(e->entityID, e->amount))) return;
   IBackpackSlot* slot = backpack.GetSlot(boughtID);
   if (!slot) return;  // the hero's first weapon was equipped instead
-  GameUtils::OfferToQuickPanel(*data->hero, *slot->item());
+  GameUtils::AddToQuickPanelIfUsable(*data->hero, *slot->item());
   TQEvents::SendS2S_ItemBought(data->heroID, TQEvents::ItemBoughtParams::Create(slot->item(), e->amount));
 
   ExcludeFromLoot(*data, boughtID, e->amount);

@@ -38,7 +38,7 @@ std::shared_ptr<IDataProviderExt> DataProvider::GetSubprovider(std::string_view 
 
 bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* value) const {
   int lines = 2;  // log lines; a save may hold thousands of things to repair
-  rt::ScopedLogLimit ration(lines);
+  rt::ScopedLogLimit logLimit(lines);
   std::string text = LoadString(id);
   if (CheckSize(id, type, text) && m_serializer->DeserializeInto(text, type, value)) return true;
   if (m_onDamaged && !text.empty()) m_onDamaged();

@@ -18,7 +18,7 @@ static std::string_view AsText(vald::ByteView bytes) {
 }
 
 // Refuses a text under a folder's name: it would be lost when the archive is loaded again.
-static bool CheckNoFolder(std::string_view name) {
+static bool CheckIsNotFolder(std::string_view name) {
   if (name.ends_with('/')) vald::LOG::ErrorF("{0} is not saved: it is a folder", name);
   return !name.ends_with('/');
 }
@@ -102,7 +102,7 @@ std::string DataProvider_Zip::LoadString(std::string_view id) const {
 
 bool DataProvider_Zip::SaveString(std::string_view id, std::string text) {
   std::string name = m_path.Compose(id);
-  if (CheckDataID(id) && CheckNoFolder(name) && CheckText(name, text)) {
+  if (CheckDataID(id) && CheckIsNotFolder(name) && CheckText(name, text)) {
     if (m_zip->zip.Set(name, std::move(text))) return true;
     vald::LOG::ErrorF("{0} is not saved: it is too large", name);
   }

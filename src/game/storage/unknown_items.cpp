@@ -24,13 +24,13 @@ class UnknownItemRestorer {
 
   void Keep(Json& now, const Json& before) const {
     const auto* members = before.GetIf<Json::Object>();
-    if (!members || !now.GetIf<Json::Object>() || IsAnother(now, before)) return;
+    if (!members || !now.GetIf<Json::Object>() || IsDifferentItem(now, before)) return;
     for (const auto& [name, old] : *members) {
       if (!HasUnknown(old)) continue;
       Json* present = now.Get(name);
       if (!present) now.Add(name, old);
       else if (name == "m_slots") KeepSlots(*present, old);
-      else if (IsAnother(*present, old)) PutToBackpack(now, before, name, old);
+      else if (IsDifferentItem(*present, old)) PutToBackpack(now, before, name, old);
       else Keep(*present, old);
     }
   }
@@ -48,7 +48,7 @@ class UnknownItemRestorer {
   }
 
   // Whether the two records are different heroes, or different pieces of gear.
-  static bool IsAnother(const Json& now, const Json& before) {
+  static bool IsDifferentItem(const Json& now, const Json& before) {
     const Json *id = now.Get("iid"), *old = before.Get("iid");
     return id && old && *id != *old;
   }
@@ -103,7 +103,7 @@ std::set<std::string> UnknownItemsIn(std::string_view text) {
 
 std::string KeepUnknownItems(std::string_view before, std::string_view now) {
   int lines = 0;  // logs nothing: the items were named when the save was opened
-  rt::ScopedLogLimit ration(lines);
+  rt::ScopedLogLimit logLimit(lines);
   std::set<std::string> unknown = UnknownItemsIn(before);
   Json old, tree;
   if (unknown.empty() || !Json::Parse(before, old) || !Json::Parse(now, tree)) return {};

@@ -43,14 +43,14 @@ constexpr std::string_view kSiegeBegins = "start_first_wave", kSiegeOver = "sieg
 
 // Seconds after which a guest's game is saved again. A dishonest host can let a siege go on for ever, or never go on
 // after a defeat: his guests lose no more than this.
-constexpr double kLongestSiege = 1800;
+constexpr double kMaxSiegeSeconds = 1800;
 
-rt::PerPeer<rt::Ref<Level_GFCitadel>> besieged;
+rt::PerPeer<rt::Ref<Level_GFCitadel>> s_besiegedVillage;
 
 }  // namespace
 
 Level_GFCitadel* Level_GFCitadel::instance() {
-  return besieged->get();
+  return s_besiegedVillage->get();
 }
 
 void Level_GFCitadel::Init() {
@@ -77,29 +77,29 @@ void Level_GFCitadel::Init() {
   gameobject::RepeatForLateGuests(this, [this] {
     if (state() == State::Invasion) game::TQEvents::SendM2A_DecorationEvent(kSiegeBegins);
   });
-  *besieged = this;
+  *s_besiegedVillage = this;
   GameHelpers::SetGFCitadelDisableSaves([] {
-    return instance() && instance()->disableSaves && (App::isMaster() || App::secondsSinceSave() < kLongestSiege);
+    return instance() && instance()->disableSaves && (App::isMaster() || App::secondsSinceSave() < kMaxSiegeSeconds);
   });
 }
 
 void Level_GFCitadel::OnUpdate() {
   Level::OnUpdate();
   if (!ready()) return;
-  if (!m_ringer.empty()) SaveAtTheBell();
+  if (!m_bellRingerID.empty()) SaveAtBell();
   m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
 }
 
 void Level_GFCitadel::OnBellTouched(const ev::M2A_OnInteraction& e) {
   constexpr double kPause = 2;  // seconds: a rate limit for guests, who can touch the bell again and again
-  if (App::game()->IsLocalHero(e.data()) || App::secondsSinceSave() > kPause) m_ringer = e.data();
+  if (App::game()->IsLocalHero(e.data()) || App::secondsSinceSave() > kPause) m_bellRingerID = e.data();
 }
 
 // Saves while the bell's rope is being pulled: once it has rung, the quests would begin the siege in the loaded game,
 // too.
-void Level_GFCitadel::SaveAtTheBell() {
+void Level_GFCitadel::SaveAtBell() {
   App::UpdateGameBeforeSave();
-  App::SaveCurrentLocationState(std::exchange(m_ringer, {}));
+  App::SaveCurrentLocationState(std::exchange(m_bellRingerID, {}));
   App::Save();
 }
 
@@ -122,13 +122,13 @@ void Level_GFCitadel::Invasion_Enter(InvasionParams&) {
   disableSaves = App::isMaster();
   if (!App::isMaster()) {
     App::SaveCoop();
-    m_guestBefore = App::LoadHeroFromSave(App::currentSaveIndex());
+    m_heroBeforeSiege = App::LoadHeroFromSave(App::currentSaveIndex());
   }
   ShowPumpkins(true);
 }
 
 void Level_GFCitadel::Invasion_Update(float dt, InvasionParams& p) {
-  if (m_stateMachine.stateTime() > kLongestSiege) m_guestBefore = nullptr;
+  if (m_stateMachine.stateTime() > kMaxSiegeSeconds) m_heroBeforeSiege = nullptr;
   if (!NearestPumpkin({})) return PumpkinDeath();
   if (!App::isMaster()) return;
   RunWaves(dt, p);
@@ -176,12 +176,12 @@ void Level_GFCitadel::AimAttackers() {
 
 const SceneTarget* Level_GFCitadel::NearestPumpkin(rt::Vec3 to) const {
   const SceneTarget* nearest = nullptr;
-  float least = std::numeric_limits<float>::max();
+  float minDistance = std::numeric_limits<float>::max();
   for (const auto& pumpkin : m_pumpkins) {
     if (!pumpkin || !pumpkin->sceneTarget()) continue;
     const float distance = (pumpkin->transform().position() - to).LengthSquared();
-    if (distance > least) continue;
-    least = distance;
+    if (distance > minDistance) continue;
+    minDistance = distance;
     nearest = &pumpkin->sceneTarget();
   }
   return nearest;
@@ -208,8 +208,8 @@ void Level_GFCitadel::Victory_Enter() {
 
 void Level_GFCitadel::PumpkinDeath_Enter() {
   disableSaves = true;
-  if (m_guestBefore) {
-    App::SaveHero(m_guestBefore.get(), App::CreateSaveProvider(App::currentSaveIndex()).get(), false);
+  if (m_heroBeforeSiege) {
+    App::SaveHero(m_heroBeforeSiege.get(), App::CreateSaveProvider(App::currentSaveIndex()).get(), false);
     App::SaveToFile();
   }
   ClientEvents::SendEvent("show_gfcitadel_death_window");

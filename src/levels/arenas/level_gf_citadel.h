@@ -68,7 +68,7 @@ class Level_GFCitadel : public Level_Stronghold {
 
   void OnDecorationEvent(const ev::M2A_DecorationEvent& e);
   void OnBellTouched(const ev::M2A_OnInteraction& e);
-  void SaveAtTheBell();
+  void SaveAtBell();
   void ShowPumpkins(bool invasion) const;
   void Prepare_Enter() { ShowPumpkins(false); }
   void Invasion_Enter(InvasionParams&);
@@ -85,8 +85,8 @@ class Level_GFCitadel : public Level_Stronghold {
   vald::StateMachine<State, Level_GFCitadel> m_stateMachine{*this, State::None};
   std::vector<rt::Ref<gameobject::HPObject>> m_pumpkins;
   int m_currentWaveIndex = -1;
-  std::string m_ringer;                           // the hero who has just begun to ring the bell
-  std::shared_ptr<gameitem::Hero> m_guestBefore;  // this guest's hero as he was before the siege
+  std::string m_bellRingerID;                         // the hero who has just begun to ring the bell
+  std::shared_ptr<gameitem::Hero> m_heroBeforeSiege;  // this guest's hero as he was before the siege
 };
 
 }  // namespace rpg

@@ -44,7 +44,7 @@ namespace TQEvents = game::TQEvents;
 namespace {
 
 constexpr float kFirstGroupDelay = 3;  // seconds after the gates have opened
-constexpr float kDoorsTime = 5;        // seconds from the last creature's death to the reward
+constexpr float kSecondsToReward = 5;  // seconds from the last creature's death to the reward
 
 }  // namespace
 
@@ -131,7 +131,7 @@ void Level_Halloween::WaitForDoors_Enter() {
 }
 
 void Level_Halloween::WaitForDoors_Update(float) {
-  if (m_stateMachine.stateTime() >= kDoorsTime) m_stateMachine.SetState(State::WaitForWave);
+  if (m_stateMachine.stateTime() >= kSecondsToReward) m_stateMachine.SetState(State::WaitForWave);
 }
 
 void Level_Halloween::WaitForDoors_Leave() {

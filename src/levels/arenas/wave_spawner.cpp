@@ -31,11 +31,11 @@ bool WaveSpawner::SpawnPoint::valid() const {
   return !waves.empty() && std::ranges::all_of(waves, &Wave::valid);
 }
 
-std::vector<std::string> WaveSpawner::SpawnPoint::SendGroup(int most) {
+std::vector<std::string> WaveSpawner::SpawnPoint::SendGroup(int maxCount) {
   timeSinceLastSpawn = 0;
   std::vector<std::string> sent;
   const std::shared_ptr<Spawn> group = position ? spawnGenerator.GetItem() : nullptr;
-  for (int i = 0; group && i < std::min(group->count, most); ++i) {
+  for (int i = 0; group && i < std::min(group->count, maxCount); ++i) {
     const game::Transformation place(*position);
     auto item = gameitem::GameItemManager::CreateGameItem(group->enemyID);
     if (auto* added = App::game()->AddToLocation(item, place.position, place.rotation)) sent.push_back(added->loid());
@@ -56,12 +56,12 @@ void WaveSpawner::Load(std::span<const rt::Ref<SurvivalSpawn>> points, std::stri
 }
 
 void WaveSpawner::BeginWave(int index, float firstDelay) {
-  constexpr float kFaster = 0.9f;  // a factor on the interval, for each wave beyond the last entry
+  constexpr float kIntervalFactorPerWave = 0.9f;  // a factor on the interval, for each wave beyond the last entry
   for (SpawnPoint& point : m_points) {
     const int last = int(point.waves.size()) - 1, entry = point.endless ? std::min(index, last) : index;
     point.wave = entry <= last && !point.waves[entry].spawns.empty() ? &point.waves[entry] : nullptr;
     if (!point.wave) continue;
-    point.interval = point.wave->spawnInterval * std::pow(kFaster, float(index - entry));
+    point.interval = point.wave->spawnInterval * std::pow(kIntervalFactorPerWave, float(index - entry));
     point.spawnGenerator = vald::RandomItemGenerator(point.wave->spawns);
     point.timeSinceLastSpawn = std::max(0.0f, point.interval - firstDelay);
   }

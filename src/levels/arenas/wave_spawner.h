@@ -46,8 +46,8 @@ class WaveSpawner {
     double timeSinceLastSpawn = 0;
 
     bool valid() const;
-    // Spawns up to `most` creatures, and returns their loids.
-    std::vector<std::string> SendGroup(int most = std::numeric_limits<int>::max());
+    // Spawns up to `maxCount` creatures, and returns their loids.
+    std::vector<std::string> SendGroup(int maxCount = std::numeric_limits<int>::max());
   };
 
   // Skips points without a table. A table with a mistake is logged as an error of `level`.

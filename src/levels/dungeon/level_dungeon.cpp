@@ -31,7 +31,7 @@ namespace {
 struct TileCounter {
   int m_lastTileID = 0;
 };
-rt::PerPeer<TileCounter> tiles;
+rt::PerPeer<TileCounter> s_tileCounter;
 
 const std::string& LocationID() {
   return App::game()->currentLocationID();
@@ -64,7 +64,7 @@ void Level_Dungeon::DeleteGameVariableParams(std::string_view locationID) {
 // --- Ids
 
 std::string Level_Dungeon::GenerateTileID() {
-  return std::to_string(++tiles->m_lastTileID);
+  return std::to_string(++s_tileCounter->m_lastTileID);
 }
 
 DungeonGameItemUID* Level_Dungeon::GetDGIUID(const rt::Transform& inSlot) {
@@ -93,7 +93,7 @@ void Level_Dungeon::Init() {
 // Advances the state before the step's work, so that a step that throws can't hang the loading screen.
 void Level_Dungeon::OnUpdate() {
   LevelBase::OnUpdate();
-  if (beingLeft()) return;
+  if (isPartyLeaving()) return;
   switch (m_state) {
     case State::Initial:
       if (runtimeObjectsRoot()) m_state = State::Generate;  // this object exists once Init has run
@@ -145,7 +145,7 @@ bool Level_Dungeon::GenerateDungeon() {
     if (!m_params) throw std::runtime_error("the level has no seed");
     if (!_DungeonFlow) throw std::runtime_error("the level has no flow");
     LOG::LogF("Generate dungeon with seed={0}", m_params->seed);
-    tiles->m_lastTileID = 0;
+    s_tileCounter->m_lastTileID = 0;
     m_dungeon = rt::Dungeon::Generate(*_DungeonFlow, m_params->seed);
     auto* first = m_dungeon.mainPath().front().object->Get<DungeonTile>();
     if (!first) throw std::runtime_error("its first room has no DungeonTile");

@@ -78,7 +78,7 @@ class Level_Dungeon : public LevelBase {
   // --- where the heroes are (level_dungeon_visits.cpp)
   void UpdateGame();
   void UpdateCurrentTile(rt::Vec3 position);
-  void Visit(const Tile& tile) const;
+  void MarkVisited(const Tile& tile) const;
   void SetDungeonWallsShaderParams() const;
 
   State m_state = State::Initial;

@@ -22,7 +22,7 @@ bool Level_Dungeon::IsTileVisited(const Tile& tile) const {
   return tile.tile && m_params && std::ranges::count(m_params->visitedTiles, tile.id()) > 0;
 }
 
-void Level_Dungeon::Visit(const Tile& tile) const {
+void Level_Dungeon::MarkVisited(const Tile& tile) const {
   if (tile.tile && !IsTileVisited(tile)) m_params->visitedTiles.push_back(tile.id());
 }
 
@@ -42,7 +42,7 @@ void Level_Dungeon::UpdateGame() {
     game::ITransformation* place = game.GetHeroTransform(hero->instanceID());
     if (!place || hero->instanceID() == m_hero->loid()) continue;
     for (const Tile& tile : m_tiles)
-      if (tile.bounds.Contains(place->position.asVector())) Visit(tile);
+      if (tile.bounds.Contains(place->position.asVector())) MarkVisited(tile);
   }
 }
 
@@ -53,7 +53,7 @@ void Level_Dungeon::UpdateCurrentTile(rt::Vec3 position) {
   m_prevTile = m_currentTile ? m_currentTile : &*entered;
   m_currentTile = &*entered;
   m_wallParamsTime = 0;
-  Visit(*entered);
+  MarkVisited(*entered);
 }
 
 // Fades the walls south of the previous room back in, and then those south of the new room out.
@@ -64,9 +64,10 @@ void Level_Dungeon::SetDungeonWallsShaderParams() const {
   const float turns = duration > 0 ? std::min(m_wallParamsTime / duration, 2.0f) : 2;
   const float alpha = rt::Lerp(1, tuning.dungeonWallMinAlpha, std::abs(turns - 1));
   const float south = (turns < 1 ? m_prevTile : m_currentTile)->bounds.min().z;
-  constexpr float kSharpest = 0.001f;
-  rt::Graphics::globals().Set("_DungeonWallParams", rt::Vec4{1 / std::max(tuning.dungeonWallMaxAlphaDist, kSharpest),
-                                                             alpha, south + tuning.dungeonWallAlphaZShift, 0});
+  constexpr float kMinFadeDistance = 0.001f;
+  rt::Graphics::globals().Set("_DungeonWallParams",
+                              rt::Vec4{1 / std::max(tuning.dungeonWallMaxAlphaDist, kMinFadeDistance), alpha,
+                                       south + tuning.dungeonWallAlphaZShift, 0});
 }
 
 }  // namespace rpg

@@ -29,15 +29,17 @@ using Heroes = std::span<const Gameplay::HeroData>;
 
 namespace {
 
-constexpr float kRise = FlyingItems::BONUS_DROP_HALF_FLY_TIME, kHeight = FlyingItems::BONUS_DROP_DROP_FLY_HEIGHT;
-constexpr float kGravity = -2 * kHeight / (kRise * kRise), kStartSpeed = 2 * kHeight / kRise;
+constexpr float kRiseSeconds = FlyingItems::BONUS_DROP_HALF_FLY_TIME,
+                kFlightHeight = FlyingItems::BONUS_DROP_DROP_FLY_HEIGHT;
+constexpr float kGravity = -2 * kFlightHeight / (kRiseSeconds * kRiseSeconds),
+                kStartSpeed = 2 * kFlightHeight / kRiseSeconds;
 
 bool IsShortPath(Vec3 from, Vec3 to) {
   return NavMeshHelpers::IsPathExist(from, to, NavMeshAreas::heroWalkableMask(),
                                      FlyingItems::BONUS_DROP_MAX_PATH_LENGTH);
 }
 
-bool Any(Heroes heroes, auto test) {
+bool AnyHero(Heroes heroes, auto test) {
   return std::ranges::any_of(heroes, [&](const Gameplay::HeroData& hd) { return hd.valid() && test(*hd.hero); });
 }
 
@@ -60,38 +62,39 @@ Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos) {
 
 // Prefers a place that a hero can walk to, but where no hero would pick up the drop before the player has seen it.
 Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir, DropType dropType, float multiplier) {
-  struct DropTry {
+  struct DropAttempt {
     bool actual = false;
     Vec3 pos;
     bool pickable = false, hasPath = false;
   };
   auto heroReaches = [&](Vec3 place) {
-    return Any(heroes, [&](const gameobject::Hero& hero) { return IsShortPath(hero.transform().position(), place); });
+    return AnyHero(heroes,
+                   [&](const gameobject::Hero& hero) { return IsShortPath(hero.transform().position(), place); });
   };
   const bool reachable = dropType == DropType::Chest || heroReaches(dropPos);
   const Vec3 ahead = Vec3{dropDir.x, 0, dropDir.z}.Normalized();
   const float baseAngle = Random::Default.NextSym(ahead == Vec3{} ? 30.0f : 15.0f);
 
-  std::array<DropTry, FlyingItems::BONUS_DROP_SEEK_TRY> tries;
+  std::array<DropAttempt, FlyingItems::BONUS_DROP_SEEK_TRY> tries;
   for (int i = 0; i < std::ssize(tries); ++i) {
-    const int eighths = i % 2 == 0 ? i / 2 : -(i + 1) / 2;
+    const int eighthTurns = i % 2 == 0 ? i / 2 : -(i + 1) / 2;
     float distance = Random::Default.Next(FlyingItems::BONUS_DROP_MIN_DISTANCE, FlyingItems::BONUS_DROP_MAX_DISTANCE);
     Vec3 candidate =
-        dropPos + rt::Quat::Euler(0, baseAngle + 45.0f * float(eighths), 0) * ahead * distance * multiplier;
+        dropPos + rt::Quat::Euler(0, baseAngle + 45.0f * float(eighthTurns), 0) * ahead * distance * multiplier;
     rt::NavHit hit;
     if (!rt::Navigation::Sample(candidate, FlyingItems::BONUS_DROP_SEEK_AREA, NavMeshAreas::heroWalkableMask(), hit))
       continue;
     auto picks = [&](const gameobject::Hero& hero) {
       return hero.IsPickable(hit.position, drop->_PickTrigger->radius());
     };
-    DropTry& attempt = tries[std::size_t(i)];
+    DropAttempt& attempt = tries[std::size_t(i)];
     attempt = {.actual = true,
                .pos = hit.position,
-               .pickable = drop && drop->_PickTrigger && Any(heroes, picks),
+               .pickable = drop && drop->_PickTrigger && AnyHero(heroes, picks),
                .hasPath = reachable ? heroReaches(hit.position) : IsShortPath(dropPos, hit.position)};
     if (attempt.hasPath && !attempt.pickable) return attempt.pos;
   }
-  for (bool DropTry::*virtue : {&DropTry::pickable, &DropTry::hasPath, &DropTry::actual})
+  for (bool DropAttempt::*virtue : {&DropAttempt::pickable, &DropAttempt::hasPath, &DropAttempt::actual})
     if (auto found = std::ranges::find(tries, true, virtue); found != tries.end()) return found->pos;
   return dropPos;
 }
@@ -176,7 +179,7 @@ auto FlyingItems::Drop(const Gameplay& gameplay, GameItemObject& item, Vec3 drop
   b.startPos = dropPos;
   b.downPos = downPos;
   b.g = kGravity;
-  b.duration = kRise + std::sqrt(std::abs(2 * (dropPos.y + kHeight - downPos.y) / kGravity));
+  b.duration = kRiseSeconds + std::sqrt(std::abs(2 * (dropPos.y + kFlightHeight - downPos.y) / kGravity));
   b.startVelocity = {(downPos.x - dropPos.x) / b.duration, kStartSpeed, (downPos.z - dropPos.z) / b.duration};
   item.transform().SetPosition(downPos);
   item.UpdatePosition();  // The model has the drop at its landing place at once: late joiners don't see the flight.
@@ -206,8 +209,8 @@ void FlyingItems::ProcessBonuses(float dt) {
 
 void FlyingItems::OnLooseItem(Vec3 heroPos, const game::TQEvents::ItemLoosedParams& p) {
   constexpr float kDuration = 0.5f;  // seconds
-  constexpr std::size_t kMostAtOnce = 200;
-  if (m_loosedItems.size() >= kMostAtOnce) return;
+  constexpr std::size_t kMaxLoosedItems = 200;
+  if (m_loosedItems.size() >= kMaxLoosedItems) return;
   auto item = gameitem::GameItemManager::CreateGameItem(p.itemID);
   auto* effect = item ? ObjectCreator::CreateLoosedItem<gameobject::LoosedItem>() : nullptr;
   if (!effect) return;

@@ -72,7 +72,7 @@ void Gameplay::Init(LevelBase& level, rt::Canvas& worldCanvas) {
                               &Gameplay::OnPlayMusic, &Gameplay::OnPlayCutscene>(this);
   ClientEvents::Subscribe("Gameplay", {"doAction"});
   gameobject::RepeatForLateGuests(this, [this] {
-    if (!m_storysMusic.empty()) game::TQEvents::SendM2A_PlayMusic({}, m_storysMusic);
+    if (!m_storyMusic.empty()) game::TQEvents::SendM2A_PlayMusic({}, m_storyMusic);
   });
 }
 
@@ -204,7 +204,7 @@ void Gameplay::PlayNextMusic() {
 void Gameplay::OnPlayMusic(const ev::M2A_PlayMusic& e) {
   const std::string music = e.data() == "#default" ? "" : e.data();
   // already playing: the event was repeated for a late joiner
-  if (std::exchange(m_storysMusic, music) == music && !music.empty()) return;
+  if (std::exchange(m_storyMusic, music) == music && !music.empty()) return;
   if (music.empty()) PlayNextMusic();
   else MusicManager::PlayMusic(music, 1, 1, true);
 }
@@ -240,9 +240,9 @@ void Gameplay::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
 // Limits the number of pits. A pit fills by itself after a minute, and no party digs so many in that time: more would
 // only cost performance.
 void Gameplay::OnDig(const ev::A2A_Dig& e) {
-  constexpr std::size_t kMostPits = 200;
+  constexpr std::size_t kMaxPits = 200;
   std::erase_if(m_pits, [](auto& pit) { return !pit; });
-  if (m_pits.size() < kMostPits) m_pits.emplace_back(ObjectCreator::CreatePit(e.data().asVector()));
+  if (m_pits.size() < kMaxPits) m_pits.emplace_back(ObjectCreator::CreatePit(e.data().asVector()));
 }
 
 void Gameplay::OnPlayCutscene(const ev::M2A_PlayCutscene&) {

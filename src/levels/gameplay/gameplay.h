@@ -135,7 +135,7 @@ class Gameplay : public GameplayBase {
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;
   std::vector<HeroData> m_localHeroes;  // all created in Init: pointers to them stay valid
-  std::string m_storysMusic;            // played by the story, instead of the location's own; or empty
+  std::string m_storyMusic;             // played by the story, instead of the location's own; or empty
   bool m_paused = false;
   OnUIType m_onUI = OnUIType::None;
 
@@ -146,7 +146,7 @@ class Gameplay : public GameplayBase {
     double time = -1;
     bool onThing = false;  // the tap hit a thing or a foe
     bool onFoe = false;
-    bool twice = false;
+    bool isDoubleTap = false;
   } m_tap;  // the latest tap or click
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;

@@ -43,7 +43,7 @@ using ItemType = gameitem::GameItem::Type;
 namespace {
 
 // Moves a hero in the model, in the scene and on the other peers.
-void Put(const Gameplay::HeroData& hd, game::ITransformation& place) {
+void PlaceHero(const Gameplay::HeroData& hd, game::ITransformation& place) {
   App::game()->location()->SetObjectState_Transform(hd.heroID, place);
   hd.transform->SetPosition(place.position.asVector());
   TQEvents::SendM2A_Transform(hd.heroID, place.Clone());
@@ -67,7 +67,7 @@ void UpdateTargetSign(const Gameplay::HeroData& hd) {
   if (hd.targetHeathBar) hd.targetHeathBar->SetProgress(target.target()->health() / target.target()->maxHealth());
 }
 
-std::vector<GameItemObject*> TouchedBy(std::span<const rt::CastHit> hits) {
+std::vector<GameItemObject*> ObjectsHit(std::span<const rt::CastHit> hits) {
   std::vector<GameItemObject*> touched;
   for (const rt::CastHit& hit : hits) {
     auto* touchable = hit.collider->Get<gameobject::TouchRaycastTarget>();
@@ -142,11 +142,11 @@ void Gameplay::InitHeroes() {
     hd.Reset(*hero, hd.input);
     if (first && App::isMaster() && game.currentLocationRandom() && game.GetCurrentLocationSavePos()) {
       hd.transform->SetRotation(game.GetCurrentLocationSavePos()->rotation.asQuaternion());
-      Put(hd, *game.GetCurrentLocationSavePos());
+      PlaceHero(hd, *game.GetCurrentLocationSavePos());
     }
     if (const game::Transformation* saved = first && App::isMaster() ? game.GetCurrentLocationSavePos() : nullptr)
-      if (auto away = GameHelpers::FindPointAwayFromBoss(*saved)) Put(hd, *away);
-    if (!first && App::isCouch()) Put(hd, GameHelpers::FindAddHeroPoint());
+      if (auto away = GameHelpers::FindPointAwayFromBoss(*saved)) PlaceHero(hd, *away);
+    if (!first && App::isCouch()) PlaceHero(hd, GameHelpers::FindAddHeroPoint());
     if (!std::exchange(isCameraReset, true)) m_heroCamera->Reset(hd.transform->position());
     hero->SetCamera(heroCamera());
   }
@@ -157,7 +157,7 @@ void Gameplay::OnHeroAdded(Hero& hero) {
   if (HeroData* hd = GetHeroData(hero.loid())) {
     hd->Reset(hero, hd->input);
     if (App::game()->IsLocalHero(hd->heroID)) hero.SetCamera(heroCamera());
-    if (App::isCouch()) Put(*hd, GameHelpers::FindAddHeroPoint(hd->heroID));
+    if (App::isCouch()) PlaceHero(*hd, GameHelpers::FindAddHeroPoint(hd->heroID));
   }
   TQEvents::SendS2S_CustomEvent(hero.loid(), "heroAddedToLocation");
   const Coop::IPlayer* player = App::isCoop() && App::coop() ? App::coop()->GetPlayer(hero.loid()) : nullptr;
@@ -274,9 +274,10 @@ void Gameplay::ProcessTouch(const Touch& t) {
 // Whether a touch that ends here was a short tap. If so, the hero goes to the ground point where it began: while he
 // runs, the view moves on under the finger.
 bool Gameplay::IsTap(rt::Vec2 pixel) const {
-  constexpr double kLongest = 0.5;  // seconds
-  constexpr float kStillest = 12;   // pixels
-  return rt::Clock::current().unscaledTime - m_tap.time < kLongest && (pixel - m_tap.pixel).Length() < kStillest;
+  constexpr double kMaxTapSeconds = 0.5;  // seconds
+  constexpr float kMaxTapPixels = 12;     // pixels
+  return rt::Clock::current().unscaledTime - m_tap.time < kMaxTapSeconds &&
+         (pixel - m_tap.pixel).Length() < kMaxTapPixels;
 }
 
 bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
@@ -287,14 +288,14 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
                        Layers::ToMask(Layers::touchRaycast()) | Layers::groundMask());
 
-  const gameobject::HeroActionButton::Purpose purpose = hero.parts().actionButton.ForClick(TouchedBy(hits));
+  const gameobject::HeroActionButton::Purpose purpose = hero.parts().actionButton.ForClick(ObjectsHit(hits));
   GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
   const bool isFoe = gameobject::IsFoe(purpose.target);
   // Ignores the second click of a double click: something else may be under the mouse by now. A third click counts
   // again, for some people click on and on. Also ignores clicks at a foe who has just died: they aren't meant for the
   // thing behind him.
   const bool isMeantForFoe = m_tap.onFoe && purpose.thing;
-  if (!isFoe && IsTap(touchPos) && (isMeantForFoe || !std::exchange(m_tap.twice, true))) {
+  if (!isFoe && IsTap(touchPos) && (isMeantForFoe || !std::exchange(m_tap.isDoubleTap, true))) {
     m_tap.time = rt::Clock::current().unscaledTime;
     if (m_tap.onThing) m_currentHeroTouchID = -1;
     rt::TracePress("{} ignores it: the second of two quick clicks", hero.loid());

@@ -128,26 +128,26 @@ void HeroCamera::ManualUpdate(std::span<const Vec3> targets, float dt) {
   const Vec3 goal = middle + m_viewDirection * m_currentDistance, from = position(), lookedAt = m_targetPos;
 
   Place(goal, middle);
-  const bool goalHoldsAll = Holds(targets);
+  const bool goalHoldsAll = ShowsAll(targets);
   m_targetPos = Lerp(lookedAt, middle, _TargetDamping * dt);
   Place(Lerp(from, goal, _CameraDamping * dt), m_targetPos);
-  if (!goalHoldsAll && !Holds(targets)) Place(from, m_targetPos = lookedAt);
+  if (!goalHoldsAll && !ShowsAll(targets)) Place(from, m_targetPos = lookedAt);
 }
 
-bool HeroCamera::InsideMargin(Vec3 v) const {
+bool HeroCamera::IsInsideMargin(Vec3 v) const {
   return m_xBound.x < v.x && v.x < m_xBound.y && m_yBound.x < v.y && v.y < m_yBound.y;
 }
 
-bool HeroCamera::Holds(std::span<const Vec3> targets) const {
+bool HeroCamera::ShowsAll(std::span<const Vec3> targets) const {
   return std::ranges::all_of(targets,
-                             [&](Vec3 p) { return InsideMargin(camera().WorldToViewport(p + m_targetOffset)); });
+                             [&](Vec3 p) { return IsInsideMargin(camera().WorldToViewport(p + m_targetOffset)); });
 }
 
 // --- what it sees
 
 Vec3 HeroCamera::ClampHeroPosition(Vec3 pos) const {
   Vec3 v = camera().WorldToViewport(pos);
-  if (InsideMargin(v)) return pos;
+  if (IsInsideMargin(v)) return pos;
   Vec3 w = camera().ViewportToWorld(
       {std::min(std::max(v.x, m_xBound.x), m_xBound.y), std::min(std::max(v.y, m_yBound.x), m_yBound.y), v.z});
   return {w.x, pos.y, w.z};

@@ -68,8 +68,8 @@ class HeroCamera : public rt::Component {
  private:
   void UpdateParams(const HeroCameraDistanceParams& p);
   void CalcualteBounds();
-  bool InsideMargin(rt::Vec3 viewport) const;
-  bool Holds(std::span<const rt::Vec3> targets) const;
+  bool IsInsideMargin(rt::Vec3 viewport) const;
+  bool ShowsAll(std::span<const rt::Vec3> targets) const;
   void Place(rt::Vec3 position, rt::Vec3 lookAt);
   void OnExploded(const ev::M2A_Exploded&) { PlayEffect(Effect::bomb); }
   void OnDecorationEvent(const ev::M2A_DecorationEvent& e);

@@ -53,12 +53,12 @@ bool HeroTransparentObjectsManager::Obj::Advance() {
   }
   fadeTime += GameTime::gameDeltaTime();
   const bool over = fadeTime >= tuning.dungeonWallFadeDuration;
-  const float way = over ? 1 : fadeTime / tuning.dungeonWallFadeDuration;
+  const float progress = over ? 1 : fadeTime / tuning.dungeonWallFadeDuration;
   if (state == State::FadeOut) {
-    SetAlpha(rt::Lerp(tuning.dungeonWallMinAlpha, 1, way));
+    SetAlpha(rt::Lerp(tuning.dungeonWallMinAlpha, 1, progress));
     return !over;
   }
-  SetAlpha(rt::Lerp(1, tuning.dungeonWallMinAlpha, way));
+  SetAlpha(rt::Lerp(1, tuning.dungeonWallMinAlpha, progress));
   if (over) state = State::Transparent;
   return true;
 }

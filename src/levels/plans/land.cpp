@@ -60,7 +60,7 @@ float DistanceToBox(Vec3 point, Vec3 center, float halfX, float halfZ) {
 
 }  // namespace
 
-bool Land::whole() const {
+bool Land::isComplete() const {
   return depth() > 0 && std::ranges::max(cells) < grounds.size();
 }
 
@@ -82,22 +82,22 @@ float Land::Noise(Vec3 point, float wavelength, int use) const {
 }
 
 float Land::DistanceToPlan(Vec3 point) const {
-  Vec3 half{float(width) * kCell / 2, 0, float(depth()) * kCell / 2};
+  Vec3 half{float(width) * kCellSize / 2, 0, float(depth()) * kCellSize / 2};
   return DistanceToBox(point, half, half.x, half.z);
 }
 
 float Land::DistanceToNearest(Vec3 point, bool (*isCounted)(const Ground&)) const {
   Cell own = Cell::At(point);
-  float nearest = kCell;
+  float nearest = kCellSize;
   for (int z = own.z - 1; z <= own.z + 1; ++z)
     for (int x = own.x - 1; x <= own.x + 1; ++x)
       if (x >= 0 && z >= 0 && x < width && z < depth() && isCounted(GroundOf({x, z})))
-        nearest = std::min(nearest, DistanceToBox(point, Cell{x, z}.center(), kCell / 2, kCell / 2));
+        nearest = std::min(nearest, DistanceToBox(point, Cell{x, z}.center(), kCellSize / 2, kCellSize / 2));
   return nearest;
 }
 
 float Land::EdgeVariationAt(Vec3 point) const {
-  return SmoothStep(-0.4f, kCell,
+  return SmoothStep(-0.4f, kCellSize,
                     DistanceToNearest(point, [](auto& ground) { return ground.kind == Ground::Kind::Swamp; }));
 }
 
@@ -110,8 +110,8 @@ Land::Mix Land::MixAt(Vec3 point) const {
     near *= edgeVariation;
     return wander > 0 ? near + (Noise(point, 13, far) - 0.5f) * wander : near;
   };
-  float x = (point.x + shift(kBendX, kFrayX, kWanderX)) / kCell - 0.5f;
-  float z = (point.z + shift(kBendZ, kFrayZ, kWanderZ)) / kCell - 0.5f;
+  float x = (point.x + shift(kBendX, kFrayX, kWanderX)) / kCellSize - 0.5f;
+  float z = (point.z + shift(kBendZ, kFrayZ, kWanderZ)) / kCellSize - 0.5f;
   Cell low{int(std::floor(x)), int(std::floor(z))};
   float east = x - float(low.x), north = z - float(low.z);
   return {
@@ -139,7 +139,7 @@ float Land::HeightAt(Vec3 point) const {
   // Beside a ford the bed sinks at once: otherwise players would take the shallow water for a part of the ford. Noise
   // hides the cells' corners and straight sides.
   if (full < 0) {
-    float inside = std::min(away, (closed - 0.5f) * kCell) - 0.5f * Noise(point, 1.7f, kFoot);
+    float inside = std::min(away, (closed - 0.5f) * kCellSize) - 0.5f * Noise(point, 1.7f, kFoot);
     return shallows + full * Lerp(SmoothStep(0, 0.9f, inside),
                                   SmoothStep(0.55f, 1, closed) * SmoothStep(0, 1.5f + rough, away),
                                   EdgeVariationAt(point));

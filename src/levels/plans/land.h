@@ -9,13 +9,15 @@ class SceneObject;
 
 namespace rpg::plans {
 
-constexpr float kCell = 2;  // metres. The south-western corner of a plan is the world's origin.
+constexpr float kCellSize = 2;  // metres. The south-western corner of a plan is the world's origin.
 
 struct Cell {
   int x = 0, z = 0;  // counted from 0 to the east and to the north
 
-  static Cell At(rt::Vec3 point) { return {int(std::floor(point.x / kCell)), int(std::floor(point.z / kCell))}; }
-  rt::Vec3 center() const { return {(float(x) + 0.5f) * kCell, 0, (float(z) + 0.5f) * kCell}; }
+  static Cell At(rt::Vec3 point) {
+    return {int(std::floor(point.x / kCellSize)), int(std::floor(point.z / kCellSize))};
+  }
+  rt::Vec3 center() const { return {(float(x) + 0.5f) * kCellSize, 0, (float(z) + 0.5f) * kCellSize}; }
   bool operator==(const Cell&) const = default;
 };
 
@@ -27,7 +29,7 @@ struct Scatter {
   float clumps = 0;                          // 0: evenly, 1: in thickets with nothing between
   rt::Vec2 size{0.8f, 1.25f};
   rt::Vec2 inside{0.5f, 1};  // from, to: 0 is a metre outside its ground, 0.5 the edge, 1 a metre inside or more
-  rt::Vec2 clear{0, kCell};  // from, to: metres from walkable ground; 2 means 2 or more
+  rt::Vec2 clear{0, kCellSize};  // from, to: metres from walkable ground; 2 means 2 or more
   float lean = 4;            // degrees, at most
   bool far = false;          // also placed in the distance; too costly for small things
   bool tall = false;         // not placed where it would hide walkable ground from the camera
@@ -85,13 +87,13 @@ struct Land {
   rt::Ref<rt::Material> material, water;
 
   int depth() const { return width > 0 ? int(cells.size()) / width : 0; }
-  bool whole() const;  // if false, don't call the functions below
+  bool isComplete() const;  // if false, don't call the functions below
   const Ground& GroundOf(Cell cell) const;
 
   Mix MixAt(rt::Vec3 point) const;
   float HeightAt(rt::Vec3 point) const;     // never above 0 on walkable cells
   rt::Color ColorAt(rt::Vec3 point) const;  // the alpha is how bare the ground is
-  // Metres to the nearest cell for whose ground `isCounted` is true; kCell at most.
+  // Metres to the nearest cell for whose ground `isCounted` is true; kCellSize at most.
   float DistanceToNearest(rt::Vec3 point, bool (*isCounted)(const Ground&)) const;
   float DistanceToWalkable(rt::Vec3 point) const {
     return DistanceToNearest(point, [](auto& ground) { return ground.isWalkable(); });

@@ -18,14 +18,14 @@ using rt::Vec3;
 
 namespace {
 
-constexpr int kSteps = 3;            // squares of the mesh along a cell
-constexpr int kPixels = 6;           // pixels of the painted ground along a cell
-constexpr int kTile = 4;             // cells along a mesh: meshes that are out of sight aren't drawn
-constexpr float kNear = 7;           // metres around the plan in which small things are scattered
-constexpr float kElbowRoom = 1;      // metres kept free around each place in `taken`
+constexpr int kStepsPerCell = 3;     // squares of the mesh along a cell
+constexpr int kPixelsPerCell = 6;    // pixels of the painted ground along a cell
+constexpr int kCellsPerTile = 4;     // cells along a mesh: meshes that are out of sight aren't drawn
+constexpr float kScatterRange = 7;   // metres around the plan in which small things are scattered
+constexpr float kClearance = 1;      // metres kept free around each place in `taken`
 constexpr float kCrownCover = 2.6f;  // metres north of a tree that its crown covers
-constexpr float kStep = kCell / kSteps;
-constexpr float kPixel = kCell / kPixels;
+constexpr float kStepSize = kCellSize / kStepsPerCell;
+constexpr float kPixelSize = kCellSize / kPixelsPerCell;
 
 }  // namespace
 
@@ -38,11 +38,12 @@ struct Landscape::Relief {
   int columns, rows;
   std::vector<Corner> corners;
 
-  Relief(const Land& land, Vec3 origin, Cell extent) : columns(extent.x * kSteps + 1), rows(extent.z * kSteps + 1) {
+  Relief(const Land& land, Vec3 origin, Cell extent)
+      : columns(extent.x * kStepsPerCell + 1), rows(extent.z * kStepsPerCell + 1) {
     corners.reserve(std::size_t(columns) * std::size_t(rows));
     for (int z = 0; z < rows; ++z)
       for (int x = 0; x < columns; ++x) {
-        Vec3 at = origin + Vec3{float(x), 0, float(z)} * kStep;
+        Vec3 at = origin + Vec3{float(x), 0, float(z)} * kStepSize;
         at.y = land.HeightAt(at);
         bool wet = at.y < Land::kWaterLevel && land.MixAt(at).Share([](auto& ground) { return ground.wet; }) > 0;
         corners.push_back({at, wet});
@@ -67,8 +68,9 @@ struct Landscape::Shade {
   void Add(const rt::Bounds& bounds) {
     const Vec3 half = bounds.extents;
     const float radius = std::min(half.x, half.z) * 1.2f + 0.15f, dark = std::min(half.y * half.y * 2, 0.4f);
-    const Vec3 middle = (bounds.center + Vec3{0.4f, 0, 0.2f} * half.y - origin) / kPixel;  // shifted away from the sun
-    const float reach = radius / kPixel;
+    const Vec3 middle =
+        (bounds.center + Vec3{0.4f, 0, 0.2f} * half.y - origin) / kPixelSize;  // shifted away from the sun
+    const float reach = radius / kPixelSize;
     for (int z = std::max(0, int(middle.z - reach)); z < std::min(height, int(middle.z + reach) + 1); ++z)
       for (int x = std::max(0, int(middle.x - reach)); x < std::min(width, int(middle.x + reach) + 1); ++x) {
         const float away = std::hypot(float(x) + 0.5f - middle.x, float(z) + 0.5f - middle.z) / reach;
@@ -79,8 +81,9 @@ struct Landscape::Shade {
 };
 
 void Landscape::OnCreate() {
-  if (!_Land.whole() || !_Land.material) throw std::runtime_error("a land needs cells, their grounds and a material");
-  Shade shade{origin(), extent().x * kPixels, extent().z * kPixels};
+  if (!_Land.isComplete() || !_Land.material)
+    throw std::runtime_error("a land needs cells, their grounds and a material");
+  Shade shade{origin(), extent().x * kPixelsPerCell, extent().z * kPixelsPerCell};
   int use = 0;
   for (const Ground& ground : _Land.grounds)
     for (const Scatter& scatter : ground.scatter) {
@@ -91,8 +94,8 @@ void Landscape::OnCreate() {
 
   auto relief = std::make_shared<const Relief>(_Land, origin(), extent());
   rt::Material& painted = Paint(shade);
-  for (int z = 0; z < extent().z; z += kTile)
-    for (int x = 0; x < extent().x; x += kTile) {
+  for (int z = 0; z < extent().z; z += kCellsPerTile)
+    for (int x = 0; x < extent().x; x += kCellsPerTile) {
       AddTile(relief, {x, z}, &painted, false);
       AddTile(relief, {x, z}, _Land.water.get(), true);
     }
@@ -106,20 +109,21 @@ rt::Material& Landscape::Paint(const Shade& shade) {
   auto light = shade.light.begin();
   for (int z = 0; z < shade.height; ++z)
     for (int x = 0; x < shade.width; ++x, ++light) {
-      const rt::Color color = _Land.ColorAt(origin() + Vec3{float(x) + 0.5f, 0, float(z) + 0.5f} * kPixel);
+      const rt::Color color = _Land.ColorAt(origin() + Vec3{float(x) + 0.5f, 0, float(z) + 0.5f} * kPixelSize);
       plain->SetPixel(x, z, color);
       shaded->SetPixel(x, z, {color.r * *light, color.g * *light, color.b * *light, color.a});
     }
   std::shared_ptr<rt::Material> material = _Land.material->Copy();
   material->SetMainTexture(plain.get());
   material->Set("_Shaded", shaded.get());
-  m_made.insert(m_made.end(), {plain, shaded, material});
+  m_ownedAssets.insert(m_ownedAssets.end(), {plain, shaded, material});
   return *material;
 }
 
 void Landscape::Relief::FillTile(rt::Mesh& mesh, Cell corner, bool water) const {
-  int left = corner.x * kSteps, low = corner.z * kSteps;
-  int across = std::min(kTile * kSteps + 1, columns - left), up = std::min(kTile * kSteps + 1, rows - low);
+  int left = corner.x * kStepsPerCell, low = corner.z * kStepsPerCell;
+  int across = std::min(kCellsPerTile * kStepsPerCell + 1, columns - left),
+      up = std::min(kCellsPerTile * kStepsPerCell + 1, rows - low);
   auto& indices = mesh.submeshes.emplace_back().indices;
   for (int z = 0; z + 1 < up; ++z)
     for (int x = 0; x + 1 < across; ++x) {
@@ -146,7 +150,7 @@ void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner
   auto mesh = std::make_shared<rt::Mesh>();
   mesh->GenerateVertices([=](rt::Mesh& made) { relief->FillTile(made, corner, water); });
   if (mesh->triangles() == 0) return;
-  m_made.push_back(mesh);
+  m_ownedAssets.push_back(mesh);
 
   rt::SceneObject& tile = rt::World::current().Create(water ? "Water" : "Ground", &transform());
   tile.SetLayer(object().layer());
@@ -157,18 +161,18 @@ void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner
 }
 
 void Landscape::PlaceScatter(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade) {
-  if (scatter.of.empty() || (!scatter.far && _Land.DistanceToPlan(cell.center()) > kNear)) return;
+  if (scatter.of.empty() || (!scatter.far && _Land.DistanceToPlan(cell.center()) > kScatterRange)) return;
   float thicket = std::clamp((_Land.Noise(cell.center(), 5, use) - 0.45f) * 12, 0.0f, 2.6f);
   int count = int(scatter.count * rt::Lerp(1, thicket, scatter.clumps) + _Land.RandomAt(cell, use + 1));
   for (int i = 0; i < count; ++i) {
     int next = use + 2 + i * 10;
-    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.RandomAt(cell, next++)); };
-    Vec3 at = cell.center() + Vec3{between(-0.5f, 0.5f), 0, between(-0.5f, 0.5f)} * kCell;
+    auto between = [&](float min, float max) { return rt::Lerp(min, max, _Land.RandomAt(cell, next++)); };
+    Vec3 at = cell.center() + Vec3{between(-0.5f, 0.5f), 0, between(-0.5f, 0.5f)} * kCellSize;
     float share = std::min(_Land.MixAt(at).WeightOf(ground), 1.0f);
     if (share < scatter.inside.x || share > scatter.inside.y) continue;
     if (float clear = _Land.DistanceToWalkable(at); clear < scatter.clear.x || clear > scatter.clear.y) continue;
-    if (scatter.tall && _Land.DistanceToWalkable(at + rt::kForward * kCrownCover) < kCell / 2) continue;
-    if (std::ranges::any_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kElbowRoom; })) continue;
+    if (scatter.tall && _Land.DistanceToWalkable(at + rt::kForward * kCrownCover) < kCellSize / 2) continue;
+    if (std::ranges::any_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kClearance; })) continue;
     at.y = _Land.HeightAt(at);
     bool drowned = at.y < Land::kWaterLevel;
     if (scatter.floats ? !drowned : drowned && !ground.wet) continue;
@@ -198,7 +202,7 @@ void Landscape::PlaceScatter(Cell cell, const Ground& ground, const Scatter& sca
 }
 
 Undergrowth& Landscape::UndergrowthOf(Cell cell) {
-  auto& tile = m_undergrowth[{(cell.x + _Margin) / kTile, (cell.z + _Margin) / kTile}];
+  auto& tile = m_undergrowth[{(cell.x + _Margin) / kCellsPerTile, (cell.z + _Margin) / kCellsPerTile}];
   if (!tile) tile = &rt::World::current().Create("Undergrowth", &transform()).Add<Undergrowth>();
   return *tile;
 }

@@ -28,10 +28,10 @@ class Landscape : public rt::Component {
   void AddTile(const std::shared_ptr<const Relief>& relief, Cell corner, rt::Material* material, bool water);
   void PlaceScatter(Cell cell, const Ground& ground, const Scatter& scatter, int use, Shade& shade);
   Undergrowth& UndergrowthOf(Cell cell);
-  rt::Vec3 origin() const { return rt::Vec3{-kCell, 0, -kCell} * float(_Margin); }
+  rt::Vec3 origin() const { return rt::Vec3{-kCellSize, 0, -kCellSize} * float(_Margin); }
   Cell extent() const { return {_Land.width + 2 * _Margin, _Land.depth() + 2 * _Margin}; }
 
-  std::vector<std::shared_ptr<rt::Asset>> m_made;
+  std::vector<std::shared_ptr<rt::Asset>> m_ownedAssets;
   std::map<std::pair<int, int>, rt::Ref<Undergrowth>> m_undergrowth;  // by tile
 };
 

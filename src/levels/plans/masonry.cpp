@@ -21,15 +21,15 @@ using rt::Vec3;
 
 namespace {
 
-constexpr float kHalf = kCell / 2;
-constexpr float kRim = 0.55f;      // the width of a coping, and of the shade at a wall's foot
+constexpr float kHalfCell = kCellSize / 2;
+constexpr float kCopingWidth = 0.55f;  // the width of a coping, and of the shade at a wall's foot
 constexpr float kTallWall = 1.5f;  // the height from which a wall is tall
 // Metres. The shader lowers walls that hide a hero to about this height. It never changes lower ones, so they need no
 // finer pieces.
 constexpr float kLowWall = 0.4f;
-constexpr float kDeepest = -4;  // the depth of the deepest pit
-constexpr float kEdges[] = {-kHalf, kRim - kHalf, kHalf - kRim, kHalf};
-constexpr Vec3 kSides[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
+constexpr float kPitFloorY = -4;  // the depth of the deepest pit
+constexpr float kEdges[] = {-kHalfCell, kCopingWidth - kHalfCell, kHalfCell - kCopingWidth, kHalfCell};
+constexpr Vec3 kSideDirections[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
 
 struct Corner {
   Vec3 at;
@@ -57,14 +57,14 @@ void AddFlat(rt::Mesh& mesh, Vec3 low, Vec3 high, const std::function<Corner(Vec
 }  // namespace
 
 void Masonry::OnCreate() {
-  if (!_Land.whole() || !_Land.material || !_Walls || !_Plain || !_Around)
+  if (!_Land.isComplete() || !_Land.material || !_Walls || !_Plain || !_Around)
     throw std::runtime_error("masonry needs cells and four materials");
   auto floors = std::make_shared<rt::Mesh>(), walls = std::make_shared<rt::Mesh>(),
        plain = std::make_shared<rt::Mesh>(), around = std::make_shared<rt::Mesh>();
   for (int z = 0; z < _Land.depth(); ++z)
     for (int x = 0; x < _Land.width; ++x) {
       AddTop({x, z}, *floors, *walls, *plain, *around);
-      for (Vec3 out : kSides) AddFace({x, z}, out, *walls, *around);
+      for (Vec3 out : kSideDirections) AddFace({x, z}, out, *walls, *around);
       if (_Land.GroundOf({x, z}).isWalkable()) PlaceScatter({x, z});
     }
   Show(floors, "Floors", _Land.material.get(), object().layer());
@@ -82,7 +82,7 @@ float Masonry::TopOf(Cell cell) const {
 bool Masonry::Touches(Vec3 point, const std::function<bool(Cell)>& wanted) const {
   for (float x : {-0.01f, 0.01f})
     for (float z : {-0.01f, 0.01f})
-      if (Cell cell = Cell::At(point + Vec3{x, 0, z}); Inside(cell) && wanted(cell)) return true;
+      if (Cell cell = Cell::At(point + Vec3{x, 0, z}); IsInside(cell) && wanted(cell)) return true;
   return false;
 }
 
@@ -94,7 +94,7 @@ bool Masonry::IsInner(Cell cell) const {
 void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const {
   const Ground& ground = _Land.GroundOf(cell);
   const float top = TopOf(cell);
-  const Vec3 middle = cell.center() + rt::kUp * top, half{kHalf, 0, kHalf};
+  const Vec3 middle = cell.center() + rt::kUp * top, half{kHalfCell, 0, kHalfCell};
   auto dark = [&](Vec3 at) { return Corner{at, _Dark, 1}; };
   auto bare = [](Vec3 at) { return Corner{at, rt::kWhite}; };
   auto coping = [&](Vec3 at) { return Corner{at, ground.patches}; };
@@ -103,10 +103,10 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   // Blends neighbouring grounds, such as moss and litter. Carpets are left out: they end sharply.
   auto paving = [&](Vec3 at) {
     Color color;
-    float met = 0;
+    float blended = 0;
     Touches(at, [&](Cell other) {
       const Ground& beside = _Land.GroundOf(other);
-      if (beside.isWalkable() && !beside.laid) color = rt::Mix(color, colorAt(beside, at), 1 / ++met);
+      if (beside.isWalkable() && !beside.laid) color = rt::Mix(color, colorAt(beside, at), 1 / ++blended);
       return false;
     });
     return Corner{at, rt::Mix(color, _Dark, shadedAt(at))};
@@ -119,7 +119,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
       const Vec3 low = middle + Vec3{kEdges[x], 0, kEdges[z]}, high = middle + Vec3{kEdges[x + 1], 0, kEdges[z + 1]};
-      const Vec3 outermost = middle + Vec3{float(x - 1), 0, float(z - 1)} * kHalf;
+      const Vec3 outermost = middle + Vec3{float(x - 1), 0, float(z - 1)} * kHalfCell;
       const bool hem = ground.laid && Touches(outermost, [&](Cell other) { return &_Land.GroundOf(other) != &ground; });
       auto carpet = [&](Vec3 at) {
         return Corner{at,
@@ -134,9 +134,9 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
 }
 
 void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
-  const Cell before = Cell::At(cell.center() + out * kCell);
+  const Cell before = Cell::At(cell.center() + out * kCellSize);
   const Ground& ground = _Land.GroundOf(cell);
-  const Vec3 foot = cell.center() + out * kHalf, right = Cross(out, rt::kUp) * kHalf;
+  const Vec3 foot = cell.center() + out * kHalfCell, right = Cross(out, rt::kUp) * kHalfCell;
   auto band = [&](rt::Mesh& mesh, Corner low, Corner high) {
     auto beside = [&](Corner corner, float side) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
@@ -144,13 +144,13 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
     // Splits the face as finely as the wall's top: otherwise there would be gaps where a wall is cut low.
     const bool whole = TopOf(cell) <= kLowWall;
     for (int i = whole ? 2 : 0; i < 3; ++i) {
-      const float from = whole ? -1 : kEdges[i] / kHalf, to = kEdges[i + 1] / kHalf;
+      const float from = whole ? -1 : kEdges[i] / kHalfCell, to = kEdges[i + 1] / kHalfCell;
       AddQuad(mesh, out, {beside(low, from), beside(high, from), beside(high, to), beside(low, to)});
     }
   };
   // The outer faces reach down to the deepest pit, so that nobody can look under the room.
-  if (!Inside(before) || _Land.GroundOf(before).color.a == 0)
-    return band(around, {rt::kUp * kDeepest, rt::kWhite}, {rt::kUp * TopOf(cell), rt::kWhite});
+  if (!IsInside(before) || _Land.GroundOf(before).color.a == 0)
+    return band(around, {rt::kUp * kPitFloorY, rt::kWhite}, {rt::kUp * TopOf(cell), rt::kWhite});
   if (TopOf(before) >= TopOf(cell) || ground.color.a == 0) return;
   if (TopOf(cell) > 0) band(walls, {{}, ground.color}, {rt::kUp * TopOf(cell), ground.color});
   if (TopOf(before) < 0) band(walls, {rt::kUp * TopOf(before), _Dark, 1}, {{}, _Land.GroundOf(before).color});
@@ -163,11 +163,11 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
 
 void Masonry::PlaceScatter(Cell cell) {
   for (int use = 0; const Scatter& scatter : _Land.GroundOf(cell).scatter) {
-    auto between = [&](float least, float most) { return rt::Lerp(least, most, _Land.RandomAt(cell, ++use)); };
+    auto between = [&](float min, float max) { return rt::Lerp(min, max, _Land.RandomAt(cell, ++use)); };
     for (int left = int(scatter.count + between(0, 1)); left > 0; --left) {
       const Vec3 at = cell.center() + Vec3{between(-0.65f, 0.65f), 0, between(-0.65f, 0.65f)};
       const rt::Quat turn = rt::Quat::Euler(0, between(0, 360), 0);
-      if (std::ranges::none_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kHalf; }))
+      if (std::ranges::none_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kHalfCell; }))
         Put(scatter, cell, ++use, at, turn);
     }
   }
@@ -188,7 +188,7 @@ void Masonry::Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Materia
   shown._Mesh = mesh.get();
   shown._Materials = {material};
   shown._CastShadow = false;
-  m_made.push_back(std::move(mesh));
+  m_ownedAssets.push_back(std::move(mesh));
 }
 
 }  // namespace rpg::plans

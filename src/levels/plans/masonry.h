@@ -27,7 +27,7 @@ class Masonry : public rt::Component {
   void OnCreate() override;
 
  private:
-  bool Inside(Cell cell) const { return _Land.DistanceToPlan(cell.center()) == 0; }
+  bool IsInside(Cell cell) const { return _Land.DistanceToPlan(cell.center()) == 0; }
   float TopOf(Cell cell) const;
   bool IsInner(Cell cell) const;  // the cell isn't at the plan's edge
   // true if the point is in or beside a cell of the plan for which `wanted` is true
@@ -38,7 +38,7 @@ class Masonry : public rt::Component {
   void Put(const Scatter& scatter, Cell cell, int use, rt::Vec3 at, rt::Quat turn);
   void Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material, int layer);
 
-  std::vector<std::shared_ptr<rt::Mesh>> m_made;
+  std::vector<std::shared_ptr<rt::Mesh>> m_ownedAssets;
 };
 
 }  // namespace rpg::plans

@@ -9,8 +9,8 @@ using rt::Json;
 namespace {
 
 constexpr std::string_view kPlanEnding = ".plan.json", kThemeEnding = ".json";
-constexpr int kMostAncestors = 8;
-constexpr int kMostCells = 256;  // the most cells along a side
+constexpr int kMaxAncestors = 8;
+constexpr int kMaxCells = 256;  // the most cells along a side
 
 template <class T>
 bool Is(const Json& json) {
@@ -27,7 +27,7 @@ bool IsObjectOfObjects(const Json& json) {
 
 constexpr struct Key {
   std::string_view name, kind;
-  bool (*fits)(const Json&);
+  bool (*hasRightType)(const Json&);
 } kKeys[] = {
     {"about", "a text", Is<std::string>},
     {"theme", "a path", Is<std::string>},
@@ -45,11 +45,11 @@ constexpr struct Key {
 };
 
 // Sets a member. Objects are merged member by member, `levels` deep, and null removes the member.
-void Change(Json& all, std::string_view name, const Json& value, int levels) {
+void SetMember(Json& all, std::string_view name, const Json& value, int levels) {
   if (value.isNull()) return void(all.Remove(name));
   Json* known = all.Get(name);
   if (levels == 0 || !known || !Is<Json::Object>(*known) || !Is<Json::Object>(value)) return all.Set(name, value);
-  for (auto& [inner, innerValue] : *value.GetIf<Json::Object>()) Change(*known, inner, innerValue, levels - 1);
+  for (auto& [inner, innerValue] : *value.GetIf<Json::Object>()) SetMember(*known, inner, innerValue, levels - 1);
 }
 
 }  // namespace
@@ -57,28 +57,28 @@ void Change(Json& all, std::string_view name, const Json& value, int levels) {
 Plan::Plan(const rt::Resources::Source& source) : m_place(source.place), m_rowsPlace(source.place) {
   for (const char* key : {"level", "legend", "grounds"}) m_all.Set(key, Json::Object());
   for (const char* key : {"rows", "objects"}) m_all.Set(key, Json::Array());
-  Take(source.text, source.place, kPlanEnding, 0);
-  if (m_sound) ReadRows();
+  Merge(source.text, source.place, kPlanEnding, 0);
+  if (m_isValid) ReadRows();
 }
 
 void Plan::Inherit(const std::string& path, std::string_view ending, const std::string& mentionedAt, int depth) {
   std::string file = path + std::string(ending);
   auto* text = rt::Resources::Load<rt::TextAsset>(file.substr(0, file.size() - kThemeEnding.size()));
   if (!text) return ReportMistake(mentionedAt, "there is no " + file);
-  if (depth > kMostAncestors) return ReportMistake(mentionedAt, file + " is like itself");
-  Take(text->text(), rt::Resources::root() + "/" + file, ending, depth);
+  if (depth > kMaxAncestors) return ReportMistake(mentionedAt, file + " is like itself");
+  Merge(text->text(), rt::Resources::root() + "/" + file, ending, depth);
 }
 
-void Plan::Take(std::string_view text, const std::string& place, std::string_view ending, int depth) {
+void Plan::Merge(std::string_view text, const std::string& place, std::string_view ending, int depth) {
   Json json;
   if (std::string error; !Json::Parse(text, json, &error)) return ReportMistake(place, error);
   if (!Is<Json::Object>(json)) return ReportMistake(place, "expected an object");
   for (auto& [name, value] : *json.GetIf<Json::Object>()) {
     const Key* key = std::ranges::find(kKeys, name, &Key::name);
     if (key == std::end(kKeys)) ReportMistake(place, fmt::format("there is no key \"{}\"", name));
-    else if (!key->fits(value)) ReportMistake(place, fmt::format("\"{}\" must be {}", name, key->kind));
+    else if (!key->hasRightType(value)) ReportMistake(place, fmt::format("\"{}\" must be {}", name, key->kind));
   }
-  if (!m_sound) return;
+  if (!m_isValid) return;
 
   if (const Json* like = json.Get("like")) Inherit(*like->GetIf<std::string>(), ending, place, depth + 1);
   if (const Json* theme = json.Get("theme")) Inherit(*theme->GetIf<std::string>(), kThemeEnding, place, depth + 1);
@@ -86,15 +86,15 @@ void Plan::Take(std::string_view text, const std::string& place, std::string_vie
   for (auto& [name, value] : *json.GetIf<Json::Object>())
     if (name == "objects")
       std::ranges::copy(*value.GetIf<Json::Array>(), back_inserter(*m_all.Get(name)->GetIf<Json::Array>()));
-    else Change(m_all, name, value, name == "legend" ? 1 : 2);
+    else SetMember(m_all, name, value, name == "legend" ? 1 : 2);
 }
 
 void Plan::ReadRows() {
   for (const Json& row : *(*this)["rows"].GetIf<Json::Array>())
     m_rows.insert(m_rows.begin(), *row.GetIf<std::string>());
   std::size_t wanted = m_rows.empty() ? 0 : m_rows.back().size();
-  if (wanted == 0 || wanted > kMostCells || depth() > kMostCells)
-    return ReportMistake(m_rowsPlace, fmt::format("a plan has 1 to {} rows and columns", kMostCells));
+  if (wanted == 0 || wanted > kMaxCells || depth() > kMaxCells)
+    return ReportMistake(m_rowsPlace, fmt::format("a plan has 1 to {} rows and columns", kMaxCells));
   for (auto& [sign, entry] : *(*this)["legend"].GetIf<Json::Object>())
     if (sign.size() != 1) ReportMistake(m_place, fmt::format("legend: \"{}\" is not one plain sign", sign));
 
@@ -127,7 +127,7 @@ std::string Plan::PlaceOf(Cell cell) const {
 
 void Plan::ReportMistake(std::string_view place, std::string_view what) {
   rt::LogError("{}: {}", place, what);
-  m_sound = false;
+  m_isValid = false;
 }
 
 }  // namespace rpg::plans

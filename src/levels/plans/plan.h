@@ -57,17 +57,17 @@ class Plan {
   const std::string& place() const { return m_place; }
   std::string PlaceOf(Cell cell) const;  // "file: row 2, column 7", as an editor counts within the rows
   void ReportMistake(std::string_view place, std::string_view what);
-  bool sound() const { return m_sound; }
+  bool isValid() const { return m_isValid; }
 
  private:
   void Inherit(const std::string& path, std::string_view ending, const std::string& mentionedAt, int depth);
-  void Take(std::string_view text, const std::string& place, std::string_view ending, int depth);
+  void Merge(std::string_view text, const std::string& place, std::string_view ending, int depth);
   void ReadRows();
 
   rt::Json m_all = rt::Json::Object();
   std::vector<std::string> m_rows;  // the southernmost row first
   std::string m_place, m_rowsPlace;
-  bool m_sound = true;
+  bool m_isValid = true;
 };
 
 }  // namespace rpg::plans

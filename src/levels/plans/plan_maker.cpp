@@ -27,9 +27,9 @@ bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
 Resources::GeneratedFiles FromPlan(const Resources::Source& source) {
   GameParamManager::Init();  // needed by tools, which read plans without starting a game
   Plan plan(source);
-  if (!plan.sound()) return {};
+  if (!plan.isValid()) return {};
   PlanScene scene(plan);
-  if (!plan.sound()) return {};
+  if (!plan.isValid()) return {};
 
   Resources::GeneratedFiles files;
   if (plan.isRoom()) {
@@ -45,7 +45,7 @@ Resources::GeneratedFiles FromPlan(const Resources::Source& source) {
   files[".location.json"] = RecordOf(finished.root(), [&](const rt::SceneObject& where, std::string_view what) {
     plan.ReportMistake(scene.PlaceOf(where.name()), what);
   });
-  if (!plan.sound()) return {};
+  if (!plan.isValid()) return {};
   if (std::string script; !Resources::Read(source.path + ".script", script)) {  // a new place without a story
     files[".quest.json"] = "{}";
     files[".info.json"] = "{}";

@@ -19,7 +19,7 @@ namespace {
 constexpr float kWallHeight = 4;  // metres
 constexpr int kSwampSteps = 4;    // cells of the swamp map along a cell of the plan
 
-Json Numbers(Vec3 v) {
+Json ToJson(Vec3 v) {
   return Json::Array{double(v.x), double(v.y), double(v.z)};
 }
 
@@ -40,7 +40,7 @@ T TakeOut(Json& object, std::string_view name) {
 }
 
 // Covers the wanted cells from `first` to `last` with few boxes.
-std::vector<rt::Bounds> Join(Cell first, Cell last, const std::function<bool(Cell)>& wanted) {
+std::vector<rt::Bounds> CoverWithBoxes(Cell first, Cell last, const std::function<bool(Cell)>& wanted) {
   int width = last.x - first.x + 1;
   std::vector<bool> covered(width * (last.z - first.z + 1));
   auto index = [&](int x, int z) { return (z - first.z) * width + x - first.x; };
@@ -57,7 +57,7 @@ std::vector<rt::Bounds> Join(Cell first, Cell last, const std::function<bool(Cel
       while (isOpen(far.x + 1, far.x + 1, z)) ++far.x;
       while (isOpen(x, far.x, far.z + 1)) ++far.z;
       for (int row = z; row <= far.z; ++row) std::fill_n(covered.begin() + index(x, row), far.x - x + 1, true);
-      Vec3 half{kCell / 2, 0, kCell / 2};
+      Vec3 half{kCellSize / 2, 0, kCellSize / 2};
       boxes.push_back(rt::Bounds::MinMax(Cell{x, z}.center() - half, far.center() + half));
     }
   return boxes;
@@ -67,7 +67,7 @@ std::vector<rt::Bounds> Join(Cell first, Cell last, const std::function<bool(Cel
 
 PlanScene::PlanScene(Plan& plan) : m_plan(plan) {
   ReadGrounds();
-  if (!plan.sound()) return;
+  if (!plan.isValid()) return;
   auto add = [&](const Json& entry, std::optional<Cell> cell, const std::string& place) {
     try {
       AddEntry(entry, cell, place);
@@ -81,9 +81,9 @@ PlanScene::PlanScene(Plan& plan) : m_plan(plan) {
   for (const Json& entry : *plan["objects"].GetIf<Json::Array>())
     add(entry, {}, fmt::format("{}: object {}", plan.place(), ++number));
 
-  m_objects.insert(m_objects.begin(), {Landscape(), Boxes()});
-  if (!plan.isRoom()) m_objects.insert(m_objects.begin(), Level());
-  m_json = plan.isRoom() ? Room() : Object{{"objects", std::move(m_objects)}};
+  m_objects.insert(m_objects.begin(), {Landscape(), MakeGroundColliders()});
+  if (!plan.isRoom()) m_objects.insert(m_objects.begin(), MakeLevel());
+  m_json = plan.isRoom() ? MakeRoom() : Object{{"objects", std::move(m_objects)}};
 }
 
 const std::string& PlanScene::PlaceOf(std::string_view name) const {
@@ -101,7 +101,7 @@ void PlanScene::ReadGrounds() {
     }
   if (m_plan["material"].isNull())
     m_plan.ReportMistake(m_plan.place(), "it needs a \"theme\", or a \"material\" of its own");
-  if (!m_plan.sound()) return;
+  if (!m_plan.isValid()) return;
 
   if (auto* seed = m_plan["seed"].GetIf<std::int64_t>()) m_land.seed = int(*seed);
   m_land.width = m_plan.width();
@@ -130,9 +130,10 @@ std::uint8_t PlanScene::GroundNumber(Cell cell) {
     for (int x = -1; x <= 1; ++x)
       if (std::size_t number = named({cell.x + x, cell.z + z}); number < votes.size() && votes[number] > 0)
         votes[number] += x == 0 || z == 0 ? 3 : 1;
-  auto most = std::ranges::max_element(votes);
-  if (most == votes.end() || *most == 0) m_plan.ReportMistake(m_plan.PlaceOf(cell), "there is no ground to walk on");
-  return std::uint8_t(most - votes.begin());
+  auto mostVoted = std::ranges::max_element(votes);
+  if (mostVoted == votes.end() || *mostVoted == 0)
+    m_plan.ReportMistake(m_plan.PlaceOf(cell), "there is no ground to walk on");
+  return std::uint8_t(mostVoted - votes.begin());
 }
 
 Json PlanScene::Landscape() const {
@@ -150,13 +151,13 @@ Json PlanScene::Landscape() const {
   return Object{{"name", "Landscape"}, {"layer", "MapRender"}, {"rpg.plans.Landscape", landscape}};
 }
 
-Json PlanScene::Boxes() const {
+Json PlanScene::MakeGroundColliders() const {
   Json::Array boxes;
   auto add = [&](const char* layer, const char* area, rt::Bounds box, float low, float high) {
     boxes.push_back(Object{{"name", layer},
                            {"layer", layer},
-                           {"position", Numbers(box.center + rt::kUp * ((low + high) / 2))},
-                           {"BoxCollider", Object{{"_Size", Numbers(box.size() + rt::kUp * (high - low))}}},
+                           {"position", ToJson(box.center + rt::kUp * ((low + high) / 2))},
+                           {"BoxCollider", Object{{"_Size", ToJson(box.size() + rt::kUp * (high - low))}}},
                            {"rpg.NavMeshSource", Object{{"_Area", area}}}});
   };
   Cell last{m_plan.width() - 1, m_plan.depth() - 1};
@@ -165,19 +166,19 @@ Json PlanScene::Boxes() const {
     return m_land.DistanceToPlan(cell.center()) > 0 ? !m_plan.isRoom()
                                                     : m_land.GroundOf(cell).kind == Ground::Kind::Wall;
   };
-  for (rt::Bounds box : Join({0, 0}, last, carries)) add("Terrain", "Walkable", box, -1, 0);
-  for (rt::Bounds box : Join({-1, -1}, {last.x + 1, last.z + 1}, stops))
+  for (rt::Bounds box : CoverWithBoxes({0, 0}, last, carries)) add("Terrain", "Walkable", box, -1, 0);
+  for (rt::Bounds box : CoverWithBoxes({-1, -1}, {last.x + 1, last.z + 1}, stops))
     add("Wall", "NotWalkable", box, -1, kWallHeight);
   return Object{{"name", "Boxes"}, {"children", boxes}};
 }
 
 // --- the level
 
-Json PlanScene::Level() const {
-  Vec3 size{float(m_plan.width()) * kCell, 2 * kWallHeight, float(m_plan.depth()) * kCell};
-  Json center = Numbers({size.x / 2, 0, size.z / 2});
-  Json level = m_plan["level"], swamps = SwampMap();
-  swamps.Set("terrainBounds", Object{{"center", center}, {"extents", Numbers(size / 2)}});
+Json PlanScene::MakeLevel() const {
+  Vec3 size{float(m_plan.width()) * kCellSize, 2 * kWallHeight, float(m_plan.depth()) * kCellSize};
+  Json center = ToJson({size.x / 2, 0, size.z / 2});
+  Json level = m_plan["level"], swamps = MakeSwampMap();
+  swamps.Set("terrainBounds", Object{{"center", center}, {"extents", ToJson(size / 2)}});
   level.Set("name", "Level");
   level.Set("rpg.TerrainAreas", swamps);
   level.Add("children", Json::Array());
@@ -185,18 +186,18 @@ Json PlanScene::Level() const {
     children->push_back(Object{{"name", "_MapRenderBound"},
                                {"active", false},
                                {"position", center},
-                               {"BoxCollider", Object{{"_Size", Numbers(size)}}}});
+                               {"BoxCollider", Object{{"_Size", ToJson(size)}}}});
   return level;
 }
 
 // Marks swamp where players see it, which isn't exactly where its cells are. Where it meets deep water, it has no
 // shore.
-Json PlanScene::SwampMap() const {
+Json PlanScene::MakeSwampMap() const {
   auto isSwamp = [](const Ground& ground) { return ground.kind == Ground::Kind::Swamp; };
   int width = m_plan.width() * kSwampSteps, depth = m_plan.depth() * kSwampSteps;
   std::vector<std::uint8_t> map(width * depth / 4);
   for (int i = 0; i < width * depth; ++i) {
-    Vec3 at = Vec3{float(i % width) + 0.5f, 0, float(i / width) + 0.5f} * (kCell / kSwampSteps);
+    Vec3 at = Vec3{float(i % width) + 0.5f, 0, float(i / width) + 0.5f} * (kCellSize / kSwampSteps);
     const Land::Mix mix = m_land.MixAt(at);
     if (mix.Share(isSwamp) > 0 && mix.Share([&](const Ground& ground) { return isSwamp(ground) || ground.wet; }) > 0.5f)
       map[i / 4] |= int(TerrainAreas::TerrainType::Swamp) << 2 * (i % 4);
@@ -206,15 +207,15 @@ Json PlanScene::SwampMap() const {
 
 // --- rooms
 
-Json PlanScene::Room() {
+Json PlanScene::MakeRoom() {
   Json root = m_plan["level"];
   const std::string_view file = rt::BaseName(m_plan.place());
   root.Add("name", std::string(file.substr(0, file.find('.'))));
   root.Add("DungeonRoom", Object());
   root.Add("children", Json::Array());
   Json& box = *root.Get("DungeonRoom");
-  box.Set("_Min", Numbers({0, -kWallHeight, 0}));
-  box.Set("_Max", Numbers({float(m_plan.width()) * kCell, kWallHeight, float(m_plan.depth()) * kCell}));
+  box.Set("_Min", ToJson({0, -kWallHeight, 0}));
+  box.Set("_Max", ToJson({float(m_plan.width()) * kCellSize, kWallHeight, float(m_plan.depth()) * kCellSize}));
   if (auto* children = root.Get("children")->GetIf<Json::Array>())
     std::ranges::move(m_objects, back_inserter(*children));
   return root;
@@ -224,13 +225,13 @@ void PlanScene::StandOnEdge(Json& entry, Cell cell) const {
   Vec3 out{float((cell.x == m_plan.width() - 1) - (cell.x == 0)), 0,
            float((cell.z == m_plan.depth() - 1) - (cell.z == 0))};
   if (out.LengthSquared() != 1) throw std::runtime_error("a doorway must lie on one side of the room");
-  entry.Set("position", Numbers(out * (kCell / 2)));
-  entry.Set("rotation", Numbers(rt::Quat::Look(out).EulerAngles()));
+  entry.Set("position", ToJson(out * (kCellSize / 2)));
+  entry.Set("rotation", ToJson(rt::Quat::Look(out).EulerAngles()));
 }
 
 // Puts a location object of a room into a slot. A dungeon has no record: its level creates the location objects from
 // the slots and their parameters.
-Json PlanScene::InSlot(Json entry, const std::string& name) const {
+Json PlanScene::AsDungeonSlot(Json entry, const std::string& name) const {
   static constexpr std::pair<std::string_view, const char*> kParams[] = {{"drop", "Drop"},
                                                                          {"hidden", "Hidden"},
                                                                          {"location", "Location"},
@@ -281,7 +282,7 @@ void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string
 
   entry.Set("name", name);
   m_places.Add(name, place);
-  m_objects.push_back(m_plan.isRoom() && !item.empty() ? InSlot(std::move(entry), name) : std::move(entry));
+  m_objects.push_back(m_plan.isRoom() && !item.empty() ? AsDungeonSlot(std::move(entry), name) : std::move(entry));
 }
 
 bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const std::string& loid,
@@ -312,22 +313,22 @@ bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const s
 void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
   Vec3 at = Read<Vec3>(entry, "position") + (cell ? cell->center() : Vec3());
   if (loose) {
-    auto stray = [&, use = 100, own = Cell::At(at)](float most) mutable {
-      return (m_land.RandomAt(own, use++) * 2 - 1) * most;
+    auto randomUpTo = [&, use = 100, own = Cell::At(at)](float limit) mutable {
+      return (m_land.RandomAt(own, use++) * 2 - 1) * limit;
     };
-    at += Vec3{stray(0.45f), 0, stray(0.45f)};
-    float turn = stray(1);
+    at += Vec3{randomUpTo(0.45f), 0, randomUpTo(0.45f)};
+    float turn = randomUpTo(1);
     // Turns an object with a "rotation" only a little, and any other to any side.
     Vec3 angles = Read<Vec3>(entry, "rotation") + rt::kUp * (turn * (entry.Get("rotation") ? 18 : 180));
-    entry.Set("rotation", Numbers(angles));
-    entry.Set("scale", Numbers(Read(entry, "scale", rt::kOne) * (1 + stray(0.12f))));
+    entry.Set("rotation", ToJson(angles));
+    entry.Set("scale", ToJson(Read(entry, "scale", rt::kOne) * (1 + randomUpTo(0.12f))));
   }
   const Vec3 half = TakeOut<Vec3>(entry, "covers") / 2;
   for (float x = -half.x; x <= half.x; ++x)
-    for (float z = -half.z; z <= half.z; ++z) m_taken.push_back(Numbers({at.x + x, 0, at.z + z}));
+    for (float z = -half.z; z <= half.z; ++z) m_taken.push_back(ToJson({at.x + x, 0, at.z + z}));
   if (const Ground& ground = m_land.GroundOf(Cell::At(at)); ground.kind == Ground::Kind::Wall)
     at.y += m_plan["masonry"].isNull() ? m_land.HeightAt(at) : ground.height;
-  entry.Set("position", Numbers(at));
+  entry.Set("position", ToJson(at));
 }
 
 }  // namespace rpg::plans

@@ -24,12 +24,12 @@ class PlanScene {
   bool MakeLocationObject(rt::Json& entry, const std::string& item, const std::string& loid, const std::string& place);
   void Pose(rt::Json& entry, std::optional<Cell> cell, bool loose);
   void StandOnEdge(rt::Json& entry, Cell cell) const;
-  rt::Json InSlot(rt::Json entry, const std::string& name) const;
-  rt::Json Room();
-  rt::Json Level() const;
-  rt::Json SwampMap() const;
+  rt::Json AsDungeonSlot(rt::Json entry, const std::string& name) const;
+  rt::Json MakeRoom();
+  rt::Json MakeLevel() const;
+  rt::Json MakeSwampMap() const;
   rt::Json Landscape() const;
-  rt::Json Boxes() const;
+  rt::Json MakeGroundColliders() const;
 
   Plan& m_plan;
   Land m_land;  // a land without materials, only to calculate with

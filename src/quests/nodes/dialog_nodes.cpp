@@ -47,7 +47,7 @@ bool HeroSpeaksAll(const Node* node, DialogNode::SeenNodes& seenNodes) {
          std::ranges::all_of(node->outNodes(), [&](const Node* next) { return HeroSpeaksAll(next, seenNodes); });
 }
 
-DialogSpeechNode* SpeechOn(const Node& node, int port) {
+DialogSpeechNode* SpeechAtPort(const Node& node, int port) {
   auto* provider = node.GetOutNode<DialogSpeechProviderNode>(port);
   return provider ? provider->GetSpeech() : nullptr;
 }
@@ -62,7 +62,7 @@ bool DialogNode::IsDialogEndNode(const Node* node) {
   return dynamic_cast<const DialogEndNode*>(node) || dynamic_cast<const DialogOneSpeechNode*>(node);
 }
 
-bool DialogNode::IsOf(const Node* node, std::string_view npc) {
+bool DialogNode::IsDialogNodeOf(const Node* node, std::string_view npc) {
   auto* dialog = dynamic_cast<const DialogNode*>(node);
   return dialog && dialog->m_npc == npc;
 }
@@ -145,15 +145,15 @@ bool DialogBranchNode::OnEnter() {
   std::vector<int> offered;
   bool someChosen = false;
   for (int port = 0; port < SPEECH_COUNT; ++port) {
-    const DialogSpeechNode* option = port == SPEECH_EXIT ? nullptr : SpeechOn(*this, port);
+    const DialogSpeechNode* option = port == SPEECH_EXIT ? nullptr : SpeechAtPort(*this, port);
     if (!option) continue;
     if (option->passed) someChosen = true;
     else offered.push_back(port);
   }
-  if (SpeechOn(*this, SPEECH_EXIT) && (exitAfterAll ? offered.empty() : someChosen)) offered.push_back(SPEECH_EXIT);
+  if (SpeechAtPort(*this, SPEECH_EXIT) && (exitAfterAll ? offered.empty() : someChosen)) offered.push_back(SPEECH_EXIT);
   if (exitFirst)
-    std::ranges::stable_partition(offered,
-                                  [&](int port) { return SpeechOn(*this, port) == SpeechOn(*this, SPEECH_EXIT); });
+    std::ranges::stable_partition(
+        offered, [&](int port) { return SpeechAtPort(*this, port) == SpeechAtPort(*this, SPEECH_EXIT); });
   PassNode(offered);
   return true;
 }
@@ -164,7 +164,7 @@ bool DialogBranchJoinNode::OnUpdate(float) {
 }
 
 DialogSpeechNode* DialogBranchIfNode::GetSpeech() {
-  return SpeechOn(*this, ConditionNode::ChoosePort(*this));
+  return SpeechAtPort(*this, ConditionNode::ChoosePort(*this));
 }
 
 bool DialogBranchIfNode::OnEnter() {

@@ -30,7 +30,7 @@ class DialogNode : public Node {
   // A DialogOneSpeechNode is both a start and an end.
   static bool IsDialogStartNode(const Node* node);
   static bool IsDialogEndNode(const Node* node);
-  static bool IsOf(const Node* node, std::string_view npc);  // whether it is a dialogue node of this NPC
+  static bool IsDialogNodeOf(const Node* node, std::string_view npc);  // whether it is a dialogue node of this NPC
 
  protected:
   explicit DialogNode(std::string_view nodeType, int inCount = 1, int outCount = 1)

@@ -85,7 +85,7 @@ bool TaskNode_Condition::OnEnter() {
 
 bool TaskNode_Condition::OnUpdate(float) {
   if (!m_condition || !m_condition->TakeResult()) return false;
-  if (m_lost) TQEvents::SendM2A_TaskComplete(nodeID, {});
+  if (m_hasFailed) TQEvents::SendM2A_TaskComplete(nodeID, {});
   else OnCompleteTask();
   PassNode();
   return true;

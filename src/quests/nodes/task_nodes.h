@@ -89,10 +89,10 @@ class TaskNode_Condition : public TaskNode {
   bool OnEnter() override;
   bool OnUpdate(float dt) override;
 
-  void OnGuardedDead(const ev::S2S_Dead&) { m_lost = true; }
+  void OnGuardedDead(const ev::S2S_Dead&) { m_hasFailed = true; }
 
   ConditionNode* m_condition = nullptr;
-  bool m_lost = false;
+  bool m_hasFailed = false;
 };
 
 // Waits until the object has been used.

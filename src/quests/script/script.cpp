@@ -15,12 +15,12 @@ struct Port {
   Node* node;
   int index;
 };
-using Ends = std::vector<Port>;  // the outputs from which the flow comes to the next line
+using OpenPorts = std::vector<Port>;  // the outputs from which the flow comes to the next line
 using Lines = std::vector<ScriptLine>;
 
-constexpr int kExit = DialogBranchNode::SPEECH_EXIT;
+constexpr int kExitPort = DialogBranchNode::SPEECH_EXIT;
 
-void Append(Ends& ends, const Ends& more) {
+void Append(OpenPorts& ends, const OpenPorts& more) {
   ends.insert(ends.end(), more.begin(), more.end());
 }
 
@@ -70,12 +70,12 @@ class GraphWriter {
  private:
   struct ThreadHead {
     Node* head = nullptr;
-    Ends arrivals;
+    OpenPorts arrivals;
     int line = 0;
   };
-  struct Talk {
+  struct DialogContext {
     rt::OrderedMap<std::string, Node*> answers;  // the answers of this dialogue, by id
-    Ends* backToQuestion = nullptr;
+    OpenPorts* backToQuestion = nullptr;
   };
 
   void ReportMistake(int line, const std::string& what) { m_translation.script.mistakes.emplace_back(line, what); }
@@ -107,7 +107,7 @@ class GraphWriter {
 
   // Adds a node whose members were read from the line: moves its text into the table of texts, and records the ids that
   // it names.
-  Node& AddWritten(std::shared_ptr<Node> node, const ScriptLine& line, std::string_view suffix = {}) {
+  Node& AddFromLine(std::shared_ptr<Node> node, const ScriptLine& line, std::string_view suffix = {}) {
     std::string id = line.id + std::string(suffix);
     ReserveID(id, line);
     for (const rt::Member& member : node->type().members) {
@@ -128,7 +128,7 @@ class GraphWriter {
 
   // Links all `ends` to the node. A node has one input for the flow, so several ends are joined by switches in front of
   // it.
-  void Attach(Ends ends, Node& node) {
+  void Attach(OpenPorts ends, Node& node) {
     for (int n = 1; ends.size() > 1; ++n) {
       Node& join = AddSwitch(fmt::format("{}.join{}", node.nodeID, n));
       for (int input = 0; input < std::ssize(join.inNodes()) && !ends.empty(); ++input, ends.pop_back())
@@ -138,13 +138,13 @@ class GraphWriter {
     Link(ends.at(0), node, 0);
   }
 
-  Ends Step(const Ends& ends, Node& node) {
+  OpenPorts AttachNext(const OpenPorts& ends, Node& node) {
     Attach(ends, node);
     return {{&node, 0}};
   }
 
   // Branches off to a node that the flow doesn't go through. Returns the port for that node; `ends` then lead past it.
-  Port Fork(Ends& ends, const ScriptLine& line) {
+  Port Fork(OpenPorts& ends, const ScriptLine& line) {
     Node& fork = AddSwitch(line.id + ".fork");
     Attach(std::exchange(ends, {{&fork, 1}}), fork);
     return {&fork, 0};
@@ -186,13 +186,13 @@ class GraphWriter {
     ParseBlock(TakeBlock(line), {{&head, 0}});
   }
 
-  Ends& ArrivalsAt(ScriptLine& line) {
+  OpenPorts& ArrivalsAt(ScriptLine& line) {
     ThreadHead& thread = m_threads[TakeLabel(line)];
     if (!thread.line) thread.line = line.number;
     return thread.arrivals;
   }
 
-  Ends ParseBlock(Lines lines, Ends ends) {
+  OpenPorts ParseBlock(Lines lines, OpenPorts ends) {
     bool afterIf = false;  // After an "if", the last of `ends` is its output for "else".
     ForEach(lines, [&](ScriptLine& line) {
       bool mayBeElse = std::exchange(afterIf, false), isElse = line.Take("else");
@@ -200,7 +200,7 @@ class GraphWriter {
       if (ends.empty()) line.Fail("expected no further line: this one is never reached");
       afterIf = line.next() && line.next()->text == "if";
       if (isElse) {
-        Ends more = afterIf ? ParseStatement(line, {ends.back()}) : ParseBlock(TakeBlock(line), {ends.back()});
+        OpenPorts more = afterIf ? ParseStatement(line, {ends.back()}) : ParseBlock(TakeBlock(line), {ends.back()});
         ends.pop_back();
         Append(ends, more);
       } else {
@@ -210,14 +210,14 @@ class GraphWriter {
     return ends;
   }
 
-  Ends ParseStatement(ScriptLine& line, Ends ends) {
+  OpenPorts ParseStatement(ScriptLine& line, OpenPorts ends) {
     if (line.Take("start")) {
       Port port = Fork(ends, line);
       ArrivalsAt(line).push_back(port);
       return ends;
     }
     if (line.Take("goto")) {
-      if (m_talk) ends = Step(ends, Add<DialogEndNode>(line.id));
+      if (m_talk) ends = AttachNext(ends, Add<DialogEndNode>(line.id));
       Append(ArrivalsAt(line), ends);
       return {};
     }
@@ -229,7 +229,7 @@ class GraphWriter {
 
     const ScriptWord& row = ScriptWord::Take(line, m_talk ? ScriptWord::Talk : ScriptWord::Flow);
     std::string_view word = row.word;
-    Node& node = AddWritten(row.Read(line), line, word == "sleep" ? ".time" : "");
+    Node& node = AddFromLine(row.Read(line), line, word == "sleep" ? ".time" : "");
     if (word == "if") return ParseIf(line, ends, node);
     if (word == "talk") return ParseConversation(line, ends, node);
     if (word == "ask") return ParseQuestion(line, ends, static_cast<DialogBranchNode&>(node));
@@ -238,22 +238,22 @@ class GraphWriter {
     if (word == "quest") ReadTasks(line, node);
     if (word == "gift") ReadGifts(line, node);
     if (word == "run") AwaitSubquest(line, static_cast<SubquestNode&>(node).subquestID);
-    if (!node.outNodes().empty() && word != "mutter") return Step(ends, node);
+    if (!node.outNodes().empty() && word != "mutter") return AttachNext(ends, node);
     Link(Fork(ends, line), node, 0);
     return ends;
   }
 
-  Ends ParseIf(ScriptLine& line, const Ends& ends, Node& node) {
+  OpenPorts ParseIf(ScriptLine& line, const OpenPorts& ends, Node& node) {
     ReadCondition(line, node, 1);
-    Ends after = ParseBlock(TakeBlock(line), Step(ends, node));
+    OpenPorts after = ParseBlock(TakeBlock(line), AttachNext(ends, node));
     after.push_back({&node, 1});
     return after;
   }
 
-  Ends ParseSleep(const ScriptLine& line, const Ends& ends, Node& time) {
+  OpenPorts ParseSleep(const ScriptLine& line, const OpenPorts& ends, Node& time) {
     Node& delay = Add<DelayNode>(line.id);
     Link({&time, 0}, delay, 1);
-    return Step(ends, delay);
+    return AttachNext(ends, delay);
   }
 
   // Allows only one "run" for each subquest, above its definition: so no subquest contains itself, and no id is in the
@@ -267,10 +267,10 @@ class GraphWriter {
 
   void ReadCondition(ScriptLine& line, Node& asker, int input, const std::string& suffix = ".if") {
     const ScriptWord& row = ScriptWord::Take(line, ScriptWord::Condition);
-    Node& node = AddWritten(row.Read(line), line, suffix);
+    Node& node = AddFromLine(row.Read(line), line, suffix);
     Link({&node, 0}, asker, input);
 
-    if (row.word == "after" && !dynamic_cast<TriggerNode*>(&Asker(node)))
+    if (row.word == "after" && !dynamic_cast<TriggerNode*>(&AskingNode(node)))
       line.Fail("expected \"after\" to stand in a \"wait\": elsewhere its time doesn't run");
     if (auto* regex = dynamic_cast<ConditionNode_ObjectTriggerRegex*>(&node); regex && !regex->Compile(regex->pattern))
       line.Fail(fmt::format("expected a regular expression, found \"{}\"", regex->pattern));
@@ -284,7 +284,9 @@ class GraphWriter {
     line.Expect(")");
   }
 
-  static Node& Asker(Node& node) { return dynamic_cast<ConditionNode*>(&node) ? Asker(*node.GetOutNode(0)) : node; }
+  static Node& AskingNode(Node& node) {
+    return dynamic_cast<ConditionNode*>(&node) ? AskingNode(*node.GetOutNode(0)) : node;
+  }
 
   void ReadTasks(ScriptLine& questLine, Node& quest) {
     int port = 0;  // port 0 carries the flow, the others the tasks
@@ -300,19 +302,19 @@ class GraphWriter {
         use->objectID = line.TakeName("its objectID");
         task = use;
       }
-      Link({&quest, port}, AddWritten(task, line), 0);
+      Link({&quest, port}, AddFromLine(task, line), 0);
       if (!byUse) ReadCondition(line, *task, 1);
     });
   }
 
   // --- Dialogues
 
-  Ends ParseConversation(ScriptLine& line, const Ends& ends, Node& start) {
+  OpenPorts ParseConversation(ScriptLine& line, const OpenPorts& ends, Node& start) {
     Lines lines = TakeBlock(line);
-    Ends after = Step(ends, start);
-    m_talk = Talk();
+    OpenPorts after = AttachNext(ends, start);
+    m_talk = DialogContext();
     after = ParseBlock(std::move(lines), after);
-    if (!after.empty()) after = Step(after, Add<DialogEndNode>(line.id + ".end"));
+    if (!after.empty()) after = AttachNext(after, Add<DialogEndNode>(line.id + ".end"));
     m_talk.reset();
     return after;
   }
@@ -321,21 +323,21 @@ class GraphWriter {
     int input = 1;
     do {
       auto gift = ScriptWord::Get("gift", ScriptWord::Gift).Read(line);
-      Link({&AddWritten(gift, line, fmt::format(".{}", input)), 0}, gifts, input);
+      Link({&AddFromLine(gift, line, fmt::format(".{}", input)), 0}, gifts, input);
     } while (++input < std::ssize(gifts.inNodes()) && line.Take(","));
   }
 
-  Ends ParseQuestion(ScriptLine& askLine, Ends ends, DialogBranchNode& question) {
+  OpenPorts ParseQuestion(ScriptLine& askLine, OpenPorts ends, DialogBranchNode& question) {
     Lines lines = TakeBlock(askLine);
-    Ends after, back;
-    Ends* outerBack = std::exchange(m_talk->backToQuestion, &back);
+    OpenPorts after, back;
+    OpenPorts* outerBack = std::exchange(m_talk->backToQuestion, &back);
     std::size_t mistakesBefore = m_translation.script.mistakes.size();
     int answers = 0;
     ForEach(lines, [&](ScriptLine& line) {
       const ScriptWord& row = ScriptWord::Take(line, ScriptWord::Ask);
       bool isLeave = row.word == "leave";
-      Port port{&question, kExit};
-      if (!isLeave) port.index = answers < kExit ? answers : answers + 1;
+      Port port{&question, kExitPort};
+      if (!isLeave) port.index = answers < kExitPort ? answers : answers + 1;
       if (!isLeave && ++answers == DialogBranchNode::SPEECH_COUNT) line.Fail("expected at most six answers");
       if (question.GetOutNode(port.index)) line.Fail("expected one \"leave\" alone");
       if (row.word == "same") return ParseSameAnswer(line, port);
@@ -344,9 +346,9 @@ class GraphWriter {
         Link(std::exchange(port, {&check, 0}), check, 0);
         ReadCondition(line, check, 1);
       }
-      Node& answer = AddWritten(row.Read(line), line);
+      Node& answer = AddFromLine(row.Read(line), line);
       if (!isLeave) m_talk->answers[line.id] = &answer;
-      Append(after, ParseBlock(std::exchange(line.block, {}), Step({port}, answer)));
+      Append(after, ParseBlock(std::exchange(line.block, {}), AttachNext({port}, answer)));
     });
     m_talk->backToQuestion = outerBack;
 
@@ -364,20 +366,20 @@ class GraphWriter {
   static const char* EnsureAnswerRemains(DialogBranchNode& question, bool isRepeated) {
     constexpr int kLast = DialogBranchNode::SPEECH_COUNT - 1;
     if (!question.GetOutNode(0)) return "expected an \"answer\" under this line";
-    Node* leave = question.GetOutNode(kExit);
+    Node* leave = question.GetOutNode(kExitPort);
     if (isRepeated && !leave) return "expected a \"leave\" under this line: with \"again\", its answers run out";
     if (leave && !question.exitAfterAll && !question.GetOutNode(kLast)) question.SetOut(kLast, leave);
 
-    std::vector<Node*> sure;  // offered whether or not any "if" holds
+    std::vector<Node*> alwaysOffered;  // offered whether or not any "if" holds
     for (int port = 0; port <= kLast; ++port)
-      if (port != kExit && question.GetOutNode(port) && !question.GetOutNode<DialogBranchIfNode>(port))
-        sure.push_back(question.GetOutNode(port));
-    if (std::ssize(sure) > DialogBranchNode::SPEECH_MAX && !isRepeated)
+      if (port != kExitPort && question.GetOutNode(port) && !question.GetOutNode<DialogBranchIfNode>(port))
+        alwaysOffered.push_back(question.GetOutNode(port));
+    if (std::ssize(alwaysOffered) > DialogBranchNode::SPEECH_MAX && !isRepeated)
       return "expected at most three lines to choose from: the box shows no more, and nothing says \"again\"";
-    if (sure.empty() && !(leave && question.exitAfterAll))
+    if (alwaysOffered.empty() && !(leave && question.exitAfterAll))
       return "expected something to choose when no \"if\" holds: a \"leave\", or an answer without one";
     if (!leave) {
-      question.SetOut(kExit, sure.back());
+      question.SetOut(kExitPort, alwaysOffered.back());
       question.exitAfterAll = true;
     }
     return nullptr;
@@ -405,7 +407,7 @@ class GraphWriter {
   Translation& m_translation;
   std::vector<std::shared_ptr<Node>> m_nodes;
   rt::OrderedMap<std::string, ThreadHead> m_threads;  // by label
-  std::optional<Talk> m_talk;
+  std::optional<DialogContext> m_talk;
 };
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace rpg::questsystem {
 
 namespace {
 
-constexpr float kLongerThanAStep = 0.5f;
+constexpr float kMaxSameStepDelay = 0.5f;
 
 template <class... T>
 bool IsAnyOf(const Node* node) {
@@ -29,19 +29,19 @@ std::string_view ChangedBy(const Node& node) {
 
 // The NPC whom a "talk", "say" or "mutter" makes available; empty for other nodes.
 std::string_view SpeakerOf(const Node* node) {
-  if (auto* talk = dynamic_cast<const DialogStartNode*>(node)) return talk->npcID;
+  if (auto* start = dynamic_cast<const DialogStartNode*>(node)) return start->npcID;
   if (auto* line = dynamic_cast<const DialogOneSpeechNode*>(node)) return line->npcID;
   return {};
 }
 
-bool AsksAbout(const Node* condition, std::string_view name) {
+bool DependsOn(const Node* condition, std::string_view name) {
   if (auto* var = dynamic_cast<const ConditionNode_Variable*>(condition)) return var->name == name;
   if (auto* has = dynamic_cast<const ConditionNode_Item*>(condition)) return has->itemID == name;
-  return condition && std::ranges::any_of(condition->inNodes(), [&](Node* part) { return AsksAbout(part, name); });
+  return condition && std::ranges::any_of(condition->inNodes(), [&](Node* part) { return DependsOn(part, name); });
 }
 
 bool ContinuesInSameStep(const Node* node) {
-  if (IsAnyOf<DelayNode>(node)) return node->GetInNode<FloatValueNode>(1)->value() < kLongerThanAStep;
+  if (IsAnyOf<DelayNode>(node)) return node->GetInNode<FloatValueNode>(1)->value() < kMaxSameStepDelay;
   return IsAnyOf<StartNode, SwitchNode, IfNode, ExperienceNode, SubquestNode, DialogSwitchNode, DialogIfNode,
                  DialogBranchNode, DialogBranchIfNode, DialogEndNode>(node);
 }
@@ -69,7 +69,8 @@ class ScriptLinter {
   int LineOf(const Node& node) const { return *m_script.lineNumbers.Get(node.nodeID); }
 
   void Check(const Node& node, const QuestSystem& graph) {
-    if (auto* mutter = dynamic_cast<const DialogOneSpeechLoopedNode*>(&node)) CheckMutter(*mutter, graph);
+    if (auto* loopedSpeech = dynamic_cast<const DialogOneSpeechLoopedNode*>(&node))
+      CheckLoopedSpeech(*loopedSpeech, graph);
     std::string_view changed = ChangedBy(node);
     if (changed.empty()) return;
 
@@ -86,7 +87,7 @@ class ScriptLinter {
   // game handles it only after the step.
   void CheckSameStep(const Node* node, const Node& change, DialogNode::SeenNodes& seen) {
     if (!ContinuesInSameStep(node) || !seen.insert(node).second) return;
-    if (auto* condition = node->GetInNode<ConditionNode>(1); AsksAbout(condition, ChangedBy(change)))
+    if (auto* condition = node->GetInNode<ConditionNode>(1); DependsOn(condition, ChangedBy(change)))
       found.emplace_back(
           LineOf(*condition),
           fmt::format("expected a line that waits between line {} and this one: \"{}\" hasn't changed yet",
@@ -99,16 +100,16 @@ class ScriptLinter {
 
   // Reports an NPC who mutters in one graph and talks in another. A new line ends the muttering only in its own graph;
   // after a load, the muttering may hide a line of another graph.
-  void CheckMutter(const DialogOneSpeechLoopedNode& mutter, const QuestSystem& own) {
-    auto isOfNPC = [&](const std::shared_ptr<Node>& node) { return SpeakerOf(node.get()) == mutter.npcID; };
+  void CheckLoopedSpeech(const DialogOneSpeechLoopedNode& loopedSpeech, const QuestSystem& own) {
+    auto isOfNPC = [&](const std::shared_ptr<Node>& node) { return SpeakerOf(node.get()) == loopedSpeech.npcID; };
     for (auto& [id, graph] : m_script.graphs) {
       auto other = std::ranges::find_if(graph->nodes(), isOfNPC);
       if (graph.get() == &own || other == graph->nodes().end()) continue;
       found.emplace_back(
-          LineOf(mutter),
+          LineOf(loopedSpeech),
           fmt::format("expected all lines of {}, who mutters, in one quest or subquest, found line {} in "
                       "another",
-                      mutter.npcID, LineOf(**other)));
+                      loopedSpeech.npcID, LineOf(**other)));
       return;
     }
   }

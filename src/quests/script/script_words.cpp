@@ -83,9 +83,9 @@ constexpr ScriptWord kWords[] = {
 constexpr std::string_view kComparisons[] = {">=", ">", "<", "<=", "="};  // in the order of CompOp
 
 // A member of a node, which a word of the script can set.
-class Slot {
+class NodeMember {
  public:
-  Slot(Node& node, std::string_view name)
+  NodeMember(Node& node, std::string_view name)
       : m_member(*node.type().FindMember(name)),
         m_value(static_cast<char*>(node.type().self(&node)) + m_member.offset) {}
 
@@ -142,15 +142,15 @@ class Slot {
 void ReadPart(std::string_view part, Node& node, ScriptLine& line) {
   if (part == "=") return line.Expect(part);
   if (part.starts_with(':')) {
-    Slot(node, part.substr(1)).as<std::string>() = line.TakeText();
+    NodeMember(node, part.substr(1)).as<std::string>() = line.TakeText();
   } else if (std::size_t at = part.find('='); at != part.npos) {
-    Slot(node, part.substr(0, at)).Set({std::string(part.substr(at + 1))});
+    NodeMember(node, part.substr(0, at)).Set({std::string(part.substr(at + 1))});
   } else if (at = part.find('>'); at != part.npos) {
-    Slot(node, part.substr(at + 1)).as<bool>() ^= line.TakeAnywhere(part.substr(0, at));
+    NodeMember(node, part.substr(at + 1)).as<bool>() ^= line.TakeAnywhere(part.substr(0, at));
   } else {
-    Slot slot(node, part.substr(0, part.find('?')));
-    if (line.next() && slot.Set(*line.next())) line.TakeNext();
-    else if (!part.ends_with('?')) line.Expected(slot.expected());
+    NodeMember member(node, part.substr(0, part.find('?')));
+    if (line.next() && member.Set(*line.next())) line.TakeNext();
+    else if (!part.ends_with('?')) line.Expected(member.expected());
   }
 }
 

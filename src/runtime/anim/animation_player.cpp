@@ -31,22 +31,22 @@ void AnimationPlayer::Rebind() {
 
 void AnimationPlayer::Begin(AnimationClip* clip, float fade) {
   m_clip = clip;
-  m_time = m_faded = 0;
-  m_fade = fade;
+  m_time = m_fadeElapsed = 0;
+  m_fadeLength = fade;
   m_nextEvent = 0;
-  ++m_begun;
+  ++m_beginCount;
   Rebind();
 }
 
-float AnimationPlayer::Run(float seconds) {
+float AnimationPlayer::AdvanceClip(float seconds) {
   if (seconds <= 0 || !running()) return 0;
   const float goal = m_time + seconds;
-  const std::uint32_t begun = m_begun;
+  const std::uint32_t begun = m_beginCount;
   while (m_clip && m_nextEvent < m_clip->events.size() && m_clip->events[m_nextEvent].time <= goal) {
     AnimationClip::Event event = m_clip->events[m_nextEvent++];  // a copy: a handler may unload the clip
     m_time = event.time;
     object().Send(event.call, event.argument);
-    if (!running() || m_begun != begun) return 0;
+    if (!running() || m_beginCount != begun) return 0;
   }
   m_time = std::min(goal, clipLength());
   return goal - m_time;
@@ -63,9 +63,9 @@ bool AnimationPlayer::Repeat() {
   return true;
 }
 
-void AnimationPlayer::Show(float seconds) {
-  m_faded += seconds;
-  m_rig.Show(clip(), m_time, fading() ? m_faded / m_fade : 1);
+void AnimationPlayer::ShowPose(float seconds) {
+  m_fadeElapsed += seconds;
+  m_rig.ShowPose(clip(), m_time, fading() ? m_fadeElapsed / m_fadeLength : 1);
 }
 
 }  // namespace rt

@@ -25,14 +25,14 @@ class AnimationPlayer : public Component {
   void Begin(AnimationClip* clip, float fade);  // null: like a clip without length
   // Advances the clip, but not beyond its end, and calls each event on the way once. Returns the seconds that are left
   // over. Stops and returns 0 when a handler begins another clip or disables the player.
-  float Run(float seconds);
+  float AdvanceClip(float seconds);
   bool atEnd() const;
   bool Repeat();             // starts again; false for a clip that doesn't loop
-  void Show(float seconds);  // shows the current pose, and advances the cross-fade by `seconds`
+  void ShowPose(float seconds);  // shows the current pose, and advances the cross-fade by `seconds`
 
   AnimationClip* clip() const { return m_clip.get(); }
   float clipLength() const { return m_clip ? m_clip->length : 0; }
-  bool fading() const { return m_faded < m_fade; }
+  bool fading() const { return m_fadeElapsed < m_fadeLength; }
 
   float m_time = 0;  // within the clip
 
@@ -42,8 +42,8 @@ class AnimationPlayer : public Component {
   Rig m_rig;
   Ref<AnimationClip> m_clip;
   std::size_t m_nextEvent = 0;
-  std::uint32_t m_begun = 0;      // counts the calls of Begin
-  float m_fade = 0, m_faded = 0;  // seconds: length of the cross-fade, and how much of it has passed
+  std::uint32_t m_beginCount = 0;             // counts the calls of Begin
+  float m_fadeLength = 0, m_fadeElapsed = 0;  // seconds: length of the cross-fade, and how much of it has passed
 };
 
 }  // namespace rt

@@ -49,7 +49,7 @@ void Animator::SetOnlyTrigger(std::string_view name) {
 
 void Animator::Play(std::string_view state) {
   if (!m_controller) return;
-  if (auto index = m_controller->FindState(HashName(state))) m_machine.wanted = index;
+  if (auto index = m_controller->FindState(HashName(state))) m_machine.requestedState = index;
   else LogWarning("the animator of {} has no state {}", object().path(), state);
 }
 
@@ -68,15 +68,15 @@ void Animator::Advance(float seconds) {
   // Ask this after every handler: it may have destroyed or disabled the animator, or given it another controller.
   auto isStillRunning = [&] { return running() && m_controller && m_machine.started; };
   if (m_controller && !m_machine.started) StartMachine();
-  if (!isStillRunning()) return Show(seconds);
+  if (!isStillRunning()) return ShowPose(seconds);
 
-  auto wanted = std::exchange(m_machine.wanted, {});
-  if (wanted) ChangeState(*wanted, nullptr);
-  bool changed = wanted || TakeTransition(false);
+  auto requestedState = std::exchange(m_machine.requestedState, {});
+  if (requestedState) ChangeState(*requestedState, nullptr);
+  bool changed = requestedState || TakeTransition(false);
   float left = seconds;
   while (isStillRunning()) {
     float speed = m_controller->states[m_machine.state].speed;
-    left = Run(left * speed) / speed;
+    left = AdvanceClip(left * speed) / speed;
     if (!isStillRunning() || !atEnd()) break;
     if (!changed && TakeTransition(true)) {
       changed = true;
@@ -87,7 +87,7 @@ void Animator::Advance(float seconds) {
       break;
     }
   }
-  Show(seconds);
+  ShowPose(seconds);
 }
 
 static std::shared_ptr<StateBehaviour> CopyOf(StateBehaviour& original) {

@@ -29,14 +29,14 @@ void ClipPlayer::Sample(float seconds) {
   m_playing = false;
   Begin(_Clip.get(), 0);
   m_time = std::clamp(seconds, 0.0f, clipLength());
-  Show(0);
+  ShowPose(0);
 }
 
 void ClipPlayer::Advance(float seconds) {
   if (!m_playing) return;
-  float left = Run(seconds);
-  while (atEnd() && Repeat()) left = Run(left);
-  Show(seconds);
+  float left = AdvanceClip(seconds);
+  while (atEnd() && Repeat()) left = AdvanceClip(left);
+  ShowPose(seconds);
   if (atEnd() && !fading()) m_playing = false;
 }
 

@@ -25,7 +25,7 @@ void Rig::Bind(SceneObject& root, const AnimationClip* clip) {
   }
 }
 
-void Rig::Show(const AnimationClip* clip, float time, float weight) {
+void Rig::ShowPose(const AnimationClip* clip, float time, float weight) {
   std::vector<std::pair<Ref<SceneObject>, bool>> switches;
   for (Bone& bone : m_bones) {
     if (!bone.transform) continue;
@@ -37,7 +37,7 @@ void Rig::Show(const AnimationClip* clip, float time, float weight) {
       pose.alpha = Lerp(bone.from.alpha, pose.alpha, weight);
     }
     if (pose.active != bone.shown.active)
-      switches.emplace_back(&bone.transform->object(), pose.active.value_or(*bone.rest.active));
+      switches.emplace_back(&bone.transform->object(), pose.active.value_or(*bone.restPose.active));
     Place(bone, pose);
   }
   if (weight >= 1) std::erase_if(m_bones, [](const Bone& bone) { return !bone.track || !bone.transform; });
@@ -54,9 +54,9 @@ static bool Differ(const T& a, const T& b) {
 void Rig::Place(Bone& bone, const Pose& pose) {
   Transform& place = *bone.transform;
   Pose before = std::exchange(bone.shown, pose);
-  if (Differ(before.position, pose.position)) place.SetLocalPosition(bone.rest.position + pose.position);
-  if (Differ(before.rotation, pose.rotation)) place.SetLocalRotation(pose.rotation * bone.rest.rotation);
-  if (Differ(before.scale, pose.scale)) place.SetLocalScale(Scale(bone.rest.scale, pose.scale));
+  if (Differ(before.position, pose.position)) place.SetLocalPosition(bone.restPose.position + pose.position);
+  if (Differ(before.rotation, pose.rotation)) place.SetLocalRotation(pose.rotation * bone.restPose.rotation);
+  if (Differ(before.scale, pose.scale)) place.SetLocalScale(Scale(bone.restPose.scale, pose.scale));
   if (Group* group = before.alpha != pose.alpha ? place.Get<Group>() : nullptr) group->_Alpha = pose.alpha;
 }
 

@@ -14,13 +14,13 @@ class Rig {
   // starts.
   void Bind(SceneObject& root, const AnimationClip* clip);
   // Shows the bound clip at a time. `weight`: 0 is the pose from before, 1 the clip's.
-  void Show(const AnimationClip* clip, float time, float weight);
+  void ShowPose(const AnimationClip* clip, float time, float weight);
 
  private:
   struct Bone {
     Ref<Transform> transform;
     std::optional<std::size_t> track;  // none: the object is returning to its rest pose
-    Pose rest;                         // the transform's own values
+    Pose restPose;                     // the transform's own values
     Pose from, shown;
   };
   static void Place(Bone& bone, const Pose& pose);

@@ -39,14 +39,14 @@ void Audio::MixFrame() {
   auto& [device, voices] = state();
   if (!device) return;
   AudioListener* listener = AudioListener::current();
-  Vec3 ears = listener ? listener->transform().position() : Vec3{};
+  Vec3 listenerPosition = listener ? listener->transform().position() : Vec3{};
   Quat toListener = listener ? listener->transform().rotation().Inverse() : Quat{};
 
   voices.clear();
   for (AudioSource* source : World::current().All<AudioSource>()) {
     auto add = [&](const AudioSource::Sound& sound) {
       if (!sound.playing() || sound.elapsed() < 0 || !source->running()) return;
-      Vec3 place = source->_Positional ? toListener * (source->transform().position() - ears) : Vec3{};
+      Vec3 place = source->_Positional ? toListener * (source->transform().position() - listenerPosition) : Vec3{};
       float gain = source->GainAt(place.Length());
       // Seconds: a sound that began between two frames is played from its start. That is a little late, but keeps its
       // attack.

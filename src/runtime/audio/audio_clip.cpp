@@ -105,7 +105,7 @@ static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
   auto first = std::size_t(tone.start * rate), end = std::min(mix.size(), first + std::size_t(tone.length * rate));
   Noise noise(std::uint32_t(first) + std::uint32_t(tone.pitch));
   float open = tone.muffle > 0 ? 1 - std::exp(-2 * kPi * tone.muffle / rate) : 1;
-  float phase = 0, step = 0, swell = 1, dull = 0, duller = 0;
+  float phase = 0, step = 0, swell = 1, filtered = 0, twiceFiltered = 0;
   for (std::size_t i = first; i < end; ++i) {
     float time = float(i - first) / rate;
     if ((i - first) % 8 == 0) {  // these take long to compute, but change slowly
@@ -113,9 +113,9 @@ static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
       swell = 0.6f + 0.4f * std::cos(2 * kPi * tone.flutter * time);
       if (tone.wave == Tone::Wave::Noise) noise.Tune(step);
     }
-    dull += open * ((tone.wave == Tone::Wave::Noise ? noise.Next() : Wave(tone.wave, phase)) - dull);
-    duller += open * (dull - duller);
-    mix[i] += Loudness(tone, time) * swell * duller;
+    filtered += open * ((tone.wave == Tone::Wave::Noise ? noise.Next() : Wave(tone.wave, phase)) - filtered);
+    twiceFiltered += open * (filtered - twiceFiltered);
+    mix[i] += Loudness(tone, time) * swell * twiceFiltered;
     phase += step;
     if (phase >= 1) phase -= 1;
   }

@@ -32,18 +32,18 @@ class SilencedStderr {
     close(nowhere);
   }
   ~SilencedStderr() {
-    dup2(m_kept, STDERR_FILENO);
-    close(m_kept);
+    dup2(m_savedDescriptor, STDERR_FILENO);
+    close(m_savedDescriptor);
   }
 
  private:
-  int m_kept = dup(STDERR_FILENO);
+  int m_savedDescriptor = dup(STDERR_FILENO);
 };
 
 struct Channel {
   ALuint source = 0;
   std::uint64_t voice = 0;                 // 0: free
-  std::optional<ScorePlayer> performance;  // only for a score; the channel then owns its buffers
+  std::optional<ScorePlayer> scorePlayer;  // only for a score; the channel then owns its buffers
 
   ALint Get(ALenum what) const {
     ALint value = 0;
@@ -68,9 +68,9 @@ struct Channel {
     bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;
     DropPlayedBuffers();
     int wanted = std::min(kAhead - Get(AL_BUFFERS_QUEUED), kMostAtOnce);
-    for (; wanted > 0 && !performance->over(); --wanted) {
+    for (; wanted > 0 && !scorePlayer->over(); --wanted) {
       std::int16_t samples[2 * kPairs];
-      performance->Play(samples);
+      scorePlayer->Play(samples);
       ALuint buffer = 0;
       alGenBuffers(1, &buffer);
       alBufferData(buffer, AL_FORMAT_STEREO16, samples, sizeof samples, Score::kRate);
@@ -81,9 +81,9 @@ struct Channel {
 
   void Free() {
     alSourceStop(source);
-    if (performance) DropPlayedBuffers();
+    if (scorePlayer) DropPlayedBuffers();
     alSourcei(source, AL_BUFFER, 0);
-    performance.reset();
+    scorePlayer.reset();
     voice = 0;
   }
 };
@@ -196,11 +196,11 @@ void AudioDevice::Play(std::span<const Voice> voices) {
     alSourcef(source, AL_SOURCE_RADIUS, placed ? kSourceRadius : 0);
     channel->voice = voice.id;
     if (isNew && voice.clip->score()) {
-      channel->performance.emplace(voice.clip->score(), voice.position, voice.loop);
+      channel->scorePlayer.emplace(voice.clip->score(), voice.position, voice.loop);
       alSourcei(source, AL_LOOPING, AL_FALSE);
     }
-    if (channel->performance) channel->Feed();
-    if (channel->performance || !isNew) continue;
+    if (channel->scorePlayer) channel->Feed();
+    if (channel->scorePlayer || !isNew) continue;
     alSourcei(source, AL_BUFFER, ALint(m_data->BufferOf(*voice.clip)));
     alSourcei(source, AL_LOOPING, voice.loop);
     alSourcef(source, AL_SEC_OFFSET, voice.position);

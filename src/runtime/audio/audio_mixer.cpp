@@ -9,14 +9,14 @@ RT_DESCRIBE(rt::AudioGroup) {
       .editor("parent", &AudioGroup::parent)
       .editor("volume", &AudioGroup::volume)
       .editor("parameter", &AudioGroup::parameter)
-      .afterRead(&AudioGroup::Check);
+      .afterRead(&AudioGroup::CheckForCycle);
 }
 
 RT_DESCRIBE(rt::AudioMixer) {
   type.editor("groups", &AudioMixer::groups);
 }
 
-void AudioGroup::Check() {
+void AudioGroup::CheckForCycle() {
   for (AudioGroup* above = parent.get(); above; above = above->parent.get())
     if (above == this) throw std::runtime_error("the group lies below itself");
 }
@@ -26,7 +26,7 @@ std::string AudioGroup::fullName() const {
 }
 
 float AudioGroup::gain() const {
-  float own = volume > -80 ? std::pow(10.0f, (volume + balance) / 20) : 0;
+  float own = volume > -80 ? std::pow(10.0f, (volume + duckingDecibels) / 20) : 0;
   return parent ? own * parent->gain() : own;
 }
 

@@ -11,14 +11,15 @@ class AudioGroup : public Asset {
   std::string name;
   Ref<AudioGroup> parent;
   float volume = 0;   // dB; -80 and less is silence
-  float balance = 0;  // dB, added to the volume: with it the game ducks sounds, whatever volumes the player has chosen
+  float duckingDecibels =
+      0;  // dB, added to the volume: with it the game ducks sounds, whatever volumes the player has chosen
   std::string parameter;  // the name by which AudioMixer::SetFloat changes the volume
 
   std::string fullName() const;  // "Master/Sound"
   float gain() const;            // the factor of this group and all above it
 
  private:
-  void Check();
+  void CheckForCycle();
 };
 
 class AudioMixer : public Asset {

@@ -25,7 +25,7 @@ class Limiter {
   // The gain changes linearly between two values that are both low enough for the block being played, so all values
   // between them are, too.
   std::array<float, 4 * kBlock> m_delayLine{};
-  std::size_t m_at = 0;              // where in m_delayLine the next sample is played, and then replaced
+  std::size_t m_delayIndex = 0;      // where in m_delayLine the next sample is played, and then replaced
   float m_peak = 0;                  // the peak of the block that is coming in
   float m_safeGain = 1;              // the gain that the last complete block allows
   float m_gain = 1, m_nextGain = 1;  // at the beginning and at the end of the block being played

@@ -13,21 +13,22 @@ class Noise {
   explicit Noise(std::uint32_t seed) : m_randomState(seed * 2654435761u) {}
 
   void Tune(float cyclesPerSample) {
-    m_g = std::tan(std::numbers::pi_v<float> * cyclesPerSample);
-    m_gain = 0.7f * std::sqrt((1 + m_g) / m_g);
+    m_filterCoefficient = std::tan(std::numbers::pi_v<float> * cyclesPerSample);
+    m_gain = 0.7f * std::sqrt((1 + m_filterCoefficient) / m_filterCoefficient);
   }
   float Next() {
     m_randomState = m_randomState * 1664525 + 1013904223;
     float white = float(std::int32_t(m_randomState)) * 0x1p-31f;
-    float band = (m_band + m_g * (white - m_low)) / (1 + m_g * (m_g + 1));
-    m_low += 2 * m_g * band;
+    float band =
+        (m_band + m_filterCoefficient * (white - m_low)) / (1 + m_filterCoefficient * (m_filterCoefficient + 1));
+    m_low += 2 * m_filterCoefficient * band;
     m_band = 2 * band - m_band;
     return band * m_gain;
   }
 
  private:
   std::uint32_t m_randomState;
-  float m_g = 0, m_gain = 0, m_band = 0, m_low = 0;
+  float m_filterCoefficient = 0, m_gain = 0, m_band = 0, m_low = 0;
 };
 
 }  // namespace rt

@@ -20,11 +20,11 @@ template <class... Args>
 }
 
 template <class Number>
-Number NumberOf(std::string_view word, Number least, Number most) {
+Number NumberOf(std::string_view word, Number min, Number max) {
   Number number{};
   auto [end, error] = std::from_chars(word.data() + word.starts_with('+'), word.data() + word.size(), number);
-  if (error != std::errc() || end != word.data() + word.size() || !(number >= least && number <= most))
-    Fail("expected a number from {} to {}, not {:?}", least, most, word);
+  if (error != std::errc() || end != word.data() + word.size() || !(number >= min && number <= max))
+    Fail("expected a number from {} to {}, not {:?}", min, max, word);
   return number;
 }
 
@@ -45,7 +45,7 @@ int KeyOf(std::string_view word) {
   return letter + 12 * (NumberOf(word, 0, 8) + 1);
 }
 
-int AtOrAbove(int floor, int letter) {
+int LowestKeyFrom(int floor, int letter) {
   return floor + ((letter - floor) % 12 + 12) % 12;
 }
 
@@ -68,9 +68,9 @@ struct Chord {
     if (!word.empty()) Fail("{:?} follows a chord's bass", word);
   }
 
-  int Nth(int number, int floor) const {
+  int NthKey(int number, int floor) const {
     std::vector<int> keys;
-    for (int interval : intervals) keys.push_back(AtOrAbove(floor, root + interval));
+    for (int interval : intervals) keys.push_back(LowestKeyFrom(floor, root + interval));
     std::ranges::sort(keys);
     return keys[std::size_t(number - 1) % keys.size()] + 12 * ((number - 1) / int(keys.size()));
   }
@@ -91,8 +91,8 @@ class ScoreReader {
     else if (first == "part" && (words.size() == 2 || words.size() == 3)) BeginPart(words);
     else if (first == "room" && words.size() == 2) score.room = NumberOf(words[1], 0.0f, 1.0f);
     else if (m_part.bars > 0) Fail("expected a part, a phrase or a voice's line");
-    else if (first == "tempo" && words.size() == 2) m_beat = 60 / NumberOf(words[1], 20.0f, 400.0f);
-    else if (first == "beats" && words.size() == 2) m_beats = NumberOf<std::size_t>(words[1], 1, 16);
+    else if (first == "tempo" && words.size() == 2) m_secondsPerBeat = 60 / NumberOf(words[1], 20.0f, 400.0f);
+    else if (first == "beats" && words.size() == 2) m_beatsPerBar = NumberOf<std::size_t>(words[1], 1, 16);
     else Fail("{:?} with {} more words is nothing that a score says", first, words.size() - 1);
   }
 
@@ -118,7 +118,7 @@ class ScoreReader {
     std::map<double, Chord> chords;  // by their start, in bars
   };
 
-  float Seconds(double bars) const { return float(bars * double(m_beats) * m_beat); }
+  float Seconds(double bars) const { return float(bars * double(m_beatsPerBar) * m_secondsPerBeat); }
 
   void ReadVoice(Words words) {
     auto* instrument = Resources::Load<Instrument>("Music/Instruments/" + words[2]);
@@ -141,8 +141,8 @@ class ScoreReader {
       if (auto phrase = m_phrases.find(bar[0]); phrase != m_phrases.end() && bar.size() <= 2) {
         int shift = bar.size() == 2 ? NumberOf(bar[1], -48, 48) : 0;
         for (const Bar& quoted : phrase->second) bars.push_back({quoted.steps, quoted.shift + shift});
-      } else if (bar.size() % m_beats && m_beats % bar.size()) {
-        Fail("bar {} has {} steps for {} beats", bars.size() + 1, bar.size(), m_beats);
+      } else if (bar.size() % m_beatsPerBar && m_beatsPerBar % bar.size()) {
+        Fail("bar {} has {} steps for {} beats", bars.size() + 1, bar.size(), m_beatsPerBar);
       } else {
         bars.push_back({{bar.begin(), bar.end()}});
       }
@@ -182,31 +182,33 @@ class ScoreReader {
     if (!m_part.chords.contains(0)) Fail("a part begins with a chord");
   }
 
-  static int KeyIn(const Chord& chord, std::string_view word, int floor) {
-    int bass = AtOrAbove(floor, chord.bass);
+  static int KeyInChord(const Chord& chord, std::string_view word, int floor) {
+    int bass = LowestKeyFrom(floor, chord.bass);
     if (word == "x" || word == "o") return floor;
     if (word == "R") return bass;
     if (word == "O") return bass + 12;
-    if (word == "F") return AtOrAbove(bass + 1, chord.root + chord.intervals[2]);
-    if (word.size() == 1 && word[0] >= '1' && word[0] <= '9') return chord.Nth(word[0] - '0', floor);
+    if (word == "F") return LowestKeyFrom(bass + 1, chord.root + chord.intervals[2]);
+    if (word.size() == 1 && word[0] >= '1' && word[0] <= '9') return chord.NthKey(word[0] - '0', floor);
     return KeyOf(word);
   }
 
   // Accents, as a musician would play: the first beat of a bar is loudest, then the other beats, and no two notes are
   // quite equal.
-  float Touch(const Step& step) const {
-    double beat = step.from * double(m_beats);
-    float lean = step.from == std::floor(step.from) ? 1 : std::abs(beat - std::round(beat)) < 0.01 ? 0.88f : 0.76f;
-    return lean * (1 + 0.07f * std::sin(float(score.notes.size()) * 2.4f));
+  float AccentOf(const Step& step) const {
+    double beat = step.from * double(m_beatsPerBar);
+    float beatAccent = step.from == std::floor(step.from)         ? 1
+                       : std::abs(beat - std::round(beat)) < 0.01 ? 0.88f
+                                                                  : 0.76f;
+    return beatAccent * (1 + 0.07f * std::sin(float(score.notes.size()) * 2.4f));
   }
 
   // Adds one note; or several, if the chord changes it while it is held.
   void AddNotes(const Voice& voice, const Step& step, std::string_view word) {
-    float volume = voice.volume * m_part.volume * Touch(step) * (word == "o" ? 0.5f : 1);
+    float volume = voice.volume * m_part.volume * AccentOf(step) * (word == "o" ? 0.5f : 1);
     auto chord = std::prev(m_part.chords.upper_bound(step.from)), end = m_part.chords.lower_bound(step.to);
     for (double from = step.from, to; chord != end; from = to) {
-      int key = KeyIn(chord->second, word, voice.floor);
-      while (chord != end && KeyIn(chord->second, word, voice.floor) == key) ++chord;
+      int key = KeyInChord(chord->second, word, voice.floor);
+      while (chord != end && KeyInChord(chord->second, word, voice.floor) == key) ++chord;
       to = chord == end ? step.to : chord->first;
       float pitch = 440 * std::exp2(float(key + step.shift - 69) / 12);
       if (pitch * voice.instrument->highestRatio() >= Score::kRate / 2) Fail("{} is too high for its instrument", word);
@@ -225,8 +227,8 @@ class ScoreReader {
     }
   }
 
-  float m_beat = 0.5f;  // seconds
-  std::size_t m_beats = 4;
+  float m_secondsPerBeat = 0.5f;  // seconds
+  std::size_t m_beatsPerBar = 4;
   std::map<std::string, Voice> m_voices;
   std::map<std::string, Bars> m_phrases;
   Part m_part;

@@ -20,10 +20,10 @@ void ScorePlayer::Play(std::span<std::int16_t> samples) {
     AddReverb(block);
 
     float gain = m_loop ? 1 : float(std::clamp((m_score->length - m_time) / kLastFade, 0.0, 1.0));
-    auto toWhole = [gain](float sample) { return std::int16_t(32767 * std::clamp(gain * sample, -1.0f, 1.0f)); };
+    auto toInt16 = [gain](float sample) { return std::int16_t(32767 * std::clamp(gain * sample, -1.0f, 1.0f)); };
     for (std::size_t i = 0; i < kBlock; ++i) {
-      samples[2 * i] = toWhole(block.left[i]);
-      samples[2 * i + 1] = toWhole(block.right[i]);
+      samples[2 * i] = toInt16(block.left[i]);
+      samples[2 * i + 1] = toInt16(block.right[i]);
     }
   }
 }
@@ -84,7 +84,7 @@ bool ScorePlayer::Add(Sound& sound, Block& block) const {
 
 // --- reverb
 
-void ScorePlayer::Echo::Put(const float* block) {
+void ScorePlayer::Echo::Write(const float* block) {
   std::copy_n(block, kBlock, std::shift_left(line.begin(), line.end(), kBlock));
 }
 
@@ -95,16 +95,16 @@ void ScorePlayer::AddReverb(Block& block) {
   float sound[kBlock], in[4][kBlock];
   for (std::size_t i = 0; i < kBlock; ++i) sound[i] = m_score->room * (block.left[i] + block.right[i]) / 4 + kFloor;
   for (Echo& echo : m_diffusers) {
-    const float* out = echo.out();
+    const float* out = echo.oldestBlock();
     for (std::size_t i = 0; i < kBlock; ++i) {
       in[0][i] = sound[i] + kDiffusion * out[i];
       sound[i] = out[i] - kDiffusion * in[0][i];
     }
-    echo.Put(in[0]);
+    echo.Write(in[0]);
   }
 
   for (std::size_t w = 0; w < 4; ++w) {
-    const float* out = m_reverbDelays[w].out();
+    const float* out = m_reverbDelays[w].oldestBlock();
     float& lowPassed = m_reverbDelays[w].lowPassed;
     for (std::size_t i = 0; i < kBlock; ++i) in[w][i] = lowPassed += kLowPass * (kFeedback * out[i] - lowPassed);
   }
@@ -117,7 +117,7 @@ void ScorePlayer::AddReverb(Block& block) {
     in[2][i] = sound[i] + (a + b - c - d) / 2;
     in[3][i] = sound[i] + (a - b - c + d) / 2;
   }
-  for (std::size_t w = 0; w < 4; ++w) m_reverbDelays[w].Put(in[w]);
+  for (std::size_t w = 0; w < 4; ++w) m_reverbDelays[w].Write(in[w]);
 }
 
 }  // namespace rt

@@ -36,8 +36,8 @@ class ScorePlayer {
   // A delay line: what goes in comes out so many samples later.
   struct Echo {
     explicit Echo(std::size_t samples) : line(samples) {}
-    const float* out() const { return line.data(); }  // the oldest block
-    void Put(const float* block);
+    const float* oldestBlock() const { return line.data(); }  // the oldest block
+    void Write(const float* block);
     std::vector<float> line;
     float lowPassed = 0;
   };

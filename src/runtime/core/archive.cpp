@@ -101,10 +101,10 @@ struct Text {
 // Compression takes most of the time of a save, so it runs on all cores. Each share of the texts becomes an archive of
 // its own, from which ToBytes copies the compressed entries. The texts must live until the last future is ready.
 std::vector<std::future<std::string>> CompressInParallel(std::span<const Text> texts) {
-  constexpr std::size_t kLeast = 64 << 10;  // bytes of text; less isn't worth a thread
+  constexpr std::size_t kMinBytesPerThread = 64 << 10;  // bytes of text; less isn't worth a thread
   std::size_t size = 0;
   for (const Text& text : texts) size += text.text.size();
-  const std::size_t share = std::max(kLeast, size / std::max(1u, std::thread::hardware_concurrency()) + 1);
+  const std::size_t share = std::max(kMinBytesPerThread, size / std::max(1u, std::thread::hardware_concurrency()) + 1);
 
   auto pack = [](std::span<const Text> texts) {
     Source target = SourceOf({});
@@ -125,10 +125,10 @@ std::vector<std::future<std::string>> CompressInParallel(std::span<const Text> t
 // To be checked first, since libzip allocates a kilobyte for each entry. Counts the marks with which entries begin in
 // the list, because the number that the list claims may be false.
 bool HasTooManyEntries(std::string_view bytes) {
-  constexpr std::size_t kFalseMatches = 16;
+  constexpr std::size_t kMaxFalseMatches = 16;
   std::size_t marks = 0;
   for (std::size_t at = 0; (at = bytes.find("PK\1\2", at)) != bytes.npos; ++at) ++marks;
-  return marks > Archive::kMaxEntries + kFalseMatches;
+  return marks > Archive::kMaxEntries + kMaxFalseMatches;
 }
 
 std::size_t CountOf(const Zip& zip) {
@@ -139,7 +139,7 @@ std::size_t CountOf(const Zip& zip) {
 // entry's data. Returns the latter names, in the order of the list. A damaged list gives wrong names, but never reads
 // beyond the bytes.
 std::vector<std::string> NamesInLocalHeaders(std::string_view bytes, std::size_t count) {
-  constexpr std::size_t kLongest = 1024;
+  constexpr std::size_t kMaxNameLength = 1024;
   auto number = [&](std::size_t at, int size) {
     std::size_t value = 0;
     for (int i = size; i-- > 0;) value = value << 8 | (at + i < bytes.size() ? std::uint8_t(bytes[at + i]) : 0);
@@ -149,7 +149,7 @@ std::vector<std::string> NamesInLocalHeaders(std::string_view bytes, std::size_t
   std::size_t line = number(bytes.rfind("PK\5\6") + 16, 4);
   for (; names.size() < count; line += 46 + number(line + 28, 2) + number(line + 30, 2) + number(line + 32, 2)) {
     std::size_t entry = number(line + 42, 4);
-    std::size_t length = std::min(number(entry + 26, 2), kLongest);
+    std::size_t length = std::min(number(entry + 26, 2), kMaxNameLength);
     names.emplace_back(entry + 30 < bytes.size() ? bytes.substr(entry + 30, length) : std::string_view());
   }
   return names;
@@ -234,16 +234,16 @@ Archive Archive::Repacked() const {
 
 std::string Archive::ToBytes() {
   if (m_entries.empty()) return std::string(kEmptyArchive);
-  std::vector<Text> changed;
+  std::vector<Text> newTexts;
   for (auto& [name, entry] : m_entries)
-    if (entry.changed) changed.emplace_back(name, *entry.changed);
-  auto shares = CompressInParallel(changed);
+    if (entry.newText) newTexts.emplace_back(name, *entry.newText);
+  auto shares = CompressInParallel(newTexts);
   std::deque<Packed> packed;  // must live until Close, which reads from them
   Source target = m_packed ? CopyOf(m_packed->bytes) : SourceOf({});
   Zip zip = Open(target, m_packed ? 0 : ZIP_TRUNCATE);
   std::vector<bool> stays(CountOf(zip));
   for (auto& [name, entry] : m_entries)
-    if (!entry.changed) stays[entry.index] = true;
+    if (!entry.newText) stays[entry.index] = true;
   for (std::size_t i = 0; i < stays.size(); ++i)
     if (!stays[i]) zip_delete(zip.get(), i);
   for (auto& share : shares) {
@@ -263,7 +263,7 @@ std::string Archive::ToBytes() {
 std::optional<std::string> Archive::Get(std::string_view name) const {
   const Entry* entry = m_entries.Get(name);
   if (!entry) return {};
-  if (entry->changed) return *entry->changed;
+  if (entry->newText) return *entry->newText;
   std::string text;
   ReadEntry(m_packed->zip.get(), entry->index, std::string(name), text);
   return text;
@@ -272,7 +272,7 @@ std::optional<std::string> Archive::Get(std::string_view name) const {
 Archive::Fingerprint Archive::FingerprintOf(std::string_view name) const {
   const Entry* entry = m_entries.Get(name);
   if (!entry) return {};
-  if (const auto& text = entry->changed)
+  if (const auto& text = entry->newText)
     return {std::uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(text->data()), text->size())), text->size()};
   zip_stat_t stat;
   if (zip_stat_index(m_packed->zip.get(), entry->index, 0, &stat) != 0) return {};
@@ -281,7 +281,7 @@ Archive::Fingerprint Archive::FingerprintOf(std::string_view name) const {
 
 bool Archive::Set(std::string_view name, std::string text) {
   if (text.size() > kMaxEntrySize || (m_entries.size() >= kMaxEntries && !Has(name))) return false;
-  m_entries[name].changed = std::make_shared<const std::string>(std::move(text));
+  m_entries[name].newText = std::make_shared<const std::string>(std::move(text));
   return true;
 }
 

@@ -49,7 +49,7 @@ class Archive {
  private:
   struct Packed;
   struct Entry {
-    std::shared_ptr<const std::string> changed;  // the entry's new text; null while the packed one is up to date
+    std::shared_ptr<const std::string> newText;  // the entry's new text; null while the packed one is up to date
     std::size_t index = 0;                       // in m_packed
   };
   Archive Repacked() const;

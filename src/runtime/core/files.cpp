@@ -23,23 +23,23 @@ namespace {
 
 class OpenFile {
  public:
-  OpenFile(const std::string& path, int flags) : m_number(open(path.c_str(), flags | O_CLOEXEC, 0666)) {
-    if (m_number < 0) Fail(path);
+  OpenFile(const std::string& path, int flags) : m_descriptor(open(path.c_str(), flags | O_CLOEXEC, 0666)) {
+    if (m_descriptor < 0) Fail(path);
   }
-  ~OpenFile() { close(m_number); }
+  ~OpenFile() { close(m_descriptor); }
   OpenFile(const OpenFile&) = delete;
   OpenFile& operator=(const OpenFile&) = delete;
-  operator int() const { return m_number; }
+  operator int() const { return m_descriptor; }
 
  private:
-  int m_number;
+  int m_descriptor;
 };
 
 // The file that the path leads to through any links, also if it doesn't exist yet.
-std::string Target(std::string path) {
-  constexpr int kMostLinks = 40;  // a limit, since links can lead in a circle
+std::string ResolveLinks(std::string path) {
+  constexpr int kMaxLinks = 40;  // a limit, since links can lead in a circle
   std::error_code none;
-  for (int links = 0; links < kMostLinks && fs::is_symlink(path, none); ++links)
+  for (int links = 0; links < kMaxLinks && fs::is_symlink(path, none); ++links)
     path = fs::path(path).parent_path() / fs::read_symlink(path);
   return path;
 }
@@ -55,7 +55,7 @@ void WriteAndFlush(const std::string& path, std::string_view bytes) {
 }
 
 struct Folders {
-  std::string application = "game";
+  std::string applicationName = "game";
   std::string data;
 };
 PerPeer<Folders> s_folders;
@@ -85,31 +85,31 @@ std::string ReadFile(const std::string& path) {
 }
 
 void WriteFile(const std::string& name, std::string_view bytes, Previous previous) {
-  const std::string path = Target(name);  // renaming a file over a link would replace the link
+  const std::string path = ResolveLinks(name);  // renaming a file over a link would replace the link
   OpenFile folder(fs::absolute(path).parent_path(), O_RDONLY | O_DIRECTORY);
   flock(folder, LOCK_EX);  // released when the folder is closed; on a disk without locks, writes all the same
-  std::string beside = path + ".new";
+  std::string temporaryFile = path + ".new";
   try {
-    WriteAndFlush(beside, bytes);
+    WriteAndFlush(temporaryFile, bytes);
     if (previous == Previous::Keep && IsFile(path)) KeepFile(path, PreviousFile(path));
-    fs::rename(beside, path);
+    fs::rename(temporaryFile, path);
   } catch (...) {
-    unlink(beside.c_str());
+    unlink(temporaryFile.c_str());
     throw;
   }
   fsync(folder);  // makes the new name survive a power cut, too
 }
 
 std::string PreviousFile(const std::string& path) {
-  return Target(path) + ".previous";
+  return ResolveLinks(path) + ".previous";
 }
 
 void KeepFile(const std::string& name, const std::string& secondName) {
-  const std::string path = Target(name), beside = secondName + ".new";
-  unlink(beside.c_str());
-  if (link(path.c_str(), beside.c_str()) != 0) WriteAndFlush(beside, ReadFile(path));
-  fs::rename(beside, secondName);
-  unlink(beside.c_str());  // rename leaves it when both names already belong to the same file
+  const std::string path = ResolveLinks(name), temporaryFile = secondName + ".new";
+  unlink(temporaryFile.c_str());
+  if (link(path.c_str(), temporaryFile.c_str()) != 0) WriteAndFlush(temporaryFile, ReadFile(path));
+  fs::rename(temporaryFile, secondName);
+  unlink(temporaryFile.c_str());  // rename leaves it when both names already belong to the same file
 }
 
 FileLock::FileLock(const std::string& path)
@@ -120,8 +120,8 @@ FileLock::~FileLock() {
   if (m_file >= 0) close(m_file);
 }
 
-void SetApplicationName(std::string application) {
-  s_folders->application = std::move(application);
+void SetApplicationName(std::string applicationName) {
+  s_folders->applicationName = std::move(applicationName);
 }
 
 void SetDataFolder(std::string folder) {
@@ -130,7 +130,7 @@ void SetDataFolder(std::string folder) {
 
 const std::string& dataFolder() {
   std::string& folder = s_folders->data;
-  if (folder.empty()) folder = UserDataFolder() / s_folders->application;
+  if (folder.empty()) folder = UserDataFolder() / s_folders->applicationName;
   std::error_code none;  // an error is ignored here: the first write into the folder reports it
   fs::create_directories(folder, none);
   return folder;

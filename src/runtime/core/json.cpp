@@ -97,7 +97,7 @@ void PutText(Writer& writer, std::string_view text) {
 }
 
 void PutTree(Writer& writer, const Json& tree) {
-  if (auto* truth = tree.GetIf<bool>()) writer.Bool(*truth);
+  if (auto* value = tree.GetIf<bool>()) writer.Bool(*value);
   else if (auto* integer = tree.GetIf<std::int64_t>()) writer.Int64(*integer);
   else if (auto* real = tree.GetIf<double>()) PutReal(writer, *real);
   else if (auto* text = tree.GetIf<std::string>()) PutText(writer, *text);
@@ -258,7 +258,7 @@ struct Builder : rapidjson::BaseReaderHandler<> {
     return read(number) && document.Double(number);
   }
   bool Null() { return Count() && document.Null(); }
-  bool Bool(bool truth) { return Count() && document.Bool(truth); }
+  bool Bool(bool value) { return Count() && document.Bool(value); }
   bool String(const char* text, unsigned length, bool copy) { return Count() && document.String(text, length, copy); }
   bool Key(const char* text, unsigned length, bool copy) {
     if (std::string_view(text, length) == "$type") values += kTypeTagCost;
@@ -270,7 +270,7 @@ struct Builder : rapidjson::BaseReaderHandler<> {
   bool EndArray(unsigned count) { return document.EndArray(count); }
 };
 
-constexpr unsigned kParsing =
+constexpr unsigned kParseFlags =
     rapidjson::kParseInsituFlag | rapidjson::kParseIterativeFlag | rapidjson::kParseNumbersAsStringsFlag;
 
 // Parses inside `copy`, a copy of `text` that has to live as long as the document.
@@ -282,7 +282,7 @@ void ParseDocument(std::string_view text, std::string& copy, rapidjson::Document
   auto parse = [&](rapidjson::Document& target) {
     using namespace rapidjson;
     Builder<Document> builder{{}, target};
-    result = Reader().Parse<kParsing>(stream, builder);
+    result = Reader().Parse<kParseFlags>(stream, builder);
     if (builder.values > kMaxJsonValues) throw std::runtime_error("the text holds too many values");
     if (!result.IsError() && stream.Tell() != text.size())
       result.Set(kParseErrorDocumentRootNotSingular, stream.Tell());
@@ -552,12 +552,12 @@ static std::pair<bool, std::size_t> CountValues(std::string_view json) {
   rapidjson::InsituStringStream stream(copy.data());
   rapidjson::BaseReaderHandler<> nowhere;
   Builder<decltype(nowhere)> counter{{}, nowhere};
-  const bool valid = !rapidjson::Reader().Parse<kParsing>(stream, counter).IsError();
+  const bool valid = !rapidjson::Reader().Parse<kParseFlags>(stream, counter).IsError();
   return {valid, counter.values};
 }
 
-bool HoldsMoreValuesThan(std::size_t most, std::string_view json) {
-  return json.size() * 2 > most && CountValues(json).second > most;  // no text holds more than two a byte
+bool HoldsMoreValuesThan(std::size_t maxCount, std::string_view json) {
+  return json.size() * 2 > maxCount && CountValues(json).second > maxCount;  // no text holds more than two a byte
 }
 
 bool IsReadable(std::string_view json) {

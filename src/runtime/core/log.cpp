@@ -15,7 +15,7 @@ namespace {
 struct Sink {
   std::recursive_mutex lock;
   std::vector<std::pair<int, std::shared_ptr<LogSink::Listener>>> listeners;
-  int next = 1;
+  int nextListenerNumber = 1;
   bool quiet = false;
 };
 Sink& sink() {
@@ -25,20 +25,20 @@ Sink& sink() {
 thread_local int* t_logLinesLeft = nullptr;
 }  // namespace
 
-ScopedLogLimit::ScopedLogLimit(int& lines) : m_outer(std::exchange(t_logLinesLeft, &lines)) {}
+ScopedLogLimit::ScopedLogLimit(int& lines) : m_outerLimit(std::exchange(t_logLinesLeft, &lines)) {}
 
 ScopedLogLimit::~ScopedLogLimit() {
-  t_logLinesLeft = m_outer;
+  t_logLinesLeft = m_outerLimit;
 }
 
 void LogSink::Write(Severity severity, std::string_view text, std::string_view stack) {
   if (t_logLinesLeft && *t_logLinesLeft <= 0) return;
   if (t_logLinesLeft) --*t_logLinesLeft;
-  std::string cut;
+  std::string shortened;
   if (text.size() > kMaxLogLineSize) {
-    std::size_t kept = kMaxLogLineSize;
-    while (kept > 0 && (text[kept] & 0xC0) == 0x80) --kept;  // doesn't cut a UTF-8 character in two
-    text = cut = fmt::format("{}... ({} bytes more)", text.substr(0, kept), text.size() - kept);
+    std::size_t keptSize = kMaxLogLineSize;
+    while (keptSize > 0 && (text[keptSize] & 0xC0) == 0x80) --keptSize;  // doesn't cut a UTF-8 character in two
+    text = shortened = fmt::format("{}... ({} bytes more)", text.substr(0, keptSize), text.size() - keptSize);
   }
   std::vector<std::shared_ptr<Listener>> listeners;
   {
@@ -56,8 +56,8 @@ void LogSink::Write(Severity severity, std::string_view text, std::string_view s
 
 int LogSink::Listen(Listener listener) {
   std::lock_guard guard(sink().lock);
-  sink().listeners.emplace_back(sink().next, std::make_shared<Listener>(std::move(listener)));
-  return sink().next++;
+  sink().listeners.emplace_back(sink().nextListenerNumber, std::make_shared<Listener>(std::move(listener)));
+  return sink().nextListenerNumber++;
 }
 
 void LogSink::Unlisten(int number) {

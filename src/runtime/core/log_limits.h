@@ -16,7 +16,7 @@ class ScopedLogLimit {
   ScopedLogLimit(const ScopedLogLimit&) = delete;
 
  private:
-  int* m_outer;
+  int* m_outerLimit;
 };
 
 }  // namespace rt

@@ -38,7 +38,9 @@ class Object : public Record {
   const Type& type() const override { return StaticType(); }
 
   bool alive() const { return !m_ended; }
-  std::uint32_t references() const { return m_control ? m_control->users - 1 : 0; }  // the number of references to it
+  std::uint32_t references() const {
+    return m_control ? m_control->referenceCount - 1 : 0;
+  }  // the number of references to it
 
  protected:
   // From now on every reference to it reads as null.
@@ -52,14 +54,14 @@ class Object : public Record {
   friend class Ref;
   // Outlives the object for as long as there are references to it.
   struct ControlBlock {
-    std::uint32_t users = 1;
+    std::uint32_t referenceCount = 1;
     bool alive = true;
   };
   static void Release(ControlBlock* control) {
-    if (--control->users == 0) delete control;
+    if (--control->referenceCount == 0) delete control;
   }
   ControlBlock* control() const {
-    if (!m_control) m_control = new ControlBlock{.users = 1, .alive = !m_ended};
+    if (!m_control) m_control = new ControlBlock{.referenceCount = 1, .alive = !m_ended};
     return m_control;
   }
 
@@ -80,10 +82,10 @@ class Ref {
     if (!object) return;
     if constexpr (std::is_base_of_v<Object, T>) m_control = object->control();
     else m_control = dynamic_cast<const Object&>(*object).control();
-    ++m_control->users;
+    ++m_control->referenceCount;
   }
   Ref(const Ref& other) : m_object(other.m_object), m_control(other.m_control) {
-    if (m_control) ++m_control->users;
+    if (m_control) ++m_control->referenceCount;
   }
   Ref(Ref&& other) noexcept
       : m_object(std::exchange(other.m_object, nullptr)), m_control(std::exchange(other.m_control, nullptr)) {}

@@ -21,9 +21,9 @@ struct TextHash {
 // Removing an entry keeps the order, but moves all later entries.
 template <class K, class V>
 class OrderedMap {
-  static constexpr bool kText = std::is_same_v<K, std::string>;
-  using Key = std::conditional_t<kText, std::string_view, K>;
-  using Hash = std::conditional_t<kText, TextHash, std::hash<K>>;
+  static constexpr bool kHasTextKeys = std::is_same_v<K, std::string>;
+  using Key = std::conditional_t<kHasTextKeys, std::string_view, K>;
+  using Hash = std::conditional_t<kHasTextKeys, TextHash, std::hash<K>>;
 
  public:
   using key_type = K;

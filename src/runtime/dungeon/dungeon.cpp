@@ -9,8 +9,8 @@ namespace rt {
 namespace {
 
 // Rotations by quarter turns, as constants: a sine may differ in its last digit between machines.
-constexpr float kHalfRoot = 0.70710678f;
-constexpr Quat kQuarters[] = {{}, {0, kHalfRoot, 0, kHalfRoot}, {0, 1, 0, 0}, {0, -kHalfRoot, 0, kHalfRoot}};
+constexpr float kSqrtHalf = 0.70710678f;
+constexpr Quat kQuarterTurns[] = {{}, {0, kSqrtHalf, 0, kSqrtHalf}, {0, 1, 0, 0}, {0, -kSqrtHalf, 0, kSqrtHalf}};
 
 Vec3 AtHeight(RoomShape::Point point, float y) {
   return {float(point.x), y, float(point.z)};
@@ -18,9 +18,9 @@ Vec3 AtHeight(RoomShape::Point point, float y) {
 
 Dungeon::Tile MakeTile(const DungeonLayout::Room& room, Transform& root) {
   const DungeonRoom& source = *room.shape->source;
-  DungeonRoom& made = *World::current().Copy(source, AtHeight(room.at, 0), kQuarters[room.quarterTurns], &root);
+  DungeonRoom& made = *World::current().Copy(source, AtHeight(room.at, 0), kQuarterTurns[room.quarterTurns], &root);
   for (std::size_t number = 0; Doorway * doorway : made.doorways()) {
-    bool open = room.open[number++];
+    bool open = room.openDoors[number++];
     if (doorway->_Open) doorway->_Open->SetActive(open);
     if (doorway->_Shut) doorway->_Shut->SetActive(!open);
   }

@@ -7,7 +7,7 @@ namespace rt {
 
 namespace {
 
-constexpr int kAttempts = 200;
+constexpr int kMaxAttempts = 200;
 constexpr int kTriesPerRoom = 60;  // a search that needs more is probably stuck: starting again is quicker
 constexpr int kTriesPerLoop = 1000;
 constexpr int kMaxLoopPassages = 3;
@@ -33,7 +33,7 @@ RoomShape::Door DungeonLayout::Room::door(int number) const {
 
 DungeonLayout::DungeonLayout(const DungeonFlow& flow, DungeonRandom& random) : m_flow(flow), m_random(random) {
   ReadFlow();
-  for (int attempt = 0; attempt < kAttempts; ++attempt)
+  for (int attempt = 0; attempt < kMaxAttempts; ++attempt)
     if (TryOnce()) return;
   Refuse(flow, "its rooms don't fit: too small a span, or too few doorways, locks or key places");
 }
@@ -48,9 +48,9 @@ void DungeonLayout::ReadFlow() {
       if (!room) Refuse(m_flow, fmt::format("the set '{}' holds what is no room", name));
       m_sets[name].push_back(&m_shapes.try_emplace(root.get(), *room).first->second);
     }
-  auto check = [&](DungeonFlow::Range range, int least) {
-    if (range[0] < least || range[1] < range[0] || range[1] > kMaxCount)
-      Refuse(m_flow, fmt::format("[{}, {}] is no range from {} up", range[0], range[1], least));
+  auto check = [&](DungeonFlow::Range range, int min) {
+    if (range[0] < min || range[1] < range[0] || range[1] > kMaxCount)
+      Refuse(m_flow, fmt::format("[{}, {}] is no range from {} up", range[0], range[1], min));
   };
   if (m_flow.stretches.empty() || !m_flow.stretches[0].lock.empty()) Refuse(m_flow, "it needs a start without a lock");
   for (const DungeonFlow::Stretch& stretch : m_flow.stretches) {
@@ -71,7 +71,7 @@ const DungeonLayout::Set& DungeonLayout::set(const std::string& name) const {
 // --- one attempt
 
 bool DungeonLayout::TryOnce() {
-  rooms.clear(), locks.clear(), m_joins.clear();
+  rooms.clear(), locks.clear(), m_connections.clear();
   if (!LayMainPath()) return false;
   int stretches = int(m_flow.stretches.size());
   for (int stretch = 0; stretch < stretches; ++stretch) {
@@ -105,7 +105,7 @@ bool DungeonLayout::LayMainPath() {
 
   for (std::size_t i = 0; i < steps.size(); ++i) {
     if (!steps[i].locked) continue;
-    auto [from, to] = m_joins[i];
+    auto [from, to] = m_connections[i];
     locks.push_back({m_flow.stretches[steps[i].stretch].lock, rooms[from.room].door(from.number).lockable ? from : to});
   }
   return true;
@@ -118,7 +118,7 @@ bool DungeonLayout::LayBranch(int stretch) {
   AddStep(steps, rule.ends, stretch);
   for (int from : BranchingRooms(stretch)) {
     m_triesLeft = kTriesPerRoom * int(steps.size());
-    if (AddRooms(from, steps)) return rooms.back().end = true;
+    if (AddRooms(from, steps)) return rooms.back().isDeadEnd = true;
   }
   return false;
 }
@@ -140,7 +140,7 @@ bool DungeonLayout::LayLoop(int stretch) {
 // Joins the room to one of the others, if a doorway of each is at the same place.
 bool DungeonLayout::TryToJoin(int room, const std::vector<int>& others) {
   for (int exit = 0; exit < std::ssize(rooms[room].shape->doors); ++exit) {
-    if (rooms[room].open[exit]) continue;
+    if (rooms[room].openDoors[exit]) continue;
     RoomShape::Door ours = rooms[room].door(exit);
     for (int other : others)
       for (int entry = 0; entry < std::ssize(rooms[other].shape->doors); ++entry) {
@@ -185,7 +185,7 @@ bool DungeonLayout::AddRooms(int from, std::span<const Step> steps, const std::f
     int entries = int(shape->doors.size()), firstEntry = m_random.Below(entries);
     for (int i = 0; i < exits * entries; ++i) {
       Place exit{from, (firstExit + i / entries) % exits};
-      if (rooms[from].open[exit.number]) continue;
+      if (rooms[from].openDoors[exit.number]) continue;
       if (--m_triesLeft < 0) return false;
       if (!Attach(exit, *shape, (firstEntry + i) % entries, steps[0])) continue;
       if (AddRooms(int(rooms.size()) - 1, steps.subspan(1), accept)) return true;
@@ -207,7 +207,7 @@ bool DungeonLayout::Attach(Place exit, const RoomShape& shape, int entry, const 
   RoomShape::Box whole = box;
   for (const Room& other : rooms) {
     if (other.box.Overlaps(box)) return false;
-    whole = whole.With(other.box);
+    whole = whole.MergedWith(other.box);
   }
   if (std::max(whole.max.x - whole.min.x, whole.max.z - whole.min.z) > m_flow.span) return false;
 
@@ -219,15 +219,15 @@ bool DungeonLayout::Attach(Place exit, const RoomShape& shape, int entry, const 
 }
 
 void DungeonLayout::Detach() {
-  Place exit = m_joins.back().from;
-  rooms[exit.room].open.reset(exit.number);
-  m_joins.pop_back();
+  Place exit = m_connections.back().from;
+  rooms[exit.room].openDoors.reset(exit.number);
+  m_connections.pop_back();
   rooms.pop_back();
 }
 
-void DungeonLayout::Open(Join join) {
-  for (Place doorway : {join.from, join.to}) rooms[doorway.room].open.set(doorway.number);
-  m_joins.push_back(join);
+void DungeonLayout::Open(Connection connection) {
+  for (Place doorway : {connection.from, connection.to}) rooms[doorway.room].openDoors.set(doorway.number);
+  m_connections.push_back(connection);
 }
 
 // --- queries
@@ -245,7 +245,8 @@ DungeonLayout::Set DungeonLayout::LeastUsedFirst(const Set& set) {
 std::vector<int> DungeonLayout::BranchingRooms(int stretch) {
   std::vector<int> forks;
   for (int i = 0; const Room& room : rooms) {
-    if (room.stretch == stretch && !room.end && room.open.count() < room.shape->doors.size()) forks.push_back(i);
+    if (room.stretch == stretch && !room.isDeadEnd && room.openDoors.count() < room.shape->doors.size())
+      forks.push_back(i);
     ++i;
   }
   m_random.Shuffle(forks);
@@ -257,7 +258,7 @@ std::vector<int> DungeonLayout::DistancesFrom(int room) const {
   std::vector<int> distances(rooms.size(), -1), queue{room};
   distances[room] = 0;
   for (std::size_t next = 0; next < queue.size(); ++next)
-    for (auto [from, to] : m_joins) {
+    for (auto [from, to] : m_connections) {
       int here = queue[next], there = from.room == here ? to.room : to.room == here ? from.room : here;
       if (distances[there] >= 0) continue;
       distances[there] = distances[here] + 1;

@@ -26,8 +26,8 @@ class DungeonLayout {
     RoomShape::Box box;
     int stretch = 0;
     int stepsOffMainPath = 0;  // rooms between this one and the main path, including this one
-    bool end = false;
-    std::bitset<RoomShape::kMaxDoors> open;
+    bool isDeadEnd = false;
+    std::bitset<RoomShape::kMaxDoors> openDoors;
 
     RoomShape::Door door(int number) const;  // the doorway with its position and side in the dungeon
   };
@@ -53,7 +53,7 @@ class DungeonLayout {
     int stretch;
     bool locked = false;
   };
-  struct Join {
+  struct Connection {
     Place from, to;
   };
 
@@ -73,7 +73,7 @@ class DungeonLayout {
   bool AddRooms(int from, std::span<const Step> steps, const std::function<bool(int last)>& accept = {});
   bool Attach(Place exit, const RoomShape& shape, int entry, const Step& step);
   void Detach();
-  void Open(Join join);
+  void Open(Connection connection);
 
   Set LeastUsedFirst(const Set& set);
   std::vector<int> BranchingRooms(int stretch);
@@ -84,7 +84,7 @@ class DungeonLayout {
   // Not to be iterated: its order is that of addresses, and so differs from run to run.
   std::map<const SceneObject*, RoomShape> m_shapes;
   std::map<std::string, Set> m_sets;
-  std::vector<Join> m_joins;
+  std::vector<Connection> m_connections;
   int m_triesLeft = 0;  // tries that the current search has left
 };
 

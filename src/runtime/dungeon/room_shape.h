@@ -29,7 +29,7 @@ struct RoomShape {
     static Box Between(Point a, Point b) {
       return {{std::min(a.x, b.x), std::min(a.z, b.z)}, {std::max(a.x, b.x), std::max(a.z, b.z)}};
     }
-    Box With(const Box& b) const { return {Between(min, b.min).min, Between(max, b.max).max}; }
+    Box MergedWith(const Box& b) const { return {Between(min, b.min).min, Between(max, b.max).max}; }
     bool Overlaps(const Box& b) const {
       return min.x < b.max.x && b.min.x < max.x && min.z < b.max.z && b.min.z < max.z;
     }

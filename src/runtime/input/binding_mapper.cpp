@@ -18,7 +18,7 @@ static bool AreActiveTogether(const InputConfig& config, const ControllerMap& on
 bool BindingMapper::Start(Target target) {
   if (m_target) return false;
   m_target = std::move(target);
-  m_waited = 0;
+  m_secondsWaited = 0;
   const ControllerMap* map = TargetMap();
   if (!map || !map->userAssignable) m_target.reset();
   return m_target.has_value();
@@ -36,21 +36,22 @@ void BindingMapper::Advance(float seconds) {
   constexpr Source kEscape{SDL_SCANCODE_ESCAPE};
   Element& escape = Devices::current().keyboard.elements()[kEscape.element];
   if (escape.wentDown(false) && !IsDefault(kEscape)) {
-    escape.Mute();
+    escape.IgnoreUntilReleased();
     return Cancel();
   }
 
-  for (const InputPlayer::Held& held : m_target->player->held()) {
+  for (const InputPlayer::ControllerMaps& held : m_target->player->controllers()) {
     std::optional<Source> source = held.controller->pressed();
     if (held.controller->type != map->device || !source) continue;
-    held.controller->elements()[std::size_t(source->element)].Mute();  // this press must not trigger an action as well
+    held.controller->elements()[std::size_t(source->element)]
+        .IgnoreUntilReleased();  // this press must not trigger an action as well
     if (!Bind(*source, *map)) continue;
     onMapped();
     return Finish(End::Stopped);
   }
 
-  m_waited += seconds;
-  if (m_target->timeOut > 0 && m_waited >= m_target->timeOut) Finish(End::TimedOut);
+  m_secondsWaited += seconds;
+  if (m_target->timeOut > 0 && m_secondsWaited >= m_target->timeOut) Finish(End::TimedOut);
 }
 
 ControllerMap* BindingMapper::TargetMap() const {

@@ -40,7 +40,7 @@ class BindingMapper {
   void Finish(End end);
 
   std::optional<Target> m_target;
-  float m_waited = 0;
+  float m_secondsWaited = 0;
 };
 
 }  // namespace rt

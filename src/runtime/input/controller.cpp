@@ -9,23 +9,23 @@ void Element::Set(float value) {
   // Merges queued values. A value needs a frame of its own only if it presses or releases the element, and the next one
   // undoes that.
   if (m_queued > 0) {
-    int last = Side(m_queue[m_queued - 1]), before = Side(m_queued > 1 ? m_queue[m_queued - 2] : m_value);
-    if (last == Side(value) || last == before || m_queued == m_queue.size()) --m_queued;
+    int last = SignOf(m_queue[m_queued - 1]), before = SignOf(m_queued > 1 ? m_queue[m_queued - 2] : m_value);
+    if (last == SignOf(value) || last == before || m_queued == m_queue.size()) --m_queued;
   }
   m_queue[m_queued++] = value;
 }
 
 void Element::Advance() {
-  m_justToggled = m_queued > 0 && Side(m_queue[0]) != Side(m_value);
+  m_justToggled = m_queued > 0 && SignOf(m_queue[0]) != SignOf(m_value);
   if (m_queued == 0) return;
   m_value = m_queue[0];
   std::shift_left(m_queue.begin(), m_queue.end(), 1);
   --m_queued;
-  if (Side(m_value) == 0) m_muted = false;
+  if (SignOf(m_value) == 0) m_isIgnored = false;
 }
 
-void Element::Mute() {
-  m_muted = Side(m_value) != 0;
+void Element::IgnoreUntilReleased() {
+  m_isIgnored = SignOf(m_value) != 0;
 }
 
 Controller::Controller(ControllerType controllerType, int number)

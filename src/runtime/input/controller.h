@@ -27,23 +27,23 @@ class Element {
 
   void Set(float value);  // the value as the device reports it, -1 to 1
   void Advance();         // to the next frame
-  void Mute();            // ignores the element until it is released
+  void IgnoreUntilReleased();  // ignores the element until it is released
 
   float strength(bool negative) const {  // 0 to 1, from the dead zone's edge on
-    float way = negative ? -m_value : m_value;
-    return way > deadZone && !m_muted ? (way - deadZone) / (1 - deadZone) : 0;
+    float value = negative ? -m_value : m_value;
+    return value > deadZone && !m_isIgnored ? (value - deadZone) / (1 - deadZone) : 0;
   }
-  bool wentDown(bool negative) const { return m_justToggled && Side(m_value) == (negative ? -1 : 1); }
+  bool wentDown(bool negative) const { return m_justToggled && SignOf(m_value) == (negative ? -1 : 1); }
   bool isIdle() const { return !m_queued && !m_justToggled; }  // Advance would change nothing
 
  private:
-  static int Side(float value) { return (value > kPressed) - (value < -kPressed); }
+  static int SignOf(float value) { return (value > kPressed) - (value < -kPressed); }
 
   float m_value = 0;
   std::array<float, 4> m_queue{};
   std::uint8_t m_queued = 0;
   bool m_justToggled = false;  // the element was pressed or released in this frame
-  bool m_muted = false;
+  bool m_isIgnored = false;
 };
 
 // The keyboard, the mouse or a gamepad. It lives as long as its peer: a gamepad that is plugged in again gets the same

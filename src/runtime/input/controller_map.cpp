@@ -20,20 +20,20 @@ RT_DESCRIBE(rt::LayoutRule) {
 
 namespace rt {
 
-[[noreturn]] static void Unknown(std::string_view kind, std::string_view name) {
+[[noreturn]] static void ThrowUnknown(std::string_view kind, std::string_view name) {
   throw std::runtime_error(fmt::format("there is no {} {:?}", kind, name));
 }
 
 ControllerMap ControllerMap::FromRecord(const MapRecord& record, const InputConfig& config) {
   const MapCategory* category = config.FindCategory(record.category);
-  if (!category) Unknown("category", record.category);
+  if (!category) ThrowUnknown("category", record.category);
   ControllerMap map{record.device, record.category, record.layout, category->userAssignable};
   for (auto& [name, sources] : record.bindings) {
     const int action = config.FindAction(name);
-    if (action < 0) Unknown("action", name);
+    if (action < 0) ThrowUnknown("action", name);
     for (const std::string& sourceName : sources) {
       std::optional<Source> source = FindSource(record.device, sourceName);
-      if (!source) Unknown("key or button", sourceName);
+      if (!source) ThrowUnknown("key or button", sourceName);
       map.bindings.push_back({action, config.DirectionOf(action, name) == Direction::Negative, *source});
     }
   }

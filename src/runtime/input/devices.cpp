@@ -57,7 +57,7 @@ void Devices::Read(const SDL_Event& event) {
   switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP: return ReadKey(event);
-    case SDL_TEXTINPUT: return m_nextInput.typing.push_back({.text = event.text.text});
+    case SDL_TEXTINPUT: return m_nextInput.keyInputs.push_back({.text = event.text.text});
     case SDL_MOUSEMOTION:
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
@@ -67,7 +67,8 @@ void Devices::Read(const SDL_Event& event) {
     case SDL_FINGERUP: return ReadFinger(event);
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) LoseFocus();
-      if (event.window.event == SDL_WINDOWEVENT_LEAVE) m_nextInput.pointing.push_back({PointerInput::Kind::Cancel});
+      if (event.window.event == SDL_WINDOWEVENT_LEAVE)
+        m_nextInput.pointerInputs.push_back({PointerInput::Kind::Cancel});
       return;
     default: return gamepads.Read(event);
   }
@@ -76,7 +77,7 @@ void Devices::Read(const SDL_Event& event) {
 void Devices::ReadKey(const SDL_Event& event) {
   const SDL_Keysym& key = event.key.keysym;
   if (event.type == SDL_KEYUP) return keyboard.Set(key.scancode, 0);
-  m_nextInput.typing.push_back(
+  m_nextInput.keyInputs.push_back(
       {.key = key.sym, .shift = bool(key.mod & KMOD_SHIFT), .control = bool(key.mod & KMOD_CTRL)});
   if (!event.key.repeat && !(textInputActive && IsTextKey(key.sym))) keyboard.Set(key.scancode, 1);
 }
@@ -89,7 +90,7 @@ void Devices::ReadMouse(const SDL_Event& event) {
     m_mousePosition = WindowToFramebuffer({float(x), float(y)}, WindowSize(event.motion.windowID));
   };
   auto report = [&](PointerInput::Kind kind, float notches = 0) {
-    m_nextInput.pointing.push_back({.kind = kind, .position = m_mousePosition, .notches = notches});
+    m_nextInput.pointerInputs.push_back({.kind = kind, .position = m_mousePosition, .notches = notches});
   };
 
   if (event.type == SDL_MOUSEMOTION) {
@@ -119,17 +120,17 @@ void Devices::ReadFinger(const SDL_Event& event) {
 
   const Vec2 window = WindowSize(touch.windowID);
   *contact = {kind != Release, touch.fingerId, WindowToFramebuffer({touch.x * window.x, touch.y * window.y}, window)};
-  m_nextInput.pointing.push_back({kind, true, int(contact - m_contacts.begin()), contact->position});
+  m_nextInput.pointerInputs.push_back({kind, true, int(contact - m_contacts.begin()), contact->position});
 }
 
 // Releases everything that is held: from now on the other window gets the releases.
 void Devices::LoseFocus() {
   keyboard.ReleaseAll();
   mouse.ReleaseAll();
-  m_nextInput.pointing.push_back({PointerInput::Kind::Cancel});
+  m_nextInput.pointerInputs.push_back({PointerInput::Kind::Cancel});
   for (int id = 0; Contact & contact : m_contacts) {
     if (std::exchange(contact.down, false))
-      m_nextInput.pointing.push_back({PointerInput::Kind::Cancel, true, id, contact.position});
+      m_nextInput.pointerInputs.push_back({PointerInput::Kind::Cancel, true, id, contact.position});
     ++id;
   }
 }
@@ -141,8 +142,8 @@ void Devices::Advance() {
   mouse.Advance();
   for (Controller* pad : gamepads.connected()) pad->Advance();
   std::swap(m_input, m_nextInput);
-  m_nextInput.pointing.clear();
-  m_nextInput.typing.clear();
+  m_nextInput.pointerInputs.clear();
+  m_nextInput.keyInputs.clear();
   AdvanceFingers();
 }
 
@@ -151,7 +152,7 @@ void Devices::AdvanceFingers() {
   using enum Finger::Phase;
   const float elapsed = Clock::current().unscaledDelta;
   m_fingers.clear();
-  for (const PointerInput& event : m_input.pointing) {
+  for (const PointerInput& event : m_input.pointerInputs) {
     constexpr Finger::Phase kPhases[] = {Moved, Began, Ended, Cancelled};  // by PointerInput::Kind
     if (event.finger) m_fingers.push_back({event.id, kPhases[int(event.kind)], event.position, elapsed});
   }

@@ -13,8 +13,8 @@ struct Finger {
   float deltaTime = 0;
 };
 
-// Events for the interface, in the order in which they happened: Pointing from the mouse and fingers, Typing from the
-// keyboard.
+// Events for the interface, in the order in which they happened: PointerInput from the mouse and fingers,
+// KeyInput from the keyboard.
 struct PointerInput {
   enum class Kind { Move, Press, Release, Cancel, Wheel };
   Kind kind;
@@ -40,8 +40,8 @@ class Devices {
 
   Vec2 mousePosition() const { return m_mousePosition; }  // pixels of the picture, from its lower left corner
   const std::vector<Finger>& fingers() const { return m_fingers; }
-  const std::vector<PointerInput>& pointing() const { return m_input.pointing; }
-  const std::vector<KeyInput>& typing() const { return m_input.typing; }
+  const std::vector<PointerInput>& pointerInputs() const { return m_input.pointerInputs; }
+  const std::vector<KeyInput>& keyInputs() const { return m_input.keyInputs; }
 
   bool touchMovesMouse = true;   // the first finger also moves and clicks the mouse, as the system reports it
   bool textInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
@@ -53,8 +53,8 @@ class Devices {
     Vec2 position;
   };
   struct InputEvents {
-    std::vector<PointerInput> pointing;
-    std::vector<KeyInput> typing;
+    std::vector<PointerInput> pointerInputs;
+    std::vector<KeyInput> keyInputs;
   };
 
   void Read(const SDL_Event& event);

@@ -11,12 +11,12 @@ struct Names {
   std::string_view element, positive, negative;  // only a stick's axis has sides
 };
 
-constexpr Names kMouse[] = {{"Left Mouse Button"}, {"Middle Mouse Button"}, {"Right Mouse Button"},
-                            {"Mouse Button 4"},    {"Mouse Button 5"},      {"Wheel Up"},
-                            {"Wheel Down"}};
+constexpr Names kMouseNames[] = {{"Left Mouse Button"}, {"Middle Mouse Button"}, {"Right Mouse Button"},
+                                 {"Mouse Button 4"},    {"Mouse Button 5"},      {"Wheel Up"},
+                                 {"Wheel Down"}};
 
 // clang-format off
-constexpr Names kPad[] = {
+constexpr Names kPadNames[] = {
     {"Left Stick X", "Left Stick Right", "Left Stick Left"},    {"Left Stick Y", "Left Stick Down", "Left Stick Up"},
     {"Right Stick X", "Right Stick Right", "Right Stick Left"}, {"Right Stick Y", "Right Stick Down", "Right Stick Up"},
     {"Left Trigger"}, {"Right Trigger"},
@@ -36,18 +36,18 @@ std::string KeyName(int key) {
 
 int ElementCount(ControllerType type) {
   if (type == ControllerType::Keyboard) return SDL_NUM_SCANCODES;
-  return int(type == ControllerType::Mouse ? std::size(kMouse) : std::size(kPad));
+  return int(type == ControllerType::Mouse ? std::size(kMouseNames) : std::size(kPadNames));
 }
 
 std::string ElementName(ControllerType type, int element) {
   if (type == ControllerType::Keyboard) return KeyName(element);
-  return std::string((type == ControllerType::Mouse ? kMouse : kPad)[element].element);
+  return std::string((type == ControllerType::Mouse ? kMouseNames : kPadNames)[element].element);
 }
 
 std::string SourceName(ControllerType type, Source source) {
-  if (type != ControllerType::Joystick || kPad[source.element].positive.empty())
+  if (type != ControllerType::Joystick || kPadNames[source.element].positive.empty())
     return ElementName(type, source.element);
-  return std::string(source.negative ? kPad[source.element].negative : kPad[source.element].positive);
+  return std::string(source.negative ? kPadNames[source.element].negative : kPadNames[source.element].positive);
 }
 
 std::optional<Source> FindSource(ControllerType type, std::string_view name) {

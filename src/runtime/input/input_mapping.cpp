@@ -42,7 +42,7 @@ void InputMapping::Advance() {
   const float seconds = Clock::current().unscaledDelta;
   mapper.Advance(seconds);
   for (InputPlayer& player : m_players) player.Advance(seconds);
-  if (uiModule && uiModule->running()) uiModule->Feed();
+  if (uiModule && uiModule->running()) uiModule->FeedFocus();
 }
 
 }  // namespace rt

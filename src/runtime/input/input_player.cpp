@@ -4,13 +4,13 @@ namespace rt {
 
 void ButtonState::Advance(float strength, float seconds) {
   // Hysteresis: a stick that trembles at the threshold doesn't press twice.
-  constexpr float kPress = 0.4f, kRelease = 0.3f;
+  constexpr float kPressThreshold = 0.4f, kReleaseThreshold = 0.3f;
   constexpr float kFirstRepeat = 0.4f, kNextRepeat = 0.1f;  // seconds
-  before = pressed;
-  pressed = strength > (before ? kRelease : kPress);
-  untilRepeat -= seconds;
-  repeated = pressed && (!before || untilRepeat <= 0);
-  if (repeated) untilRepeat = before ? kNextRepeat : kFirstRepeat;
+  wasPressed = pressed;
+  pressed = strength > (wasPressed ? kReleaseThreshold : kPressThreshold);
+  secondsToRepeat -= seconds;
+  repeated = pressed && (!wasPressed || secondsToRepeat <= 0);
+  if (repeated) secondsToRepeat = wasPressed ? kNextRepeat : kFirstRepeat;
 }
 
 InputPlayer::InputPlayer(int number, std::string playerName, std::size_t actionCount,
@@ -21,11 +21,11 @@ InputPlayer::InputPlayer(int number, std::string playerName, std::size_t actionC
 
 std::vector<Controller*> InputPlayer::Sources(int action) const {
   std::vector<Controller*> sources;
-  for (const Held& held : m_held) {
+  for (const ControllerMaps& held : m_controllers) {
     auto works = [&](const Binding& binding) {
       return binding.action == action && held.controller->strength(binding.source) > 0;
     };
-    auto worksIn = [&](const ControllerMap& map) { return InUse(map) && std::ranges::any_of(map.bindings, works); };
+    auto worksIn = [&](const ControllerMap& map) { return IsInUse(map) && std::ranges::any_of(map.bindings, works); };
     if (std::ranges::any_of(held.maps, worksIn)) sources.push_back(held.controller);
   }
   return sources;
@@ -33,9 +33,9 @@ std::vector<Controller*> InputPlayer::Sources(int action) const {
 
 void InputPlayer::Advance(float seconds) {
   std::ranges::fill(m_strengths, std::array<float, 2>());
-  for (const Held& held : m_held)
+  for (const ControllerMaps& held : m_controllers)
     for (const ControllerMap& map : held.maps) {
-      if (!InUse(map)) continue;
+      if (!IsInUse(map)) continue;
       for (const Binding& binding : map.bindings) {
         float& push = m_strengths[std::size_t(binding.action)][binding.negative];
         push = std::max(push, held.controller->strength(binding.source));
@@ -51,13 +51,13 @@ void InputPlayer::Advance(float seconds) {
 }
 
 void InputPlayer::ConsumePress(int action) {
-  for (const Held& held : m_held)
+  for (const ControllerMaps& held : m_controllers)
     for (const ControllerMap& map : held.maps)
       for (const Binding& binding : map.bindings)
-        if (binding.action == action && InUse(map))
-          held.controller->elements()[std::size_t(binding.source.element)].Mute();
+        if (binding.action == action && IsInUse(map))
+          held.controller->elements()[std::size_t(binding.source.element)].IgnoreUntilReleased();
   for (ActionState& state : m_states)
-    for (ButtonState* side : {&state.positive, &state.negative}) side->pressed = side->before;
+    for (ButtonState* side : {&state.positive, &state.negative}) side->pressed = side->wasPressed;
   Advance(0);
 }
 
@@ -65,22 +65,22 @@ void InputPlayer::ConsumePress(int action) {
 
 Controller* InputPlayer::LastUsed(ControllerType type) const {
   Controller* latest = nullptr;
-  for (const Held& held : m_held)
+  for (const ControllerMaps& held : m_controllers)
     if (held.controller->type == type && (!latest || held.controller->lastActive() > latest->lastActive()))
       latest = held.controller;
   return latest;
 }
 
 void InputPlayer::Add(Controller& controller) {
-  if (!Has(controller)) m_held.push_back({&controller, DefaultsFor(controller.type)});
+  if (!Has(controller)) m_controllers.push_back({&controller, DefaultsFor(controller.type)});
 }
 
 void InputPlayer::Remove(const Controller& controller) {
-  std::erase_if(m_held, [&](const Held& held) { return held.controller == &controller; });
+  std::erase_if(m_controllers, [&](const ControllerMaps& held) { return held.controller == &controller; });
 }
 
 void InputPlayer::RemoveAll(ControllerType type) {
-  std::erase_if(m_held, [&](const Held& held) { return held.controller->type == type; });
+  std::erase_if(m_controllers, [&](const ControllerMaps& held) { return held.controller->type == type; });
 }
 
 // --- maps
@@ -90,8 +90,8 @@ std::vector<ControllerMap>* InputPlayer::maps(const Controller& controller) {
 }
 
 const std::vector<ControllerMap>* InputPlayer::maps(const Controller& controller) const {
-  auto held = std::ranges::find(m_held, &controller, &Held::controller);
-  return held != m_held.end() ? &held->maps : nullptr;
+  auto held = std::ranges::find(m_controllers, &controller, &ControllerMaps::controller);
+  return held != m_controllers.end() ? &held->maps : nullptr;
 }
 
 std::vector<ControllerMap> InputPlayer::DefaultsFor(ControllerType type) const {
@@ -101,7 +101,7 @@ std::vector<ControllerMap> InputPlayer::DefaultsFor(ControllerType type) const {
 }
 
 void InputPlayer::LoadDefaultMaps(ControllerType type) {
-  for (Held& held : m_held)
+  for (ControllerMaps& held : m_controllers)
     if (held.controller->type == type) held.maps = DefaultsFor(type);
 }
 
@@ -110,7 +110,7 @@ void InputPlayer::SetMapsEnabled(std::string_view category, bool enabled) {
   if (!enabled) m_disabled.emplace_back(category);
 }
 
-bool InputPlayer::InUse(const ControllerMap& map) const {
+bool InputPlayer::IsInUse(const ControllerMap& map) const {
   if (std::ranges::count(m_disabled, map.category)) return false;
   for (const LayoutRule& rule : layoutRules)
     if (rule.enabled && rule.category == map.category) return map.layout == rule.layout;

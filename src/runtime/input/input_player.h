@@ -6,12 +6,12 @@ namespace rt {
 
 // One side of an action, read as a button.
 struct ButtonState {
-  bool pressed = false, before = false;  // in this frame, in the last one
+  bool pressed = false, wasPressed = false;  // in this frame, in the last one
   bool repeated = false;
-  float untilRepeat = 0;  // seconds
+  float secondsToRepeat = 0;  // seconds
 
-  bool down() const { return pressed && !before; }
-  bool up() const { return before && !pressed; }
+  bool down() const { return pressed && !wasPressed; }
+  bool up() const { return wasPressed && !pressed; }
   void Advance(float strength, float seconds);
 };
 
@@ -40,11 +40,11 @@ class InputPlayer {
   void ConsumePress(int action);
 
   // --- controllers
-  struct Held {
+  struct ControllerMaps {
     Controller* controller;
     std::vector<ControllerMap> maps;
   };
-  const std::vector<Held>& held() const { return m_held; }
+  const std::vector<ControllerMaps>& controllers() const { return m_controllers; }
   bool Has(const Controller& controller) const { return maps(controller) != nullptr; }
   Controller* LastUsed(ControllerType type) const;  // the one used last, else the first; null when it holds none
   void Add(Controller& controller);
@@ -60,11 +60,11 @@ class InputPlayer {
 
  private:
   static constexpr ActionState kInactive{};
-  bool InUse(const ControllerMap& map) const;
+  bool IsInUse(const ControllerMap& map) const;
   std::vector<ControllerMap> DefaultsFor(ControllerType type) const;
 
   const std::vector<ControllerMap>* m_defaults;
-  std::vector<Held> m_held;
+  std::vector<ControllerMaps> m_controllers;
   std::vector<std::string> m_disabled;         // categories
   std::vector<ActionState> m_states;           // by action
   std::vector<std::array<float, 2>> m_strengths;  // by action: the strengths of its positive and its negative side

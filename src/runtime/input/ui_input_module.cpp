@@ -19,8 +19,8 @@ RT_DESCRIBE(rt::UiInputModule) {
 
 namespace rt {
 
-// By Answer: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is longer
-// than the time between two attacks.
+// By PromptDelay: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is
+// longer than the time between two attacks.
 constexpr double kPromptDelays[] = {0.25, 0.5, 0.8};
 constexpr double kMinViewTime = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
 constexpr double kMinAimTime = 0.5;    // seconds that it takes to move the pointer to an answer as well
@@ -32,7 +32,7 @@ static void Paste() {
 }
 
 static void Write(const KeyInput& event) {
-  static constexpr std::pair<SDL_Keycode, EditKey> kEdits[] = {
+  static constexpr std::pair<SDL_Keycode, EditKey> kEditKeys[] = {
       {SDLK_LEFT, EditKey::Left}, {SDLK_RIGHT, EditKey::Right},         {SDLK_HOME, EditKey::Home},
       {SDLK_END, EditKey::End},   {SDLK_BACKSPACE, EditKey::Backspace}, {SDLK_DELETE, EditKey::Delete}};
 
@@ -40,7 +40,7 @@ static void Write(const KeyInput& event) {
   if (event.key == SDLK_TAB) return Focus::Tab(event.shift);
   if (event.control && event.key == SDLK_a) return Focus::Edit(EditKey::SelectAll);
   if ((event.control && event.key == SDLK_v) || (event.shift && event.key == SDLK_INSERT)) return Paste();
-  for (auto [key, edit] : kEdits)
+  for (auto [key, edit] : kEditKeys)
     if (key == event.key) Focus::Edit(edit);
 }
 
@@ -55,17 +55,17 @@ static void SetTextInput(bool textInputActive) {
 void UiInputModule::OnEnable() {
   InputMapping& mapping = InputMapping::current();
   mapping.uiModule = this;
-  m_horizontal = mapping.config().FindAction(_Horizontal);
-  m_vertical = mapping.config().FindAction(_Vertical);
-  m_submit = mapping.config().FindAction(_Submit);
-  m_cancel = mapping.config().FindAction(_Cancel);
+  m_horizontalAction = mapping.config().FindAction(_Horizontal);
+  m_verticalAction = mapping.config().FindAction(_Vertical);
+  m_submitAction = mapping.config().FindAction(_Submit);
+  m_cancelAction = mapping.config().FindAction(_Cancel);
 }
 
-void UiInputModule::Feed() {
+void UiInputModule::FeedFocus() {
   Devices& devices = Devices::current();
   TrackDevices();
-  for (const PointerInput& event : devices.pointing()) Point(event);
-  for (const KeyInput& event : devices.typing())
+  for (const PointerInput& event : devices.pointerInputs()) SendPointer(event);
+  for (const KeyInput& event : devices.keyInputs())
     if (Focus::typing()) Write(event);
   // Iterates by index, since a handler may change `players`.
   auto& all = InputMapping::current().players();
@@ -73,7 +73,7 @@ void UiInputModule::Feed() {
   for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));
   // With a keyboard, a focused text field takes letters at once. Without one it has to be pressed first, since the
   // system's on-screen keyboard covers half the screen.
-  if (m_hasKeys) Focus::BeginTyping();
+  if (m_usesKeys) Focus::BeginTyping();
   SetTextInput(Focus::typing());
 }
 
@@ -82,8 +82,8 @@ void UiInputModule::TrackDevices() {
   auto used = [](const Controller* device) { return device->lastActive() == Clock::current().frame; };
   const bool key = used(&devices.keyboard), pad = std::ranges::any_of(devices.gamepads.connected(), used);
   if (key || pad) Focus::ShowRing();
-  for (const PointerInput& event : devices.pointing()) m_hasKeys = !event.finger;
-  if (key || pad) m_hasKeys = key;
+  for (const PointerInput& event : devices.pointerInputs()) m_usesKeys = !event.finger;
+  if (key || pad) m_usesKeys = key;
 }
 
 static bool IsPushed(const ActionState& axis) {
@@ -93,8 +93,8 @@ static bool IsPushed(const ActionState& axis) {
 void UiInputModule::IgnoreHeldDirections() {
   for (int id : players) {
     const InputPlayer& player = InputMapping::current().players().at(std::size_t(id));
-    m_heldX = IsPushed(player.state(m_horizontal));
-    m_heldY = IsPushed(player.state(m_vertical));
+    m_ignoresX = IsPushed(player.state(m_horizontalAction));
+    m_ignoresY = IsPushed(player.state(m_verticalAction));
   }
 }
 
@@ -114,11 +114,11 @@ void UiInputModule::TrackPresses() {
   const auto& all = InputMapping::current().players();
   m_histories.resize(all.size());
   for (const InputPlayer& player : all)
-    if (player.state(m_submit).positive.down())
+    if (player.state(m_submitAction).positive.down())
       m_histories[std::size_t(player.id)].lastPress = Clock::current().unscaledTime;
 }
 
-bool UiInputModule::deliberateRecently() const {
+bool UiInputModule::hadDeliberatePrompt() const {
   return Clock::current().unscaledTime - m_deliberateSince < kRestartWindow;
 }
 
@@ -128,14 +128,15 @@ bool UiInputModule::Accepts(const PressHistory& history, double minViewTime) con
 }
 
 void UiInputModule::RestartDelay(PressHistory& history) const {
-  if (deliberateRecently())
+  if (hadDeliberatePrompt())
     history.acceptedFrom = Clock::current().unscaledTime + kPromptDelays[int(PromptDelay::Deliberate)];
 }
 
 // Whether a click counts as an answer. Clicks at another place than the last one need no pause between them.
 bool UiInputModule::AcceptsClick(Vec2 position) {
-  constexpr float kSamePlace = 30;  // units
-  const bool same = (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlace * Canvas::pixelsPerUnit();
+  constexpr float kSamePlaceDistance = 30;  // units
+  const bool same =
+      (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlaceDistance * Canvas::pixelsPerUnit();
   m_mouse.lastPress = Clock::current().unscaledTime;
   if (!same) m_mouse.acceptedFrom = 0;
   const bool answers = Accepts(m_mouse, kMinAimTime);
@@ -144,7 +145,7 @@ bool UiInputModule::AcceptsClick(Vec2 position) {
   return answers;
 }
 
-void UiInputModule::Point(const PointerInput& event) {
+void UiInputModule::SendPointer(const PointerInput& event) {
   if (!(event.finger ? allowTouchInput : allowMouseInput)) return;
   const int id = event.finger ? event.id : PointerEvent::kMouse;
   switch (event.kind) {
@@ -160,15 +161,15 @@ void UiInputModule::Point(const PointerInput& event) {
 
 void UiInputModule::Navigate(InputPlayer& player) {
   PressHistory& history = m_histories[std::size_t(player.id)];
-  const bool answers = Accepts(history, kMinViewTime), submits = player.state(m_submit).positive.down();
-  const ActionState &x = player.state(m_horizontal), &y = player.state(m_vertical);
-  m_heldX &= IsPushed(x);
-  m_heldY &= IsPushed(y);
+  const bool answers = Accepts(history, kMinViewTime), submits = player.state(m_submitAction).positive.down();
+  const ActionState &x = player.state(m_horizontalAction), &y = player.state(m_verticalAction);
+  m_ignoresX &= IsPushed(x);
+  m_ignoresY &= IsPushed(y);
   // A stick that is held diagonally moves along its stronger axis only.
-  const bool across = m_heldY || (!m_heldX && std::abs(x.value) > std::abs(y.value));
+  const bool across = m_ignoresY || (!m_ignoresX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
-  const bool moves = !(across ? m_heldX : m_heldY) && (axis.positive.repeated || axis.negative.repeated);
-  if (moves && (answers || !deliberateRecently())) {
+  const bool moves = !(across ? m_ignoresX : m_ignoresY) && (axis.positive.repeated || axis.negative.repeated);
+  if (moves && (answers || !hadDeliberatePrompt())) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
   }
@@ -183,8 +184,8 @@ void UiInputModule::Navigate(InputPlayer& player) {
   if (submits && answers) Focus::Submit();
   // Uses up a press that closes a dropdown: it must not also close the window, or use a skill, which has the same
   // button on a gamepad.
-  if (player.state(m_cancel).positive.down() && ((deliberateRecently() && !answers) || Focus::Cancel()))
-    player.ConsumePress(m_cancel);
+  if (player.state(m_cancelAction).positive.down() && ((hadDeliberatePrompt() && !answers) || Focus::Cancel()))
+    player.ConsumePress(m_cancelAction);
 }
 
 }  // namespace rt

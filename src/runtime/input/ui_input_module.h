@@ -29,7 +29,7 @@ class UiInputModule : public Component {
   bool allowMouseInput = true, allowTouchInput = true;
 
   void OnEnable() override;
-  void Feed();
+  void FeedFocus();
   // Call it when a prompt comes up: ignores presses that were meant for what was there before.
   void IgnoreEarlyPresses(PromptDelay answer);
   void IgnoreHeldDirections();  // until they are released
@@ -43,21 +43,21 @@ class UiInputModule : public Component {
 
   void TrackDevices();
   void TrackPresses();
-  bool deliberateRecently() const;  // a Deliberate prompt has come up in the last few seconds
+  bool hadDeliberatePrompt() const;  // a Deliberate prompt has come up in the last few seconds
   // Whether a press counts now; `minViewTime`: how many seconds a Deliberate prompt must have been visible.
   bool Accepts(const PressHistory& history, double minViewTime) const;
   void RestartDelay(PressHistory& history) const;  // after a press that came too early
   bool AcceptsClick(Vec2 position);
-  void Point(const PointerInput& event);
+  void SendPointer(const PointerInput& event);
   void Navigate(InputPlayer& player);
 
-  bool m_hasKeys = false;  // the device used last was the keyboard or the mouse, not a gamepad or a finger
-  bool m_heldX = false, m_heldY = false;  // held since before IgnoreHeldDirections, so it is ignored
+  bool m_usesKeys = false;  // the device used last was the keyboard or the mouse, not a gamepad or a finger
+  bool m_ignoresX = false, m_ignoresY = false;  // held since before IgnoreHeldDirections, so it is ignored
   std::vector<PressHistory> m_histories;  // by player
   PressHistory m_mouse;
   Vec2 m_lastClickAt;
   double m_deliberateSince = -10;  // when the last Deliberate prompt came up
-  int m_horizontal = -1, m_vertical = -1, m_submit = -1, m_cancel = -1;
+  int m_horizontalAction = -1, m_verticalAction = -1, m_submitAction = -1, m_cancelAction = -1;
 };
 
 }  // namespace rt

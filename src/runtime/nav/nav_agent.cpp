@@ -45,7 +45,7 @@ void NavAgent::SyncWithObject() {
 
   bool stoodHere = onMesh() && !moved;
   if (stoodHere) position = m_spot.position;
-  NavSpot spot = live->Under(position, _AreaMask);
+  NavSpot spot = live->GroundBelow(position, _AreaMask);
   if (!spot && stoodHere) spot = live->Nearest(position, kRescueRadius, _AreaMask);
   SetSpot(spot ? spot : NavSpot{0, position});
   if (newGround) PlaceObject();
@@ -77,7 +77,7 @@ bool NavAgent::Warp(Vec3 position) {
 
 void NavAgent::SetPosition(Vec3 position) {
   SyncWithObject();
-  NavSpot spot = m_ground ? m_ground->Under(position, _AreaMask) : NavSpot();
+  NavSpot spot = m_ground ? m_ground->GroundBelow(position, _AreaMask) : NavSpot();
   SetSpot(spot ? spot : NavSpot{0, position});
   PlaceObject();
 }
@@ -93,7 +93,7 @@ void NavAgent::Move(Vec3 offset) {
 
 bool NavAgent::SetDestination(Vec3 goal) {
   SyncWithObject();
-  if (!onMesh() || !m_ground->Under(goal, _AreaMask)) return false;
+  if (!onMesh() || !m_ground->GroundBelow(goal, _AreaMask)) return false;
   m_goal = goal;
   m_pending = true;
   return true;
@@ -126,14 +126,14 @@ void NavAgent::ResetPath() {
   m_blockedDistance = 0;
 }
 
-void NavAgent::Plan() {
+void NavAgent::FindPendingPath() {
   if (std::exchange(m_pending, false)) FindPathTo(m_goal, filter());
 }
 
 // Takes a complete path, or none.
 void NavAgent::FindPathTo(Vec3 goal, NavFilter filter) {
   filter.areaMask &= _AreaMask;
-  NavSpot end = m_ground->Under(goal, filter.areaMask);
+  NavSpot end = m_ground->GroundBelow(goal, filter.areaMask);
   if (!m_ground->Connected(m_spot, end, filter.areaMask)) return m_path.Clear();
   m_ground->FindPath(m_spot, end, filter, m_path);
   if (m_path.status() != NavPath::Status::Complete) m_path.Clear();
@@ -161,7 +161,7 @@ float NavAgent::PathLengthLeft() const {
 // Horizontal, and zero at the end of the path.
 Vec3 NavAgent::ToNextCorner() const {
   for (Vec3 corner : m_path.corners())
-    if (Vec3 way = Flat(corner - position()); way.Length() > kArrivalDistance) return way;
+    if (Vec3 offset = Flat(corner - position()); offset.Length() > kArrivalDistance) return offset;
   return {};
 }
 
@@ -171,9 +171,9 @@ Vec3 NavAgent::desiredVelocity() const {
 }
 
 // Returns this frame's movement. An agent that wants to stand does so at once, without braking.
-Vec3 NavAgent::Accelerate(Vec3 wish, float seconds) {
-  if (wish == Vec3()) return m_velocity = {};
-  Vec3 change = wish - m_velocity;
+Vec3 NavAgent::Accelerate(Vec3 desired, float seconds) {
+  if (desired == Vec3()) return m_velocity = {};
+  Vec3 change = desired - m_velocity;
   m_velocity += change.Normalized() * std::min(change.Length(), _Acceleration * seconds);
   Vec3 step = m_velocity * seconds;
   return PathLengthLeft() < step.Length() ? Flat(m_path.corners().back() - position()) : step;

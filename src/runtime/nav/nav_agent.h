@@ -65,11 +65,11 @@ class NavAgent : public Component {
   void SetSpot(NavSpot spot);
   void PlaceObject();
   NavFilter filter() const { return {_AgentType, _AreaMask, m_costs}; }
-  void Plan();
+  void FindPendingPath();
   void FindPathTo(Vec3 goal, NavFilter filter);
   float PathLengthLeft() const;
   Vec3 ToNextCorner() const;
-  Vec3 Accelerate(Vec3 wish, float seconds);
+  Vec3 Accelerate(Vec3 desired, float seconds);
   void Turn(float seconds);
   const std::vector<NavWall>& WallsWithin(float radius);
 
@@ -83,7 +83,7 @@ class NavAgent : public Component {
   Vec3 m_goal;  // valid while m_pending
   bool m_pending = false, m_stopped = false;
   Vec3 m_velocity;
-  int m_side = 0;  // the side on which the agent passes a standing group: -1 left, 1 right, 0 none
+  int m_passingSide = 0;  // the side on which the agent passes a standing group: -1 left, 1 right, 0 none
   struct {
     Ref<NavGround> ground;
     std::uint32_t areaMask = 0;

@@ -79,7 +79,7 @@ void Check(bool holds, const char* otherwise) {
 
 // Owns an object that the library has allocated, with the function that frees it.
 template <class T>
-auto Own(T* made, void (*free)(T*)) {
+auto MakeOwned(T* made, void (*free)(T*)) {
   Check(made, "out of memory");
   return std::unique_ptr<T, void (*)(T*)>(made, free);
 }
@@ -210,7 +210,7 @@ class Grid {
       for (int x = left; x < right; ++x) visit(tiles[x + z * columns]);
   }
 
-  void Add(const NavLevel::Body& body, float leastUp) {
+  void Add(const NavLevel::Body& body, float minNormalY) {
     const Matrix4& place = body.transform;
     bool mirrored = Dot(Cross(place.TransformDirection(kRight), place.TransformDirection(kUp)),
                         place.TransformDirection(kForward)) < 0;
@@ -220,7 +220,7 @@ class Grid {
            c = place.TransformPoint(local[i + 2]);
       if (mirrored) std::swap(b, c);
       Vec3 front = Cross(b - a, c - a);  // clockwise in a left-handed space
-      unsigned char area = front.y > leastUp * front.Length() ? VoxelArea(0) : RC_NULL_AREA;
+      unsigned char area = front.y > minNormalY * front.Length() ? VoxelArea(0) : RC_NULL_AREA;
       Vec3 min{std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y}), std::min({a.z, b.z, c.z})};
       Vec3 max{std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y}), std::max({a.z, b.z, c.z})};
       ForEachTile(min, max, [&](Tile& tile) {
@@ -248,30 +248,30 @@ class TileBake {
   NavGround::Tile Run(Tile tile) {
     FindGround(tile.pieces);
     MarkAreas(tile);
-    Step(rcErodeWalkableArea(&m_context, m_config.walkableRadius, m_ground));
+    CheckStep(rcErodeWalkableArea(&m_context, m_config.walkableRadius, m_ground));
     CutOffBeyondBounds();
     return MakePolygons();
   }
 
  private:
-  void Step(bool done) const {
+  void CheckStep(bool done) const {
     if (!done) throw std::runtime_error(fmt::format("tile {}, {} can't be made", m_column, m_row));
   }
 
-  void Create(rcHeightfield& field) {
-    Step(rcCreateHeightfield(&m_context, field, m_config.width, m_config.height, &m_min.x, &m_max.x, m_config.cs,
-                             m_config.ch));
+  void CreateHeightfield(rcHeightfield& field) {
+    CheckStep(rcCreateHeightfield(&m_context, field, m_config.width, m_config.height, &m_min.x, &m_max.x, m_config.cs,
+                                  m_config.ch));
   }
 
   void Rasterize(const Piece& piece, rcHeightfield& field) {
-    Step(rcRasterizeTriangles(&m_context, &piece.corners[0].x, piece.areas.data(), int(piece.areas.size()), field,
-                              m_config.walkableClimb));
+    CheckStep(rcRasterizeTriangles(&m_context, &piece.corners[0].x, piece.areas.data(), int(piece.areas.size()), field,
+                                   m_config.walkableClimb));
   }
 
   // Rasterizes a piece by itself, and visits the lowest span of every column that it touches.
   void ForEachColumn(const Piece& piece, auto&& visit) {
     rcHeightfield alone;
-    Create(alone);
+    CreateHeightfield(alone);
     Rasterize(piece, alone);
     for (int z = 0; z < alone.height; ++z)
       for (int x = 0; x < alone.width; ++x)
@@ -290,7 +290,7 @@ class TileBake {
     // the library may make the upper one's top walkable.
     std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return std::pair(piece.body->solid, piece.top); });
     rcHeightfield field;
-    Create(field);
+    CreateHeightfield(field);
     for (const Piece& piece : pieces) {
       if (!piece.body->solid) {
         Rasterize(piece, field);
@@ -302,7 +302,7 @@ class TileBake {
         // If a body sticks out of the top of the bounds, only its bottom is here.
         bool cutOff = highest == &lowest && lowest.area == RC_NULL_AREA && piece.top > m_max.y;
         int top = cutOff ? RC_SPAN_MAX_HEIGHT : highest->smax;
-        Step(rcAddSpan(&m_context, field, x, z, lowest.smin, top, highest->area, m_config.walkableClimb));
+        CheckStep(rcAddSpan(&m_context, field, x, z, lowest.smin, top, highest->area, m_config.walkableClimb));
       });
     }
     rcFilterLowHangingWalkableObstacles(&m_context, m_config.walkableClimb, field);
@@ -310,7 +310,7 @@ class TileBake {
     // are two steps apart.
     rcFilterLedgeSpans(&m_context, m_config.walkableHeight, m_config.walkableClimb * 2, field);
     rcFilterWalkableLowHeightSpans(&m_context, m_config.walkableHeight, field);
-    Step(rcBuildCompactHeightfield(&m_context, m_config.walkableHeight, m_config.walkableClimb, field, m_ground));
+    CheckStep(rcBuildCompactHeightfield(&m_context, m_config.walkableHeight, m_config.walkableClimb, field, m_ground));
   }
 
   void MarkAreas(Tile& tile) {
@@ -362,17 +362,18 @@ class TileBake {
   }
 
   NavGround::Tile MakePolygons() {
-    auto contours = Own(rcAllocContourSet(), rcFreeContourSet);
-    auto polygons = Own(rcAllocPolyMesh(), rcFreePolyMesh);
-    auto detail = Own(rcAllocPolyMeshDetail(), rcFreePolyMeshDetail);
-    Step(rcBuildDistanceField(&m_context, m_ground));
-    Step(rcBuildRegions(&m_context, m_ground, m_config.borderSize, m_config.minRegionArea, m_config.mergeRegionArea));
-    Step(rcBuildContours(&m_context, m_ground, m_config.maxSimplificationError, m_config.maxEdgeLen, *contours));
+    auto contours = MakeOwned(rcAllocContourSet(), rcFreeContourSet);
+    auto polygons = MakeOwned(rcAllocPolyMesh(), rcFreePolyMesh);
+    auto detail = MakeOwned(rcAllocPolyMeshDetail(), rcFreePolyMeshDetail);
+    CheckStep(rcBuildDistanceField(&m_context, m_ground));
+    CheckStep(
+        rcBuildRegions(&m_context, m_ground, m_config.borderSize, m_config.minRegionArea, m_config.mergeRegionArea));
+    CheckStep(rcBuildContours(&m_context, m_ground, m_config.maxSimplificationError, m_config.maxEdgeLen, *contours));
     if (contours->nconts == 0) return {};
-    Step(rcBuildPolyMesh(&m_context, *contours, m_config.maxVertsPerPoly, *polygons));
+    CheckStep(rcBuildPolyMesh(&m_context, *contours, m_config.maxVertsPerPoly, *polygons));
     if (polygons->npolys == 0) return {};
-    Step(rcBuildPolyMeshDetail(&m_context, *polygons, m_ground, m_config.detailSampleDist,
-                               m_config.detailSampleMaxError, *detail));
+    CheckStep(rcBuildPolyMeshDetail(&m_context, *polygons, m_ground, m_config.detailSampleDist,
+                                    m_config.detailSampleMaxError, *detail));
 
     for (int i = 0; i < polygons->npolys; ++i) {
       polygons->areas[i] -= VoxelArea(0);
@@ -410,8 +411,8 @@ class TileBake {
     rcVcopy(params.bmax, polygons.bmax);
     unsigned char* data = nullptr;
     int size = 0;
-    Step(dtCreateNavMeshData(&params, &data, &size));
-    auto owned = Own<void>(data, dtFree);
+    CheckStep(dtCreateNavMeshData(&params, &data, &size));
+    auto owned = MakeOwned<void>(data, dtFree);
     return {{data, data + size}, polygons.npolys};
   }
 

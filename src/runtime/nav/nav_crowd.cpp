@@ -44,14 +44,14 @@ void NavCrowd::Step(float seconds) {
   m_bodies.clear();
   for (NavAgent* agent : agents) {
     agent->SyncWithObject();
-    agent->Plan();
+    agent->FindPendingPath();
     if (agent->onMesh())
       m_bodies.push_back({agent->position(), agent->velocity(), agent->_Radius, agent->_Priority, agent});
   }
   if (seconds <= 0) return;
   AddObstacles(seconds);
   for (const Body& body : m_bodies)
-    if (body.agent && body.agent->_MovesObject) Walk(body, seconds);
+    if (body.agent && body.agent->_MovesObject) MoveAgent(body, seconds);
 }
 
 void NavCrowd::AddObstacles(float seconds) {
@@ -69,18 +69,18 @@ void NavCrowd::AddObstacles(float seconds) {
   }
 }
 
-void NavCrowd::Walk(const Body& self, float seconds) {
+void NavCrowd::MoveAgent(const Body& self, float seconds) {
   NavAgent& agent = *self.agent;
-  Vec3 wish = agent.desiredVelocity();
+  Vec3 desired = agent.desiredVelocity();
   // Something else moves this agent, for instance a jump. Don't push it: that would snap it back to the ground.
-  bool carried = std::exchange(agent.m_movedByOthers, false) && wish == Vec3();
+  bool carried = std::exchange(agent.m_movedByOthers, false) && desired == Vec3();
   m_neighbours.clear();
   if (agent._Avoids && !carried) FindNeighbours(self);
-  if (IsBlockedTooLong(agent, wish, seconds)) IgnoreEqualPriority(self, wish);
-  wish = SteerAroundStanding(self, wish);
-  if (WillCollide(self, wish)) wish = AvoidNeighbours(self, wish);
-  Vec3 step = agent.Accelerate(wish, seconds);
-  agent.Move(step + Push(self, step, seconds));
+  if (IsBlockedTooLong(agent, desired, seconds)) IgnoreEqualPriority(self, desired);
+  desired = SteerAroundStanding(self, desired);
+  if (WillCollide(self, desired)) desired = AvoidNeighbours(self, desired);
+  Vec3 step = agent.Accelerate(desired, seconds);
+  agent.Move(step + PushApart(self, step, seconds));
   agent.Turn(seconds);
 }
 
@@ -101,30 +101,30 @@ void NavCrowd::FindNeighbours(const Body& self) {
 
 // Whether an agent has been blocked for too long. Agents of equal priority would deadlock in a narrow place, since all
 // of them give way.
-bool NavCrowd::IsBlockedTooLong(NavAgent& agent, Vec3 wish, float seconds) {
+bool NavCrowd::IsBlockedTooLong(NavAgent& agent, Vec3 desired, float seconds) {
   constexpr float kMinProgress = 1.5f, kPatience = 5;  // metres: see NavAgent::m_blockedDistance
   if (agent.m_blockedDistance == 0) agent.m_blockedAt = agent.position();
-  bool held = wish != Vec3() && Dot(agent.position() - agent.m_blockedAt, wish.Normalized()) < kMinProgress;
-  agent.m_blockedDistance = held ? agent.m_blockedDistance + wish.Length() * seconds : 0;
+  bool held = desired != Vec3() && Dot(agent.position() - agent.m_blockedAt, desired.Normalized()) < kMinProgress;
+  agent.m_blockedDistance = held ? agent.m_blockedDistance + desired.Length() * seconds : 0;
   return agent.m_blockedDistance > kPatience;
 }
 
 // Lets the agent push through others of equal priority, but not through those that go in its direction: it stays in
 // line behind them.
-void NavCrowd::IgnoreEqualPriority(const Body& self, Vec3 wish) {
+void NavCrowd::IgnoreEqualPriority(const Body& self, Vec3 desired) {
   std::erase_if(m_neighbours, [&](const Body* other) {
     const NavAgent* it = other->agent;
     bool yields = it && it->_Avoids && it->_MovesObject && other->priority == self.priority;
-    return yields && Dot(it->desiredVelocity().Normalized(), wish.Normalized()) < 0.5f;
+    return yields && Dot(it->desiredVelocity().Normalized(), desired.Normalized()) < 0.5f;
   });
 }
 
 // Whether the agent would run into a neighbour soon, and before it has arrived.
-bool NavCrowd::WillCollide(const Body& self, Vec3 wish) const {
-  if (m_neighbours.empty() || wish == Vec3()) return false;
-  float soon = std::min(kLookAhead, self.agent->remainingDistance() / wish.Length());
+bool NavCrowd::WillCollide(const Body& self, Vec3 desired) const {
+  if (m_neighbours.empty() || desired == Vec3()) return false;
+  float soon = std::min(kLookAhead, self.agent->remainingDistance() / desired.Length());
   return std::ranges::any_of(m_neighbours, [&](const Body* other) {
-    Vec3 offset = Flat(other->position - self.position), approach = wish - other->velocity;
+    Vec3 offset = Flat(other->position - self.position), approach = desired - other->velocity;
     if (Dot(offset, approach) <= 0) return false;
     float closest = std::min(Dot(offset, approach) / approach.LengthSquared(), soon);
     return Distance(offset, approach * closest) < self.radius + other->radius;
@@ -133,11 +133,11 @@ bool NavCrowd::WillCollide(const Body& self, Vec3 wish) const {
 
 // Treats agents that stand shoulder to shoulder as one wall, and steers past its end, on the side that it has once
 // chosen. Dodging each of them separately would lead into the gap between them.
-Vec3 NavCrowd::SteerAroundStanding(const Body& self, Vec3 wish) const {
+Vec3 NavCrowd::SteerAroundStanding(const Body& self, Vec3 desired) const {
   NavAgent& agent = *self.agent;
-  if (wish == Vec3()) return wish;
+  if (desired == Vec3()) return desired;
   float edges[2] = {0, 0};  // in radians, to the left and to the right of the wish
-  Vec3 ahead = wish.Normalized(), right = Cross(kUp, ahead);
+  Vec3 ahead = desired.Normalized(), right = Cross(kUp, ahead);
   for (bool widened = true; std::exchange(widened, false);)
     for (const Body* other : m_neighbours) {
       Vec3 offset = Flat(other->position - self.position);
@@ -151,20 +151,20 @@ Vec3 NavCrowd::SteerAroundStanding(const Body& self, Vec3 wish) const {
       edges[1] = std::max(edges[1], middle + half);
     }
   if (edges[0] == edges[1]) {
-    agent.m_side = 0;
-    return wish;
+    agent.m_passingSide = 0;
+    return desired;
   }
   auto towards = [&](int side) { return ahead * std::cos(edges[side > 0]) + right * std::sin(edges[side > 0]); };
   auto isOpen = [&](int side) {
     Vec3 reached = agent.m_ground->Slide(agent.m_spot, towards(side) * self.radius, agent._AreaMask).position;
     return Dot(reached - self.position, towards(side)) > self.radius * 0.9f;
   };
-  if (agent.m_side == 0) agent.m_side = -edges[0] < edges[1] ? -1 : 1;
-  if (!isOpen(agent.m_side) && isOpen(-agent.m_side)) agent.m_side = -agent.m_side;
-  return towards(agent.m_side) * wish.Length();
+  if (agent.m_passingSide == 0) agent.m_passingSide = -edges[0] < edges[1] ? -1 : 1;
+  if (!isOpen(agent.m_passingSide) && isOpen(-agent.m_passingSide)) agent.m_passingSide = -agent.m_passingSide;
+  return towards(agent.m_passingSide) * desired.Length();
 }
 
-Vec3 NavCrowd::AvoidNeighbours(const Body& self, Vec3 wish) {
+Vec3 NavCrowd::AvoidNeighbours(const Body& self, Vec3 desired) {
   NavAgent& agent = *self.agent;
   m_avoidance->reset();
   for (const Body* other : m_neighbours)
@@ -173,13 +173,13 @@ Vec3 NavCrowd::AvoidNeighbours(const Body& self, Vec3 wish) {
     // Only walls that face the agent.
     if (Cross(from - self.position, to - self.position).y >= 0) m_avoidance->addSegment(&from.x, &to.x);
   Vec3 dodge;
-  m_avoidance->sampleVelocityAdaptive(&self.position.x, self.radius, wish.Length(), &self.velocity.x, &wish.x, &dodge.x,
-                                      &kAvoidanceParams);
+  m_avoidance->sampleVelocityAdaptive(&self.position.x, self.radius, desired.Length(), &self.velocity.x, &desired.x,
+                                      &dodge.x, &kAvoidanceParams);
   return dodge;
 }
 
 // Pushes the agent out of neighbours that it would overlap after its step.
-Vec3 NavCrowd::Push(const Body& self, Vec3 step, float seconds) const {
+Vec3 NavCrowd::PushApart(const Body& self, Vec3 step, float seconds) const {
   Vec3 push;
   for (const Body* other : m_neighbours) {
     Vec3 away = Flat(self.position + step + push - other->position);

@@ -36,14 +36,14 @@ class NavCrowd {
 
   void Step(float seconds);
   void AddObstacles(float seconds);
-  void Walk(const Body& self, float seconds);
+  void MoveAgent(const Body& self, float seconds);
   void FindNeighbours(const Body& self);
-  static bool IsBlockedTooLong(NavAgent& agent, Vec3 wish, float seconds);
-  void IgnoreEqualPriority(const Body& self, Vec3 wish);
-  bool WillCollide(const Body& self, Vec3 wish) const;
-  Vec3 SteerAroundStanding(const Body& self, Vec3 wish) const;
-  Vec3 AvoidNeighbours(const Body& self, Vec3 wish);
-  Vec3 Push(const Body& self, Vec3 step, float seconds) const;
+  static bool IsBlockedTooLong(NavAgent& agent, Vec3 desired, float seconds);
+  void IgnoreEqualPriority(const Body& self, Vec3 desired);
+  bool WillCollide(const Body& self, Vec3 desired) const;
+  Vec3 SteerAroundStanding(const Body& self, Vec3 desired) const;
+  Vec3 AvoidNeighbours(const Body& self, Vec3 desired);
+  Vec3 PushApart(const Body& self, Vec3 step, float seconds) const;
 
   std::vector<NavHole> m_holes;
   std::vector<Body> m_bodies;

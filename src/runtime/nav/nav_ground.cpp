@@ -10,9 +10,9 @@ namespace rt {
 
 static_assert(std::is_same_v<dtPolyRef, std::uint32_t>);
 
-constexpr int kSearchNodes = 32768;  // a search that needs more ends with a partial path
+constexpr int kMaxSearchNodes = 32768;  // a search that needs more ends with a partial path
 
-static dtQueryFilter Allowing(std::uint32_t areaMask) {
+static dtQueryFilter FilterFor(std::uint32_t areaMask) {
   dtQueryFilter filter;
   filter.setIncludeFlags(static_cast<unsigned short>(areaMask));
   return filter;
@@ -44,7 +44,7 @@ NavGround::NavGround(std::vector<Tile> tiles, const NavSettings& settings, const
   dtNavMeshParams params{{origin.x, origin.y, origin.z}, side, side, std::max(int(m_tiles.size()), 2), 2};
   for (const Tile& tile : m_tiles) params.maxPolys = std::max(params.maxPolys, tile.polygons);
   // Fails for large levels: a polygon's reference has only 22 bits for its tile and its number there.
-  bool made = dtStatusSucceed(m_mesh->init(&params)) && dtStatusSucceed(m_query->init(m_mesh.get(), kSearchNodes));
+  bool made = dtStatusSucceed(m_mesh->init(&params)) && dtStatusSucceed(m_query->init(m_mesh.get(), kMaxSearchNodes));
   for (Tile& tile : m_tiles)
     made = made && dtStatusSucceed(m_mesh->addTile(tile.data.data(), int(tile.data.size()), 0, 0, nullptr));
   if (!made) throw std::runtime_error("the level has too many tiles and polygons");
@@ -93,7 +93,7 @@ class NavGround::Search : public dtPolyQuery {
 NavSpot NavGround::Nearest(Search search, float radius, std::uint32_t areaMask) const {
   Vec3 point = search.point, low = m_bounds.min(), high = m_bounds.max();
   if (!std::isfinite(point.LengthSquared()) || !(radius >= 0)) return {};
-  dtQueryFilter filter = Allowing(areaMask);
+  dtQueryFilter filter = FilterFor(areaMask);
   // Searches in growing boxes, since the ground is mostly right there; never beyond the level, whatever the radius.
   auto inside = [&](Vec3 p) { return Vec3{std::clamp(p.x, low.x, high.x), p.y, std::clamp(p.z, low.z, high.z)}; };
   radius = std::min(radius, Distance(point, m_bounds.center) + m_bounds.extents.Length() + 1);
@@ -109,7 +109,7 @@ NavSpot NavGround::Nearest(Vec3 point, float radius, std::uint32_t areaMask) con
   return Nearest(Search(*this, point), radius, areaMask);
 }
 
-NavSpot NavGround::Under(Vec3 point, std::uint32_t areaMask) const {
+NavSpot NavGround::GroundBelow(Vec3 point, std::uint32_t areaMask) const {
   float aside = std::max(m_settings.radius * 2, 1.0f);
   NavSpot spot = Nearest(point, std::max(m_settings.height, aside), areaMask);
   return Flat(spot.position - point).Length() <= aside ? spot : NavSpot();
@@ -122,13 +122,13 @@ std::uint32_t NavGround::AreaMask(NavSpot spot) const {
 }
 
 NavSpot NavGround::Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const {
-  constexpr float kLongestStep = 0.5f;  // in a longer one the library would find its way round a thin wall
+  constexpr float kMaxStep = 0.5f;  // in a longer one the library would find its way round a thin wall
   if (!std::isfinite(offset.LengthSquared())) return from;
-  dtQueryFilter filter = Allowing(areaMask);
+  dtQueryFilter filter = FilterFor(areaMask);
   Vec3 direction = Flat(offset).Normalized();
-  for (float left = Flat(offset).Length(); left > 0; left -= kLongestStep) {
+  for (float left = Flat(offset).Length(); left > 0; left -= kMaxStep) {
     Vec3 before = from.position;
-    from = StepTowards(from, before + direction * std::min(left, kLongestStep), filter);
+    from = StepTowards(from, before + direction * std::min(left, kMaxStep), filter);
     if (Dot(from.position - before, direction) < 0.001f) break;
   }
   return from;
@@ -137,12 +137,12 @@ NavSpot NavGround::Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) cons
 // Moves as near to the goal as possible. A goal right on an edge may lie in no polygon, and the library would then end
 // at any wall, however far: so points a little to either side are tried, too, and the best end counts.
 NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const {
-  constexpr Vec3 kAside{0.0003f, 0, 0.0002f};
+  constexpr Vec3 kAimShift{0.0003f, 0, 0.0002f};
   auto miss = [&](Vec3 point) { return Flat(goal - point).Length(); };
   NavSpot end = from;
   m_query->closestPointOnPolyBoundary(from.polygon, &goal.x, &end.position.x);
-  for (Vec3 aim : {goal, goal + kAside, goal - kAside}) {
-    if (miss(end.position) < kAside.Length() * 2) break;
+  for (Vec3 aim : {goal, goal + kAimShift, goal - kAimShift}) {
+    if (miss(end.position) < kAimShift.Length() * 2) break;
     std::array<dtPolyRef, 32> crossed;
     int count = 0;
     Vec3 reached;
@@ -157,7 +157,7 @@ NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& fil
 }
 
 void NavGround::FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const {
-  dtQueryFilter filter = Allowing(areaMask);
+  dtQueryFilter filter = FilterFor(areaMask);
   dtLocalBoundary boundary;
   boundary.update(around.polygon, &around.position.x, radius, m_query.get(), &filter);
   walls.clear();
@@ -212,7 +212,7 @@ bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavP
 // A goal off the mesh, such as the middle of a crate, can have ground on all sides. If the nearest ground can't be
 // reached, the path leads to ground that can.
 bool NavGround::FindPath(NavSpot from, Vec3 goal, const NavFilter& filter, NavPath& path) {
-  return FindPath(from, Under(goal, filter.areaMask), goal, filter, path);
+  return FindPath(from, GroundBelow(goal, filter.areaMask), goal, filter, path);
 }
 
 bool NavGround::FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& filter, NavPath& path) {
@@ -240,7 +240,7 @@ bool NavGround::Advance(NavPath& path, NavSpot start) {
   if (path.m_ground.get() != this) return false;
   auto at = std::ranges::find(path.m_polygons, start.polygon);
   if (at != path.m_polygons.end()) path.m_polygons.erase(path.m_polygons.begin(), at);
-  else if (!Rejoin(path, start)) return false;
+  else if (!ReturnToPath(path, start)) return false;
   std::span corners = FindCorners(start.position, path.m_corners.back(), path.m_polygons);
   path.m_corners.assign(corners.begin(), corners.end());
   return true;
@@ -248,25 +248,26 @@ bool NavGround::Advance(NavPath& path, NavSpot start) {
 
 // Leads an agent that stands beside its path back to it. A new search might choose the other of two equally good paths,
 // and at the next step the first one again.
-bool NavGround::Rejoin(NavPath& path, NavSpot from) {
-  constexpr float kLongestStep = 2;  // metres
-  NavSpot left = Inward({path.m_polygons.front(), path.m_corners.front()});
-  if (Distance(from.position, left.position) > kLongestStep) return false;
+bool NavGround::ReturnToPath(NavPath& path, NavSpot from) {
+  constexpr float kMaxStep = 2;  // metres
+  NavSpot left = MoveInward({path.m_polygons.front(), path.m_corners.front()});
+  if (Distance(from.position, left.position) > kMaxStep) return false;
   m_corridor = path.m_polygons;
-  if (!Cut(0, 0, CastRay(Inward(from), left.position, Allowing(path.m_filter.areaMask)))) return false;
-  Straighten(from.position, path.m_corners.back(), Allowing(CheapestAreas(path.m_filter)));
+  if (!ReplaceByShortcut(0, 0, CastRay(MoveInward(from), left.position, FilterFor(path.m_filter.areaMask))))
+    return false;
+  Straighten(from.position, path.m_corners.back(), FilterFor(CheapestAreas(path.m_filter)));
   path.m_polygons = m_corridor;
   return true;
 }
 
 // Puts the polygons of the path into m_corridor. True when they reach the goal.
 bool NavGround::FindCorridor(NavSpot from, NavSpot to, const NavFilter& filter) {
-  dtQueryFilter cheapest = Allowing(CheapestAreas(filter));
+  dtQueryFilter cheapest = FilterFor(CheapestAreas(filter));
   if (std::span seen = CastRay(from, to.position, cheapest); !seen.empty() && seen.back() == to.polygon) {
     m_corridor.assign(seen.begin(), seen.end());
     return true;
   }
-  dtQueryFilter costs = Allowing(filter.areaMask);
+  dtQueryFilter costs = FilterFor(filter.areaMask);
   for (int area = 0; area < kNavAreas; ++area) costs.setAreaCost(area, std::max(1.0f, filter.costs[area]));
   int count = 0;
   m_query->findPath(from.polygon, to.polygon, &from.position.x, &to.position.x, &costs, m_found.data(), &count,
@@ -286,12 +287,13 @@ void NavGround::Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter) {
   for (std::size_t tries = m_corridor.size() * 2; tries > 0 && at < m_corridor.size(); --tries) {
     std::span corners = FindCorners(from, to, std::span(m_corridor).subspan(at), 3);
     if (corners.size() < 3) return;
-    NavSpot eye = Inward({m_corridor[at], from});
+    NavSpot eye = MoveInward({m_corridor[at], from});
     Vec3 bend = corners[1], onward = corners[2] - bend;
     std::size_t behind = std::find(m_corridor.begin() + at, m_corridor.end(), m_cornerPolygons[1]) - m_corridor.begin();
-    auto cutTo = [&](Vec3 aim) { return Cut(at, behind, CastRay(eye, aim, filter)); };
+    auto cutTo = [&](Vec3 aim) { return ReplaceByShortcut(at, behind, CastRay(eye, aim, filter)); };
     bool again = std::exchange(tried, bend) == bend;
-    if (!again && (cutTo(bend + onward * 0.95f) || cutTo(Inward({m_cornerPolygons[1], bend + onward * 0.1f}).position)))
+    if (!again &&
+        (cutTo(bend + onward * 0.95f) || cutTo(MoveInward({m_cornerPolygons[1], bend + onward * 0.1f}).position)))
       continue;
     from = bend;
     at = behind;
@@ -300,7 +302,7 @@ void NavGround::Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter) {
 
 // Replaces the polygons of m_corridor from index `at` on by the shortcut, up to the last polygon that both have. False
 // when that comes before index `earliest`.
-bool NavGround::Cut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut) {
+bool NavGround::ReplaceByShortcut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut) {
   for (std::size_t end = m_corridor.size(); end > earliest && !shortcut.empty(); --end) {
     auto shared = std::ranges::find(shortcut, m_corridor[end - 1]);
     if (shared == shortcut.end()) continue;
@@ -311,7 +313,7 @@ bool NavGround::Cut(std::size_t at, std::size_t earliest, std::span<const std::u
   return false;
 }
 
-NavSpot NavGround::Inward(NavSpot spot, float distance) const {
+NavSpot NavGround::MoveInward(NavSpot spot, float distance) const {
   const dtMeshTile* tile = nullptr;
   const dtPoly* polygon = nullptr;
   if (dtStatusFailed(m_mesh->getTileAndPolyByRef(spot.polygon, &tile, &polygon))) return spot;
@@ -332,19 +334,20 @@ std::span<const std::uint32_t> NavGround::CastRay(NavSpot from, Vec3 to, const d
   return std::span(m_found).first(share >= 1 ? count : 0);
 }
 
-std::span<const Vec3> NavGround::FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons, int most) {
+std::span<const Vec3> NavGround::FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons,
+                                             int maxCount) {
   if (polygons.empty()) return {};
   // When the start is on or next to an edge of its polygon, the library confuses left and right: moves it inward.
-  Vec3 start = Inward({polygons[0], from}).position;
+  Vec3 start = MoveInward({polygons[0], from}).position;
   for (; polygons.size() > 1; polygons = polygons.subspan(1)) {
     NavSpot next{polygons[1]};
     m_query->closestPointOnPolyBoundary(next.polygon, &start.x, &next.position.x);
     if (Flat(next.position - start).Length() > kEdgeMargin * 0.6f) break;
-    start = Inward(next).position;
+    start = MoveInward(next).position;
   }
   int count = 0;
   m_query->findStraightPath(&start.x, &to.x, polygons.data(), int(polygons.size()), &m_corners[0].x, nullptr,
-                            m_cornerPolygons.data(), &count, most);
+                            m_cornerPolygons.data(), &count, maxCount);
   if (count > 1) m_corners[0] = from;
   return std::span(m_corners).first(count);
 }

@@ -37,9 +37,9 @@ class NavGround : public Object {
   bool Has(const NavHole& hole) const;
 
   NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
-  NavSpot Under(Vec3 point, std::uint32_t areaMask) const;  // the ground on which somebody at this point stands
+  NavSpot GroundBelow(Vec3 point, std::uint32_t areaMask) const;  // the ground on which somebody at this point stands
   std::uint32_t AreaMask(NavSpot spot) const;
-  NavSpot Inward(NavSpot spot, float distance = kEdgeMargin) const;  // towards the middle of its polygon
+  NavSpot MoveInward(NavSpot spot, float distance = kEdgeMargin) const;  // towards the middle of its polygon
   bool Connected(NavSpot a, NavSpot b, std::uint32_t areaMask);
   // Where a move ends that slides along the edges of the mesh.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
@@ -64,14 +64,14 @@ class NavGround : public Object {
   const Islands& IslandsOf(std::uint32_t areaMask);
   int PolygonIndex(std::uint32_t polygon) const;
   bool FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& filter, NavPath& path);
-  bool Rejoin(NavPath& path, NavSpot from);
+  bool ReturnToPath(NavPath& path, NavSpot from);
   bool FindCorridor(NavSpot from, NavSpot to, const NavFilter& filter);
   void Straighten(Vec3 from, Vec3 to, const dtQueryFilter& filter);
-  bool Cut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut);
+  bool ReplaceByShortcut(std::size_t at, std::size_t earliest, std::span<const std::uint32_t> shortcut);
   // The results of these two are valid until the next search.
   std::span<const std::uint32_t> CastRay(NavSpot from, Vec3 to, const dtQueryFilter& filter);
   std::span<const Vec3> FindCorners(Vec3 from, Vec3 to, std::span<const std::uint32_t> polygons,
-                                    int most = kMaxPolygons);
+                                    int maxCount = kMaxPolygons);
 
   NavSettings m_settings;
   Bounds m_bounds;

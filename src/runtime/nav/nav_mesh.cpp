@@ -32,12 +32,12 @@ struct NavMesh::Job {
 struct NavMesh::BakedMeshes {
   static inline PerPeer<BakedMeshes> s_current;
   std::vector<Ref<NavMesh>> meshes;
-  bool exact = false;
+  bool waitsForBakes = false;
 
   BakedMeshes() {
     World::current().RegisterStep(World::Stage::Devices, [this] {
       for (const Ref<NavMesh>& mesh : meshes)
-        if (mesh) mesh->Poll(exact);
+        if (mesh) mesh->Poll(waitsForBakes);
       std::erase_if(meshes, [](const Ref<NavMesh>& mesh) { return !mesh; });
     });
   }
@@ -70,32 +70,32 @@ void NavMesh::Cancel() {
   if (std::exchange(m_baking, false)) m_level = nullptr;
 }
 
-void NavMesh::SetExact(bool exact) {
-  BakedMeshes::s_current->exact = exact;
+void NavMesh::SetWaitForBakes(bool waitsForBakes) {
+  BakedMeshes::s_current->waitsForBakes = waitsForBakes;
 }
 
 void NavMesh::Poll(bool wait) {
   const double now = Clock::current().unscaledTime;
-  while (!m_past.empty() && m_past.front().until < now) m_past.pop_front();
+  while (!m_oldGrounds.empty() && m_oldGrounds.front().until < now) m_oldGrounds.pop_front();
   // Seconds between two bakes for obstacles that have moved. Otherwise a host who adds one in every frame would keep
   // his guests baking all the time.
-  constexpr double kPause = 0.25;
-  const bool isDue = !m_ground || now > m_ground->liveSince + kPause;
+  constexpr double kMinRebakeInterval = 0.25;
+  const bool isDue = !m_ground || now > m_ground->liveSince + kMinRebakeInterval;
   if (!m_job && m_level && isDue && m_holes != NavCrowd::current().holes()) Start();
   if (!m_job) return;
   if (!wait && m_job->result.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
   // Taken away first, so that a bake that fails isn't tried again.
   std::shared_ptr<NavLevel> level = std::move(m_level);
   CatchAndLog("navigation bake", [&] {
-    // Seconds. Ground that was live for less than kSettled isn't remembered: in a new place, obstacles haven't come to
-    // rest yet.
-    constexpr double kSettled = 1, kRemembered = 3;
-    std::unique_ptr<NavGround> past = std::exchange(m_ground, m_job->result.get());
+    // Seconds. Ground that was live for less than kMinLiveSeconds isn't remembered: in a new place, obstacles haven't
+    // come to rest yet.
+    constexpr double kMinLiveSeconds = 1, kSecondsRemembered = 3;
+    std::unique_ptr<NavGround> oldGround = std::exchange(m_ground, m_job->result.get());
     m_ground->liveSince = now;
     m_level = std::move(level);
-    if (!past || now < past->liveSince + kSettled) return;
-    past->Retire();
-    m_past.push_back({std::move(past), now + kRemembered});
+    if (!oldGround || now < oldGround->liveSince + kMinLiveSeconds) return;
+    oldGround->Retire();
+    m_oldGrounds.push_back({std::move(oldGround), now + kSecondsRemembered});
   });
   m_job.reset();
   m_baking = false;
@@ -104,7 +104,7 @@ void NavMesh::Poll(bool wait) {
 std::vector<NavGround*> NavMesh::RecentGrounds() const {
   std::vector<NavGround*> grounds;
   if (m_ground) grounds.push_back(m_ground.get());
-  for (const Past& past : m_past) grounds.push_back(past.ground.get());
+  for (const OldGround& oldGround : m_oldGrounds) grounds.push_back(oldGround.ground.get());
   return grounds;
 }
 

@@ -70,12 +70,12 @@ class NavMesh : public Object {
   std::vector<NavGround*> RecentGrounds() const;
 
   // When exact, the next frame waits for each bake of this peer, so that runs are deterministic.
-  static void SetExact(bool exact);
+  static void SetWaitForBakes(bool waitsForBakes);
 
  private:
   struct Job;
   struct BakedMeshes;
-  struct Past {
+  struct OldGround {
     std::unique_ptr<NavGround> ground;
     double until = 0;  // when this ground is forgotten
   };
@@ -87,7 +87,7 @@ class NavMesh : public Object {
   bool m_baking = false;              // the job was started by Bake, not only by obstacles that have moved
   std::unique_ptr<Job> m_job;
   std::unique_ptr<NavGround> m_ground;
-  std::deque<Past> m_past;  // the oldest first
+  std::deque<OldGround> m_oldGrounds;  // the oldest first
 };
 
 }  // namespace rt

@@ -21,7 +21,7 @@ RT_DESCRIBE(rt::NavTables) {
   type.stored("areas", &NavTables::areas).stored("agents", &NavTables::agents);
 }
 
-static const NavTables& Tables() {
+static const NavTables& navTables() {
   static PerPeer<std::optional<NavTables>> s_tables;
   if (*s_tables) return **s_tables;
   NavTables& tables = s_tables->emplace();
@@ -31,7 +31,7 @@ static const NavTables& Tables() {
   return tables;
 }
 
-static PerPeer<std::map<int, Ref<NavMesh>>> s_live;  // by agent type
+static PerPeer<std::map<int, Ref<NavMesh>>> s_meshes;  // by agent type
 
 NavPath::NavPath() {
   m_corners.reserve(64);
@@ -52,25 +52,25 @@ void NavPath::Clear() {
 }
 
 int Navigation::AreaNumber(std::string_view name) {
-  const auto& areas = Tables().areas;
+  const auto& areas = navTables().areas;
   auto found = std::ranges::find(areas, name);
   return name.empty() || found == areas.end() ? -1 : int(found - areas.begin());
 }
 
 NavSettings Navigation::Settings(int agentType) {
-  const auto& agents = Tables().agents;
+  const auto& agents = navTables().agents;
   if (agentType >= 0 && agentType < std::ssize(agents)) return agents[agentType];
   LogError("navigation.json: there is no agent type {}", agentType);
   return {};
 }
 
 void Navigation::SetMesh(int agentType, NavMesh* mesh) {
-  (*s_live)[agentType] = mesh;
+  (*s_meshes)[agentType] = mesh;
 }
 
 NavGround* Navigation::ground(int agentType) {
-  auto found = s_live->find(agentType);
-  return found != s_live->end() && found->second ? found->second->ground() : nullptr;
+  auto found = s_meshes->find(agentType);
+  return found != s_meshes->end() && found->second ? found->second->ground() : nullptr;
 }
 
 bool Navigation::Sample(Vec3 point, float radius, const NavFilter& filter, NavHit& hit) {
@@ -78,8 +78,9 @@ bool Navigation::Sample(Vec3 point, float radius, const NavFilter& filter, NavHi
   NavGround* live = ground(filter.agentType);
   NavSpot spot = live ? live->Nearest(point, radius, filter.areaMask) : NavSpot();
   if (!spot) return false;
-  constexpr float kInside = 0.015f;  // metres
-  if (bool onBorder = Flat(spot.position - point).Length() > 1e-4f; onBorder) spot = live->Inward(spot, kInside);
+  constexpr float kInwardShift = 0.015f;  // metres
+  if (bool onBorder = Flat(spot.position - point).Length() > 1e-4f; onBorder)
+    spot = live->MoveInward(spot, kInwardShift);
   hit = {spot.position, live->AreaMask(spot), Distance(point, spot.position)};
   return true;
 }
@@ -91,7 +92,8 @@ bool Navigation::Sample(Vec3 point, float radius, std::uint32_t areaMask, NavHit
 bool Navigation::FindPath(Vec3 from, Vec3 to, const NavFilter& filter, NavPath& path) {
   path.Clear();
   NavGround* live = ground(filter.agentType);
-  return live && live->FindPath(live->Under(from, filter.areaMask), live->Under(to, filter.areaMask), filter, path);
+  return live &&
+         live->FindPath(live->GroundBelow(from, filter.areaMask), live->GroundBelow(to, filter.areaMask), filter, path);
 }
 
 bool Navigation::FindPath(Vec3 from, Vec3 to, std::uint32_t areaMask, NavPath& path) {
@@ -100,7 +102,7 @@ bool Navigation::FindPath(Vec3 from, Vec3 to, std::uint32_t areaMask, NavPath& p
 
 bool FindRecentPath(Vec3 from, Vec3 to, float radius, std::uint32_t areaMask, NavPath& path) {
   path.Clear();
-  const Ref<NavMesh> mesh = (*s_live)[0];
+  const Ref<NavMesh> mesh = (*s_meshes)[0];
   if (!mesh) return false;
   for (NavGround* ground : mesh->RecentGrounds()) {
     const NavSpot start = ground->Nearest(from, radius, areaMask), end = ground->Nearest(to, radius, areaMask);

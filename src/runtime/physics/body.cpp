@@ -52,7 +52,7 @@ Body::Body(RigidBody& owner) : m_owner(owner) {
   m_bullet->setFlags(BT_DISABLE_WORLD_GRAVITY);
   m_bullet->setSleepingThresholds(kRestSpeed, kRestSpeed);
   const Transform& transform = owner.transform();
-  m_pose = m_before = m_shown = {transform.position(), transform.rotation()};
+  m_pose = m_previousPose = m_shownPose = {transform.position(), transform.rotation()};
   m_version = transform.version();
   m_depth = Depth(transform);
 }
@@ -80,12 +80,12 @@ void Body::ReadTransform() {
   m_depth = Depth(transform);
   Pose now{transform.position(), transform.rotation()};
   if (!Shape{now.position, now.rotation}.finite()) return;
-  if (now.position != m_shown.position) {
-    m_pose.position = m_before.position = m_shown.position = now.position;
+  if (now.position != m_shownPose.position) {
+    m_pose.position = m_previousPose.position = m_shownPose.position = now.position;
     m_teleported = true;
   }
-  if (!Same(now.rotation, m_shown.rotation)) {
-    m_pose.rotation = m_before.rotation = m_shown.rotation = now.rotation;
+  if (!Same(now.rotation, m_shownPose.rotation)) {
+    m_pose.rotation = m_previousPose.rotation = m_shownPose.rotation = now.rotation;
     m_teleported = true;
   }
 }
@@ -94,7 +94,7 @@ void Body::BeginStep() {
   Pose last = m_pose;
   ReadTransform();
   // If other code has only turned the body, interpolates that. If it has moved the body, doesn't.
-  m_before = m_pose.position == last.position ? last : m_pose;
+  m_previousPose = m_pose.position == last.position ? last : m_pose;
 
   Settings settings{m_owner.mass(), m_owner.m_constraints, m_owner.m_kinematic, m_owner._UseGravity};
   if (std::exchange(m_settings, settings) != settings || m_shapeDirty) Rebuild();
@@ -134,8 +134,8 @@ void Body::Accelerate(float seconds) {
 void Body::StopAtObstacles(Space& space) {
   if (m_owner._CollisionMode == CollisionMode::Discrete || !dynamic() || !awake() || !m_owner.m_detectsCollisions)
     return;
-  Vec3 way = FromBullet(m_bullet->getWorldTransform() * ToBullet(-m_massProperties.center)) - m_pose.position;
-  float free = way.Length();
+  Vec3 offset = FromBullet(m_bullet->getWorldTransform() * ToBullet(-m_massProperties.center)) - m_pose.position;
+  float free = offset.Length();
   for (const Ref<Collider>& solid : m_massProperties.solids) {
     if (!solid) continue;
     Shape shape = solid->shape();
@@ -144,13 +144,13 @@ void Body::StopAtObstacles(Space& space) {
     shape.core *= 0.9f;
     shape.radius *= 0.9f;
     for (const CastHit& hit :
-         space.Cast(shape, way, free, LayerTable::CollisionMask(solid->object().layer()), Triggers::Ignore)) {
+         space.Cast(shape, offset, free, LayerTable::CollisionMask(solid->object().layer()), Triggers::Ignore)) {
       RigidBody* other = hit.collider->body();
-      bool flees = other && Dot(other->m_velocity, way) > Dot(m_owner.m_velocity, way) / 2;
+      bool flees = other && Dot(other->m_velocity, offset) > Dot(m_owner.m_velocity, offset) / 2;
       if (!hit.inside && other != &m_owner && !flees) free = std::min(free, hit.distance);
     }
   }
-  m_bullet->translate(ToBullet(way.Normalized() * (free - way.Length())));
+  m_bullet->translate(ToBullet(offset.Normalized() * (free - offset.Length())));
 }
 
 // Writes only what has changed, so that a body that physics hasn't moved still follows its parent.
@@ -170,19 +170,20 @@ void Body::EndStep() {
 }
 
 void Body::Interpolate(float share) {
-  if (!Same(m_before.rotation, m_pose.rotation))
-    WriteRotation(share < 1 ? Quat::Slerp(m_before.rotation, m_pose.rotation, share) : m_pose.rotation);
-  if (m_before.position != m_pose.position) WritePosition(Lerp(m_pose.position, m_before.position, 1 - share));
+  if (!Same(m_previousPose.rotation, m_pose.rotation))
+    WriteRotation(share < 1 ? Quat::Slerp(m_previousPose.rotation, m_pose.rotation, share) : m_pose.rotation);
+  if (m_previousPose.position != m_pose.position)
+    WritePosition(Lerp(m_pose.position, m_previousPose.position, 1 - share));
 }
 
 void Body::WritePosition(Vec3 position) {
   m_owner.transform().SetPosition(position);
-  m_shown.position = m_owner.transform().position();
+  m_shownPose.position = m_owner.transform().position();
 }
 
 void Body::WriteRotation(Quat rotation) {
   m_owner.transform().SetRotation(rotation);
-  m_shown.rotation = m_owner.transform().rotation();
+  m_shownPose.rotation = m_owner.transform().rotation();
 }
 
 }  // namespace rt::physics

@@ -66,8 +66,8 @@ class Body {
   MassProperties m_massProperties;
   bool m_shapeDirty = true;
 
-  Pose m_pose, m_before;  // after the last step, and before it
-  Pose m_shown;           // the transform's values when we last read or wrote them
+  Pose m_pose, m_previousPose;  // after the last step, and before it
+  Pose m_shownPose;             // the transform's values when we last read or wrote them
   std::uint32_t m_version = 0;
   int m_depth = 0;
   bool m_teleported = true;  // moved by other code, or rebuilt, since the last step

@@ -19,16 +19,16 @@ constexpr float kStandingSpeed = 0.05f;    // units a second
 // that.
 constexpr double kMaxPushDepth = 0.2;
 
-Vec3 Normal(const BodyContact& touch) {  // towards the body
-  return FromBullet(touch.point->m_normalWorldOnB) * (touch.first ? 1.0f : -1.0f);
+Vec3 Normal(const BodyContact& contact) {  // towards the body
+  return FromBullet(contact.point->m_normalWorldOnB) * (contact.first ? 1.0f : -1.0f);
 }
 
 // Kinematic bodies can't be stopped, so they would push others through walls. So they no longer push a body that has a
 // wall behind it, or a gate, which is kinematic itself.
-void LimitPushesIntoWalls(std::span<const BodyContact> touches) {
-  for (const BodyContact& shove : touches) {
+void LimitPushesIntoWalls(std::span<const BodyContact> contacts) {
+  for (const BodyContact& shove : contacts) {
     if (!shove.other->body || shove.other->dynamic) continue;
-    bool cornered = std::ranges::any_of(touches, [&](const BodyContact& behind) {
+    bool cornered = std::ranges::any_of(contacts, [&](const BodyContact& behind) {
       return !behind.other->dynamic && Dot(Normal(behind), Normal(shove)) < -0.3f;
     });
     shove.point->m_distance1 = std::max(shove.point->m_distance1, cornered ? 0 : -kMaxPushDepth);
@@ -36,28 +36,29 @@ void LimitPushesIntoWalls(std::span<const BodyContact> touches) {
 }
 
 // Is there ground to stand on just behind this face, a little above the feet?
-bool IsStep(const BodyContact& touch, Vec3 outward) {
-  Vec3 at = FromBullet(touch.first ? touch.point->m_positionWorldOnB : touch.point->m_positionWorldOnA);
+bool IsStep(const BodyContact& contact, Vec3 outward) {
+  Vec3 at = FromBullet(contact.first ? contact.point->m_positionWorldOnB : contact.point->m_positionWorldOnA);
   at -= outward * 0.05f;
-  at.y = touch.own->geometry.shape.bounds().min().y + kMaxStepHeight;
+  at.y = contact.own->geometry.shape.bounds().min().y + kMaxStepHeight;
   CastHit buffer[4];
   for (const CastHit& hit : Physics::CastAll(Shape::Point(at), -kUp, kMaxStepHeight - 0.01f, buffer,
-                                             touch.own->collisionMask, Triggers::Ignore))
-    if (hit.collider->body() != touch.own->body.get()) return !hit.inside && hit.normal.y >= kMinGroundNormalY;
+                                             contact.own->collisionMask, Triggers::Ignore))
+    if (hit.collider->body() != contact.own->body.get()) return !hit.inside && hit.normal.y >= kMinGroundNormalY;
   return false;
 }
 
-void Walk(std::span<const BodyContact> touches) {
-  btRigidBody& body = touches[0].body->bullet();
+void AdjustForWalking(std::span<const BodyContact> contacts) {
+  btRigidBody& body = contacts[0].body->bullet();
   Vec3 velocity = FromBullet(body.getLinearVelocity());
   bool standing = std::hypot(velocity.x, velocity.z) < kStandingSpeed;
   Vec3 lastWall;
-  for (const BodyContact& touch : touches) {
-    Vec3 normal = Normal(touch), outward = Vec3{normal.x, 0, normal.z}.Normalized();
-    touch.point->m_combinedFriction = standing && normal.y >= kMinGroundNormalY ? kStandingFriction : 0;
+  for (const BodyContact& contact : contacts) {
+    Vec3 normal = Normal(contact), outward = Vec3{normal.x, 0, normal.z}.Normalized();
+    contact.point->m_combinedFriction = standing && normal.y >= kMinGroundNormalY ? kStandingFriction : 0;
     float inward = -Dot(velocity, outward);
-    if (normal.y >= kMinGroundNormalY || normal.y < -0.01f || inward < kStandingSpeed || touch.other->dynamic) continue;
-    if (IsStep(touch, outward)) {
+    if (normal.y >= kMinGroundNormalY || normal.y < -0.01f || inward < kStandingSpeed || contact.other->dynamic)
+      continue;
+    if (IsStep(contact, outward)) {
       velocity.y = std::max(velocity.y, std::clamp(inward, 1.0f, 3.0f));
       continue;
     }
@@ -70,9 +71,9 @@ void Walk(std::span<const BodyContact> touches) {
 
 }  // namespace
 
-void AdjustContacts(std::span<const BodyContact> touches) {
-  LimitPushesIntoWalls(touches);
-  if (touches[0].own->body->_Walks) Walk(touches);
+void AdjustContacts(std::span<const BodyContact> contacts) {
+  LimitPushesIntoWalls(contacts);
+  if (contacts[0].own->body->_Walks) AdjustForWalking(contacts);
 }
 
 }  // namespace rt::physics

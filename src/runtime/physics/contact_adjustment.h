@@ -20,6 +20,6 @@ struct BodyContact {
 // Changes the contacts of one body to suit the game where real mechanics wouldn't: nothing is pushed through scenery,
 // and bodies with `_Walks` stand on slopes, slide along walls and climb low steps. Takes all touches of that body at
 // once.
-void AdjustContacts(std::span<const BodyContact> touches);
+void AdjustContacts(std::span<const BodyContact> contacts);
 
 }  // namespace rt::physics

@@ -16,14 +16,14 @@ class Contact {
  public:
   // How often the shapes of the two colliders have changed, and their bodies been rebuilt. When one of these counters
   // has changed, the contact points are out of date.
-  using Stamp = std::array<std::uint32_t, 4>;
+  using ShapeVersions = std::array<std::uint32_t, 4>;
 
-  Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, Stamp stamp)
-      : stamp(stamp), points(*dispatcher.getNewManifold(&a, &b)), m_dispatcher(dispatcher) {}
+  Contact(btDispatcher& dispatcher, const btRigidBody& a, const btRigidBody& b, ShapeVersions shapeVersions)
+      : shapeVersions(shapeVersions), points(*dispatcher.getNewManifold(&a, &b)), m_dispatcher(dispatcher) {}
   ~Contact() { m_dispatcher.releaseManifold(&points); }
 
   // Moves the points along with the bodies, and drops those whose two sides have moved apart.
-  void Follow() {
+  void RefreshPoints() {
     points.refreshContactPoints(points.getBody0()->getWorldTransform(), points.getBody1()->getWorldTransform());
   }
 
@@ -46,7 +46,7 @@ class Contact {
     return {point.m_distance1, point.m_positionWorldOnA, -point.m_normalWorldOnB};
   }
 
-  const Stamp stamp;
+  const ShapeVersions shapeVersions;
   btPersistentManifold& points;
   double friction = 0;
 
@@ -184,10 +184,10 @@ btTransform Origin(const Body* body) {
 struct Dynamics::Data {
   btDefaultCollisionConfiguration configuration{SmallPools()};
   btCollisionDispatcher dispatcher{&configuration};
-  btDbvtBroadphase idle;
+  btDbvtBroadphase unusedBroadphase;
   Solver solver;
-  BulletWorld world{&dispatcher, &idle, &solver, &configuration};
-  btRigidBody scenery{0, nullptr, nullptr};  // stands for everything that the simulation doesn't move
+  BulletWorld world{&dispatcher, &unusedBroadphase, &solver, &configuration};
+  btRigidBody staticBody{0, nullptr, nullptr};  // stands for everything that the simulation doesn't move
 
   // Only for the current step
   std::vector<std::unique_ptr<btTypedConstraint>> constraints;
@@ -212,7 +212,7 @@ struct Dynamics::Data {
     touches.clear();
   }
 
-  btRigidBody& BulletOf(const Body* body) { return body ? body->bullet() : scenery; }
+  btRigidBody& BulletOf(const Body* body) { return body ? body->bullet() : staticBody; }
   bool MayCollide(const RigidBody* a, const RigidBody* b) const {
     return std::ranges::none_of(jointedPairs,
                                 [&](auto two) { return two == std::pair(a, b) || two == std::pair(b, a); });
@@ -221,7 +221,7 @@ struct Dynamics::Data {
 
 Dynamics::Dynamics() : m_data(std::make_unique<Data>()) {
   m_data->dispatcher.setDispatcherFlags(0);  // one breaking distance for all contacts, not one for each body's shape
-  m_data->scenery.forceActivationState(ISLAND_SLEEPING);
+  m_data->staticBody.forceActivationState(ISLAND_SLEEPING);
   btContactSolverInfo& info = m_data->world.getSolverInfo();
   info.m_splitImpulsePenetrationThreshold = 0;  // overlapping bodies are moved apart without gaining speed
   info.m_erp2 = 0.5;
@@ -279,9 +279,10 @@ void Dynamics::AddJoint(Joint& joint) {
 void Dynamics::UpdateContact(Pair& pair) {
   Body *a = Body::Of(*pair.a), *b = Body::Of(*pair.b);
   bool collides =
-      !pair.broken() && Interact(*pair.a, *pair.b) && m_data->MayCollide(pair.a->body.get(), pair.b->body.get());
-  Contact::Stamp stamp{pair.a->shapeVersion, pair.b->shapeVersion, a ? a->rebuilds() : 0, b ? b->rebuilds() : 0};
-  if (pair.contact && (!collides || pair.contact->stamp != stamp)) pair.contact = nullptr;
+      !pair.isOutdated() && Interact(*pair.a, *pair.b) && m_data->MayCollide(pair.a->body.get(), pair.b->body.get());
+  Contact::ShapeVersions shapeVersions{pair.a->shapeVersion, pair.b->shapeVersion, a ? a->rebuilds() : 0,
+                                       b ? b->rebuilds() : 0};
+  if (pair.contact && (!collides || pair.contact->shapeVersions != shapeVersions)) pair.contact = nullptr;
   if (!pair.contact && (collides || pair.touching)) {  // a contact is new, has changed or has ended
     if (a) a->Wake();
     if (b) b->Wake();
@@ -289,9 +290,10 @@ void Dynamics::UpdateContact(Pair& pair) {
   if (!collides || !((a && a->awake()) || (b && b->awake()))) return;
 
   if (!pair.contact)
-    pair.contact = std::make_shared<Contact>(m_data->dispatcher, m_data->BulletOf(a), m_data->BulletOf(b), stamp);
+    pair.contact =
+        std::make_shared<Contact>(m_data->dispatcher, m_data->BulletOf(a), m_data->BulletOf(b), shapeVersions);
   pair.contact->friction = std::sqrt(std::max(pair.a->collider->_Friction * pair.b->collider->_Friction, 0.0f));
-  pair.contact->Follow();
+  pair.contact->RefreshPoints();
   m_data->awake.push_back(&pair);
 
   FoundContact find{.own = a ? pair.a : pair.b, .pair = &pair};

@@ -13,7 +13,7 @@
 namespace rt::physics {
 namespace {
 
-constexpr double kTouch = 1e-4;  // nearer than this is touching; deeper than this is inside
+constexpr double kTouchDistance = 1e-4;  // nearer than this is touching; deeper than this is inside
 
 struct Convex {
   const btConvexShape* shape;
@@ -78,10 +78,10 @@ std::optional<SweepHit> SweepConvex(Convex moving, const btVector3& direction, d
   double travelled = 0;
   for (int round = 0; round < 32 && travelled <= distance; ++round) {
     Gap gap = GapBetween(moving, target);
-    if (round == 0 && gap.width < -kTouch) return SweepHit{gap.width, gap.point, gap.normal};
+    if (round == 0 && gap.width < -kTouchDistance) return SweepHit{gap.width, gap.point, gap.normal};
     double closing = -direction.dot(gap.normal);
     if (closing < 1e-4) break;
-    if (gap.width <= kTouch) return SweepHit{travelled, gap.point, gap.normal};
+    if (gap.width <= kTouchDistance) return SweepHit{travelled, gap.point, gap.normal};
     travelled += gap.width / closing;
     moving.place.getOrigin() += direction * (gap.width / closing);
   }
@@ -94,7 +94,7 @@ btBvhTriangleMeshShape& Triangles(const PlacedShape& mesh) {
 
 // Calls `visit` with each triangle that a shape may touch on its way.
 template <class Visit>
-void VisitTriangles(const PlacedShape& mesh, const Convex& moving, const btVector3& way, Visit visit) {
+void VisitTriangles(const PlacedShape& mesh, const Convex& moving, const btVector3& motion, Visit visit) {
   struct Callback : btTriangleCallback {
     Callback(const btTransform& place, Visit& visit) : place(place), visit(visit) {}
     void processTriangle(btVector3* corners, int, int) override {
@@ -111,8 +111,8 @@ void VisitTriangles(const PlacedShape& mesh, const Convex& moving, const btVecto
   moving.shape->getAabb(from, min, max);
   min -= ToBullet(kOne * kContactDistance);
   max += ToBullet(kOne * kContactDistance);
-  if (way.fuzzyZero()) return Triangles(mesh).processAllTriangles(&callback, min, max);
-  Triangles(mesh).performConvexcast(&callback, from.getOrigin(), mesh.place.invXform(moving.place.getOrigin() + way),
+  if (motion.fuzzyZero()) return Triangles(mesh).processAllTriangles(&callback, min, max);
+  Triangles(mesh).performConvexcast(&callback, from.getOrigin(), mesh.place.invXform(moving.place.getOrigin() + motion),
                                     min - from.getOrigin(), max - from.getOrigin());
 }
 
@@ -128,7 +128,7 @@ Vec2 UvAt(const MeshShape& mesh, int triangle, const btVector3& point) {
   return uv;
 }
 
-std::optional<SweepHit> RayOnTriangles(const btVector3& from, const btVector3& way, const Geometry& target) {
+std::optional<SweepHit> RayOnTriangles(const btVector3& from, const btVector3& motion, const Geometry& target) {
   struct Nearest : btTriangleRaycastCallback {
     using btTriangleRaycastCallback::btTriangleRaycastCallback;
     btScalar reportHit(const btVector3& hitNormal, btScalar share, int, int index) override {
@@ -140,10 +140,11 @@ std::optional<SweepHit> RayOnTriangles(const btVector3& from, const btVector3& w
     int triangle = -1;
   };
   PlacedShape mesh(target);
-  Nearest hit(mesh.place.invXform(from), mesh.place.invXform(from + way));
+  Nearest hit(mesh.place.invXform(from), mesh.place.invXform(from + motion));
   Triangles(mesh).performRaycast(&hit, hit.m_from, hit.m_to);
   if (hit.triangle < 0) return std::nullopt;
-  return SweepHit{way.length() * hit.m_hitFraction, from + way * hit.m_hitFraction, mesh.place.getBasis() * hit.normal,
+  return SweepHit{motion.length() * hit.m_hitFraction, from + motion * hit.m_hitFraction,
+                  mesh.place.getBasis() * hit.normal,
                   UvAt(*target.mesh, hit.triangle, hit.m_from.lerp(hit.m_to, hit.m_hitFraction))};
 }
 

@@ -15,17 +15,17 @@ int KnownLayer(const Json& name) {
 }
 
 struct Table {
-  std::array<LayerMask, 32> met;
+  std::array<LayerMask, 32> collisionMasks;
 
   Table() {
-    met.fill(kAllLayers);
+    collisionMasks.fill(kAllLayers);
     Json json = Resources::ReadJson("layers.json");
     if (const Json* rows = json.Get("collisions")) Read(*rows);
   }
 
   void Read(const Json& rows) {
     if (!rows.GetIf<Json::Object>()) return LogError("layers.json: \"collisions\" must be an object");
-    met.fill(0);
+    collisionMasks.fill(0);
     for (auto& [name, others] : *rows.GetIf<Json::Object>()) {
       if (!others.GetIf<Json::Array>()) LogError("layers.json: {} needs a list of layers", name);
       else if (int layer = KnownLayer(name); layer >= 0) ReadRow(layer, *others.GetIf<Json::Array>());
@@ -35,8 +35,8 @@ struct Table {
   void ReadRow(int layer, const Json::Array& others) {
     for (const Json& name : others)
       if (int other = KnownLayer(name); other >= 0) {
-        met[layer] |= 1u << other;
-        met[other] |= 1u << layer;
+        collisionMasks[layer] |= 1u << other;
+        collisionMasks[other] |= 1u << layer;
       }
   }
 };
@@ -46,7 +46,7 @@ PerPeer<Table> s_table;
 }  // namespace
 
 LayerMask LayerTable::CollisionMask(int layer) {
-  return layer >= 0 && layer < 32 ? s_table->met[layer] : 0;
+  return layer >= 0 && layer < 32 ? s_table->collisionMasks[layer] : 0;
 }
 
 }  // namespace rt

@@ -8,14 +8,14 @@ namespace rt {
 using physics::Simulation;
 
 template <class T>
-static std::span<T> Fill(std::span<T> buffer, std::span<const T> found) {
+static std::span<T> CopyToBuffer(std::span<T> buffer, std::span<const T> found) {
   buffer = buffer.first(std::min(buffer.size(), found.size()));
   std::copy_n(found.begin(), buffer.size(), buffer.begin());
   return buffer;
 }
 
 template <class T>
-static std::span<T> Fill(std::vector<T>& buffer, std::span<const T> found) {
+static std::span<T> CopyToBuffer(std::vector<T>& buffer, std::span<const T> found) {
   buffer.assign(found.begin(), found.end());
   return buffer;
 }
@@ -36,22 +36,22 @@ std::optional<CastHit> Physics::Cast(const Shape& shape, Vec3 direction, float d
 
 std::span<CastHit> Physics::CastAll(const Shape& shape, Vec3 direction, float distance, std::span<CastHit> buffer,
                                     LayerMask mask, Triggers triggers) {
-  return Fill(buffer, Simulation::current().space.Cast(shape, direction, distance, mask, triggers));
+  return CopyToBuffer(buffer, Simulation::current().space.Cast(shape, direction, distance, mask, triggers));
 }
 
 std::span<CastHit> Physics::CastAll(const Shape& shape, Vec3 direction, float distance, std::vector<CastHit>& buffer,
                                     LayerMask mask, Triggers triggers) {
-  return Fill(buffer, Simulation::current().space.Cast(shape, direction, distance, mask, triggers));
+  return CopyToBuffer(buffer, Simulation::current().space.Cast(shape, direction, distance, mask, triggers));
 }
 
 std::span<Collider*> Physics::Overlap(const Shape& shape, std::span<Collider*> buffer, LayerMask mask,
                                       Triggers triggers) {
-  return Fill(buffer, Simulation::current().space.Overlap(shape, mask, triggers));
+  return CopyToBuffer(buffer, Simulation::current().space.Overlap(shape, mask, triggers));
 }
 
 std::span<Collider*> Physics::Overlap(const Shape& shape, std::vector<Collider*>& buffer, LayerMask mask,
                                       Triggers triggers) {
-  return Fill(buffer, Simulation::current().space.Overlap(shape, mask, triggers));
+  return CopyToBuffer(buffer, Simulation::current().space.Overlap(shape, mask, triggers));
 }
 
 void Physics::DisableColliders(SceneObject& object) {

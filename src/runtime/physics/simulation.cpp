@@ -15,7 +15,7 @@ Simulation::Simulation() {
   World& world = World::current();
   world.RegisterStep(World::Stage::Devices, [this] { Interpolate(1); });
   world.RegisterStep(World::Stage::Simulate, [this] { Step(); });
-  world.RegisterStep(World::Stage::Contacts, [this] { Report(); });
+  world.RegisterStep(World::Stage::Contacts, [this] { ReportPairs(); });
   world.RegisterStep(World::Stage::AfterSteps, [this, &world] { Interpolate(world.interpolationFactor()); });
 }
 
@@ -71,10 +71,10 @@ static bool Touches(Pair& pair) {
   return Interact(*pair.a, *pair.b) && Overlaps(pair.a->geometry, pair.b->geometry);
 }
 
-void Simulation::Report() {
+void Simulation::ReportPairs() {
   space.FindPairs();
   for (Pair& pair : space.pairs()) {
-    if (pair.broken()) continue;
+    if (pair.isOutdated()) continue;
     bool touched = std::exchange(pair.touching, Touches(pair));
     if (pair.touching != touched) (touched ? m_exits : m_enters).push_back(&pair);
     else if (touched && pair.trigger()) m_stays.push_back(&pair);
@@ -97,7 +97,7 @@ void Simulation::DisableColliders(SceneObject& object) {
     return std::ranges::count(leaving, proxy.collider, &Ref<Collider>::get) > 0;
   };
   for (Pair& pair : space.pairs()) {
-    if (!pair.trigger() || !pair.touching || pair.broken() || leaves(*pair.a) == leaves(*pair.b)) continue;
+    if (!pair.trigger() || !pair.touching || pair.isOutdated() || leaves(*pair.a) == leaves(*pair.b)) continue;
     pair.touching = false;
     SendCallbacks(pair, kTriggerExit, leaves(*pair.b));
   }
@@ -118,7 +118,7 @@ static void Call(Component& listener, const Pair& pair, Callback callback, bool 
 // Calls the listeners on one side of the pair. Any of them may disable or destroy anything, also the next listener, and
 // may call Physics::DisableColliders, which calls this function again.
 void Simulation::SendCallbacks(const Pair& pair, Callback callback, bool toA) {
-  if (pair.broken()) return;
+  if (pair.isOutdated()) return;
   auto gather = [&, wanted = pair.trigger() ? callback : kCollisionEnter](const SceneObject& object) {
     for (auto& component : object.components())
       if (component->type().callbacks & wanted) m_listeners.emplace_back(component.get());
@@ -129,7 +129,7 @@ void Simulation::SendCallbacks(const Pair& pair, Callback callback, bool toA) {
 
   std::vector<Ref<Component>> listeners = std::exchange(m_listeners, {});
   for (const Ref<Component>& listener : listeners)
-    if (listener && listener->running() && !pair.broken())
+    if (listener && listener->running() && !pair.isOutdated())
       CatchAndLog(listener->type().name, [&] { Call(*listener, pair, callback, toA); });
   listeners.clear();
   m_listeners = std::move(listeners);  // keeps its memory

@@ -28,7 +28,7 @@ class Simulation {
   void Interpolate(float share);
   void SortBodies();
 
-  void Report();
+  void ReportPairs();
   void SendCallbacks(const Pair& pair, Callback callback, bool toA);
 
   std::vector<Body*> m_bodies;  // parents before their children

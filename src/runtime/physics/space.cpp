@@ -12,7 +12,7 @@ constexpr float kTreeMargin = 0.25f;  // how far a proxy can move before its tre
 constexpr float kMaxCastDistance = 1e5f;  // stands for an infinite one
 constexpr int kReservedResults = 256;     // results for which memory is reserved from the start
 
-static btDbvtVolume Volume(const Bounds& bounds, float around) {
+static btDbvtVolume ToVolume(const Bounds& bounds, float around) {
   return btDbvtVolume::FromCE(ToBullet(bounds.center), ToBullet(bounds.extents + kOne * around));
 }
 
@@ -138,8 +138,8 @@ void Space::Update(Proxy& proxy) {
 
 void Space::Place(Proxy& proxy) {
   Bounds bounds = proxy.geometry.shape.bounds();
-  if (proxy.leaf && proxy.leaf->volume.Contain(Volume(bounds, kContactDistance))) return;
-  btDbvtVolume volume = Volume(bounds, kTreeMargin);
+  if (proxy.leaf && proxy.leaf->volume.Contain(ToVolume(bounds, kContactDistance))) return;
+  btDbvtVolume volume = ToVolume(bounds, kTreeMargin);
   if (proxy.leaf) {
     TreeOf(proxy).update(proxy.leaf, volume);
   } else {
@@ -190,7 +190,7 @@ std::span<Collider* const> Space::Overlap(const Shape& shape, LayerMask mask, Tr
   if (!shape.finite()) return {};
   Refresh();
   m_overlaps.clear();
-  auto findIn = [&](Tree& tree) { tree.FindIn(Volume(shape.bounds(), 0)); };
+  auto findIn = [&](Tree& tree) { tree.FindIn(ToVolume(shape.bounds(), 0)); };
   for (Proxy* proxy : Candidates(mask, triggers, findIn))
     if (Overlaps({shape}, proxy->geometry)) m_overlaps.push_back(proxy->collider);
   return m_overlaps;
@@ -226,7 +226,7 @@ void Space::FindPairs() {
 
 void Space::DropPairs() {
   std::erase_if(m_pairs, [](const Pair& pair) {
-    if (pair.broken()) return true;
+    if (pair.isOutdated()) return true;
     if (pair.touching) return false;
     return !Intersect(pair.a->leaf->volume, pair.b->leaf->volume) || !Interact(*pair.a, *pair.b);
   });

@@ -39,7 +39,7 @@ struct Pair {
   std::shared_ptr<Contact> contact;
 
   static std::uint64_t Key(const Proxy& a, const Proxy& b) { return std::uint64_t(a.id) << 32 | b.id; }
-  bool broken() const { return key != Key(*a, *b); }  // whether one of the two has been removed since
+  bool isOutdated() const { return key != Key(*a, *b); }  // whether one of the two has been removed since
   bool trigger() const { return a->trigger || b->trigger; }
 };
 

@@ -69,7 +69,7 @@ static void SetPlace(DrawList::Instance& instance, const Matrix4& place) {
   for (std::size_t row = 0; row < 3; ++row) instance.rows[row] = {m[row], m[4 + row], m[8 + row], m[12 + row]};
 }
 
-static bool Mirrors(const Matrix4& place) {
+static bool IsMirrored(const Matrix4& place) {
   const auto& m = place.m;
   return Dot(Cross({m[0], m[1], m[2]}, {m[4], m[5], m[6]}), {m[8], m[9], m[10]}) < 0;
 }
@@ -86,18 +86,18 @@ DrawList::Instance DrawList::MakeInstance(const DrawItem& item, const Shader& sh
   return instance;
 }
 
-// Level of detail (LOD): the coarsest form of the item's mesh that still looks smooth at its distance.
+// Level of detail (LOD): the coarsest version of the item's mesh that still looks smooth at its distance.
 const Mesh& DrawList::LodFor(const DrawItem& item, Pass pass) const {
   const auto& m = item.place.m;
   auto length = [&](std::size_t axis) { return Vec3{m[axis * 4], m[axis * 4 + 1], m[axis * 4 + 2]}.Length(); };
   float scale = std::max({length(0), length(1), length(2)});
   const View::Frame& frame = m_view->frame;
-  // A coarser form would cast shadows on itself.
+  // A coarser version would cast shadows on itself.
   if (pass == Pass::Shadow) return item.mesh->Lod(frame.shadowPixel * 1.5f / scale);
 
   const Bounds& bounds = item.mesh->bounds();
   float nearest = Distance(item.place.TransformPoint(bounds.center), frame.eye) - bounds.extents.Length() * scale;
-  float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lightWay ? 1.0f : 0.5f;
+  float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lowQuality ? 1.0f : 0.5f;
   // An outline may be off by a third of its width; more would leave gaps.
   if (pass == Pass::Outline)
     pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);
@@ -119,7 +119,7 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   }
   auto add = [&](Pass pass, std::size_t look, const Texture* texture) {
     const Mesh* lod = copies.empty() ? &LodFor(item, pass) : item.mesh;
-    State state{pass, !shader.shadow, look, texture, lod, item.submesh, Mirrors(item.place)};
+    State state{pass, !shader.shadow, look, texture, lod, item.submesh, IsMirrored(item.place)};
     float depth =
         pass == Pass::Transparent ? Dot(item.place.TransformPoint(item.mesh->bounds().center), m_sortAxis) : 0;
     m_entries.push_back({{state, first, m_unsorted.size() - first}, item.order, std::isnan(depth) ? 0 : depth});
@@ -140,8 +140,8 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
   if (shader.covered) add(Pass::Covered, FindLook(item, *shader.covered), nullptr);
   // Things that lie flat on the ground get no outline: half of it would be underground, and the rest show as dots.
-  constexpr float kFlat = 0.19f;  // metres
-  const bool flat = bounds.min().y > -kFlat && bounds.max().y < kFlat;
+  constexpr float kMaxFlatHeight = 0.19f;  // metres
+  const bool flat = bounds.min().y > -kMaxFlatHeight && bounds.max().y < kMaxFlatHeight;
   if (shader.outline && !flat && m_view->frame.outline > 0) add(Pass::Outline, look, nullptr);
 }
 

@@ -13,9 +13,9 @@ class GpuSlot {
     MarkOutdated();
     return *this;
   }
-  void MarkOutdated() { m_current = false; }  // the asset is uploaded again before it is next drawn
+  void MarkOutdated() { m_isUpToDate = false; }  // the asset is uploaded again before it is next drawn
   // Whether uploaded data was freed, with its window or because nobody has drawn the asset for long.
-  bool Lost() const { return m_current && (m_window.expired() || !m_gpuData->data); }
+  bool isLost() const { return m_isUpToDate && (m_window.expired() || !m_gpuData->data); }
 
  private:
   friend class Drawer;
@@ -25,7 +25,7 @@ class GpuSlot {
   };
   mutable std::shared_ptr<GpuData> m_gpuData;
   mutable std::weak_ptr<void> m_window;  // the data are freed with this window
-  mutable bool m_current = false;
+  mutable bool m_isUpToDate = false;
 };
 
 }  // namespace rt

@@ -30,7 +30,7 @@ struct Graphics::State {
   };
   std::vector<Candidate> candidates;
   DrawList list;
-  std::vector<Ref<Renderer>> watched;  // visible in the last frame, or seen in this one
+  std::vector<Ref<Renderer>> trackedRenderers;  // visible in the last frame, or seen in this one
 
   State() {
     World::current().RegisterStep(World::Stage::Devices, [this] { counts = {}; });
@@ -77,7 +77,7 @@ bool Graphics::Open(const Display& display) {
     LogWarning("Nothing will be drawn: {}", reason);
     return false;
   }
-  s.window->Change(s.display);
+  s.window->ApplyDisplay(s.display);
   s.drawer = std::make_unique<Drawer>(s.window);
   s.scalesScene = !s.display.offscreen && s.drawer->isSoftwareRendered();
   if (s.scalesScene) s.window->ShowInBackground();
@@ -111,7 +111,7 @@ void Graphics::SetDisplay(const Display& display) {
   s.display = display;
   SetSize(s.display, {display.width, display.height});
   if (!s.window) return;
-  s.window->Change(s.display);
+  s.window->ApplyDisplay(s.display);
   if (!s.display.fullScreen) SetSize(s.display, s.window->size());
 }
 
@@ -171,22 +171,23 @@ void Graphics::DrawFrame() {
   SendVisibilityEvents();
 }
 
-void Graphics::DrawCameras(bool watch) {
+void Graphics::DrawCameras(bool tracksVisibility) {
   std::vector<Camera*> cameras = World::current().All<Camera>();
   std::erase_if(cameras, [](Camera* camera) { return !camera->enabled(); });
   std::ranges::stable_sort(cameras, {}, &Camera::_Order);
   auto clearsScreen = [](Camera* camera) { return !camera->_Target && camera->_Clear == Camera::Clear::Color; };
-  if (drawer() && !state().SkipsDrawing(watch) && std::ranges::none_of(cameras, clearsScreen)) drawer()->ClearScreen();
-  for (Camera* camera : cameras) Draw(*camera, nullptr, watch);
+  if (drawer() && !state().SkipsDrawing(tracksVisibility) && std::ranges::none_of(cameras, clearsScreen))
+    drawer()->ClearScreen();
+  for (Camera* camera : cameras) Draw(*camera, nullptr, tracksVisibility);
   State& s = state();
-  if (!s.overlay || !s.drawer || s.SkipsDrawing(watch)) return;
+  if (!s.overlay || !s.drawer || s.SkipsDrawing(tracksVisibility)) return;
   s.counts.overlayCalls = s.overlay(*s.drawer);
 }
 
-void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch) {
+void Graphics::Draw(const Camera& camera, const Shader* replacement, bool tracksVisibility) {
   State& s = state();
   ++s.counts.passes;
-  if (camera._Target && camera._Clear == Camera::Clear::Color) camera._Target->m_cleared = camera._Background;
+  if (camera._Target && camera._Clear == Camera::Clear::Color) camera._Target->m_clearColor = camera._Background;
 
   Frustum frustum = camera.frustum();
   float floor = INFINITY;
@@ -199,9 +200,10 @@ void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch)
     if (!seen) continue;
     ++s.counts.objects;
     floor = std::min(floor, bounds.min().y);
-    if (watch && !std::exchange(renderer->m_seen, true) && !renderer->m_visible) s.watched.emplace_back(renderer);
+    if (tracksVisibility && !std::exchange(renderer->m_seen, true) && !renderer->m_visible)
+      s.trackedRenderers.emplace_back(renderer);
   }
-  if (!s.drawer || s.SkipsDrawing(watch)) return;
+  if (!s.drawer || s.SkipsDrawing(tracksVisibility)) return;
 
   View view(camera, replacement, floor);
   s.list.Begin(view);
@@ -217,7 +219,7 @@ void Graphics::Draw(const Camera& camera, const Shader* replacement, bool watch)
 void Graphics::SendVisibilityEvents() {
   // Collects all of them before it calls any handler: handlers may destroy or move anything.
   std::vector<Ref<Renderer>> changed;
-  std::erase_if(state().watched, [&](const Ref<Renderer>& renderer) {
+  std::erase_if(state().trackedRenderers, [&](const Ref<Renderer>& renderer) {
     if (!renderer) return true;
     if (renderer->m_visible != renderer->m_seen) changed.push_back(renderer);
     renderer->m_visible = std::exchange(renderer->m_seen, false);
@@ -227,13 +229,15 @@ void Graphics::SendVisibilityEvents() {
     if (!renderer) continue;
     bool visible = renderer->m_visible;
     std::vector<Component*> all = renderer->object().GetAll<Component>();
-    for (const Ref<Component>& told : std::vector<Ref<Component>>(all.begin(), all.end()))
-      if (told) CatchAndLog(told->type().name, [&] { visible ? told->OnBecameVisible() : told->OnBecameInvisible(); });
+    for (const Ref<Component>& component : std::vector<Ref<Component>>(all.begin(), all.end()))
+      if (component)
+        CatchAndLog(component->type().name,
+                    [&] { visible ? component->OnBecameVisible() : component->OnBecameInvisible(); });
   }
 }
 
 // Scales a picture down: the mean of all pixels of `from` that the pixel (x, y) of `to` covers.
-static Color Mean(const Texture& from, const Texture& to, int x, int y) {
+static Color AverageColor(const Texture& from, const Texture& to, int x, int y) {
   int left = x * from.width() / to.width(), right = std::max(left + 1, (x + 1) * from.width() / to.width());
   int bottom = y * from.height() / to.height(), top = std::max(bottom + 1, (y + 1) * from.height() / to.height());
   Vec3 sum;
@@ -255,7 +259,7 @@ std::unique_ptr<Texture> Graphics::Screenshot(int width) {
   width = std::clamp(width, 1, Texture::kMaxSide);
   auto picture = std::make_unique<Texture>(width, std::max(1, screen.height() * width / screen.width()));
   for (int y = 0; y < picture->height(); ++y)
-    for (int x = 0; x < width; ++x) picture->SetPixel(x, y, Mean(screen, *picture, x, y));
+    for (int x = 0; x < width; ++x) picture->SetPixel(x, y, AverageColor(screen, *picture, x, y));
   return picture;
 }
 

@@ -18,7 +18,7 @@ struct Display {
   int samples = 4;   // antialiasing (MSAA): 0, 2, 4 or 8
   // Low quality, for machines without a graphics card: the scene has a lower resolution than the interface over it,
   // ignores `samples`, and has plainer shadows and lamps.
-  bool lightWay = false;
+  bool lowQuality = false;
   bool offscreen = false;  // draws the same, but shows no window
 };
 
@@ -84,9 +84,9 @@ class Graphics {
   static State& state();
   static void ListenToWindow();
   static void DrawFrame();
-  static void DrawCameras(bool watch);
-  // `watch`: renderers that it sees count as visible
-  static void Draw(const Camera& camera, const Shader* replacement, bool watch);
+  static void DrawCameras(bool tracksVisibility);
+  // `tracksVisibility`: renderers that it sees count as visible
+  static void Draw(const Camera& camera, const Shader* replacement, bool tracksVisibility);
   static void SendVisibilityEvents();
 };
 

@@ -12,7 +12,7 @@ RT_DESCRIBE(rt::Light) {
       .editor("_Flicker", &Light::_Flicker);
 }
 
-Color Light::shine() const {
+Color Light::emittedColor() const {
   double time = Clock::current().time + object().id();  // offset by the id, so that lights don't flicker in step
   auto dip = float(2 + std::sin(time * 7.3) + std::sin(time * 17.9)) / 4;
   return _Color * (_Intensity * (1 - _Flicker * dip));

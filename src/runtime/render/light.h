@@ -14,7 +14,7 @@ class Light : public Component {
   float _Range = 10;   // 0: a sun, which shines along the object's forward axis
   float _Flicker = 0;  // how strongly its brightness flickers, 0 to 1
 
-  Color shine() const;  // colour and brightness, now
+  Color emittedColor() const;  // colour and brightness, now
 };
 
 // The game's lighting settings, from "Shaders/lighting" in its content.

@@ -84,7 +84,7 @@ float EdgeDistance(const Mark& mark, Vec2 p, Vec2 half) {
 }
 
 // Smooth noise from 0 to 1. It is tileable: it repeats at 1 in both directions.
-float Cloud(Vec2 at, int patches) {
+float CloudNoise(Vec2 at, int patches) {
   auto count = std::uint32_t(std::max(patches, 1));
   Vec2 p = at * float(count);
   auto i = std::uint32_t(p.x), j = std::uint32_t(p.y);
@@ -127,7 +127,7 @@ void PaintOne(const Mark& mark, float brightness, bool wrap, Texture& texture) {
       if (mark.soft > 0) cover = cover * cover * (3 - 2 * cover);
       if (mark.shape == Mark::Shape::Grain) {
         Vec2 share{float(x) / float(width), float(y) / float(height)};
-        cover *= Cloud(share, mark.patches) * 0.65f + Cloud(share, mark.patches * 3) * 0.35f;
+        cover *= CloudNoise(share, mark.patches) * 0.65f + CloudNoise(share, mark.patches * 3) * 0.35f;
       }
       Color color = Mix(mark.below.value_or(mark.color), mark.color, p.y / half.y / 2 + 0.5f);
       color = Tint(color, {brightness, brightness, brightness, cover});
@@ -143,15 +143,15 @@ void Mark::PaintOn(Texture& texture) const {
   if (plain && at == Vec2{0.5f, 0.5f} && size == Vec2{1, 1} && turn == 0) return texture.Fill(color);  // a background
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < columns; ++column) {
-      auto chance = [&, number = std::uint32_t(row * columns + column)](int about) {
+      auto randomOffset = [&, number = std::uint32_t(row * columns + column)](int about) {
         return SignedHashNoise(number, std::uint32_t(about + columns * 8 + rows * 800));
       };
       Mark one = *this;
-      one.at.x += (float(column) + float(row % 2) / 2 + chance(0) * scatter / 2) / float(columns);
-      one.at.y += (float(row) + chance(1) * scatter / 2) / float(rows);
-      one.size = size * (1 + chance(2) * scatter * 0.4f);
-      one.turn += chance(3) * scatter * 30;
-      PaintOne(one, 1 + chance(4) * vary, rows * columns > 1, texture);
+      one.at.x += (float(column) + float(row % 2) / 2 + randomOffset(0) * scatter / 2) / float(columns);
+      one.at.y += (float(row) + randomOffset(1) * scatter / 2) / float(rows);
+      one.size = size * (1 + randomOffset(2) * scatter * 0.4f);
+      one.turn += randomOffset(3) * scatter * 30;
+      PaintOne(one, 1 + randomOffset(4) * vary, rows * columns > 1, texture);
     }
 }
 

@@ -33,7 +33,7 @@ void Mesh::FreeVertices() {
   auto drop = [](auto&... lists) { ((lists = std::remove_reference_t<decltype(lists)>()), ...); };
   drop(vertices, normals, uv, colors, glow);
   for (Submesh& submesh : submeshes) {
-    submesh.dropped = submesh.triangles();
+    submesh.freedTriangles = submesh.triangles();
     drop(submesh.indices);
   }
   m_hasVertices = false;
@@ -41,16 +41,16 @@ void Mesh::FreeVertices() {
 
 std::shared_ptr<const Mesh> Mesh::WithVertices() const {
   if (m_hasVertices) return {std::shared_ptr<const Mesh>(), this};
-  if (!m_make) return FromParts(0);
+  if (!m_generate) return FromParts(0);
   auto mesh = std::make_shared<Mesh>();
-  m_make(*mesh);
+  m_generate(*mesh);
   mesh->Changed();
   return mesh;
 }
 
 void Mesh::GenerateVertices(std::function<void(Mesh&)> make) {
-  m_make = std::move(make);
-  m_make(*this);
+  m_generate = std::move(make);
+  m_generate(*this);
   Changed();
   FreeVertices();
 }
@@ -81,7 +81,7 @@ void Mesh::Changed() {
 void Mesh::Add(const Part& part) {
   if (!std::exchange(m_hasVertices, true)) {
     submeshes.clear();
-    for (const Part& known : m_parts) Add(known, 0);
+    for (const Part& part : m_parts) Add(part, 0);
   }
   m_parts.push_back(part);
   Add(part, 0);
@@ -131,33 +131,33 @@ static float ErrorOf(int lod) {  // each may deviate twice as far as the one bef
   return std::ldexp(1.0f / 1024, lod);
 }
 
-// The index of the form that is drawn in place of this one; -1: the mesh itself. That is this form, or a finer one if
-// this form would save at most an eighth of its triangles: so few aren't worth draw calls of their own.
+// The level of detail that is drawn in place of this one; -1: the mesh itself. That is this level, or a finer one if
+// this one would save at most an eighth of its triangles: so few aren't worth draw calls of their own.
 int Mesh::DrawnLod(int number) const {
   LodLevel& lod = m_lods[number];
-  if (std::exchange(lod.known, true)) return lod.drawn;
+  if (std::exchange(lod.isComputed, true)) return lod.drawnLod;
   const int finer = number > 0 ? DrawnLod(number - 1) : -1;
   for (const Part& part : m_parts)
     lod.triangles += PartGeometry::Of(part, ErrorOf(number)).indices.size() / 3 * (part.mirror ? 2 : 1);
-  const std::size_t most = finer < 0 ? triangles() : m_lods[finer].triangles;
-  return lod.drawn = lod.triangles * 8 >= most * 7 ? finer : number;
+  const std::size_t finestTriangles = finer < 0 ? triangles() : m_lods[finer].triangles;
+  return lod.drawnLod = lod.triangles * 8 >= finestTriangles * 7 ? finer : number;
 }
 
 const Mesh& Mesh::Lod(float error) const {
   if (m_parts.empty() || !(error >= ErrorOf(0))) return *this;
-  if (m_lods.empty()) m_lods.assign(kLodCount, {.known = !IsOnlyParts()});
-  const int drawn = DrawnLod(std::min(std::ilogb(error / ErrorOf(0)), kLodCount - 1));
-  if (drawn < 0) return *this;
-  std::shared_ptr<Mesh>& mesh = m_lods[drawn].mesh;
-  if (!mesh || mesh->m_gpu.Lost()) {
-    mesh = FromParts(ErrorOf(drawn));
-    mesh->m_onlyDrawn = true;
+  if (m_lods.empty()) m_lods.assign(kLodCount, {.isComputed = !IsOnlyParts()});
+  const int drawnLod = DrawnLod(std::min(std::ilogb(error / ErrorOf(0)), kLodCount - 1));
+  if (drawnLod < 0) return *this;
+  std::shared_ptr<Mesh>& mesh = m_lods[drawnLod].mesh;
+  if (!mesh || mesh->m_gpu.isLost()) {
+    mesh = FromParts(ErrorOf(drawnLod));
+    mesh->m_freesAfterUpload = true;
   }
   return *mesh;
 }
 
 void Mesh::OnUploaded() const {
-  if (m_onlyDrawn && m_hasVertices) const_cast<Mesh*>(this)->FreeVertices();
+  if (m_freesAfterUpload && m_hasVertices) const_cast<Mesh*>(this)->FreeVertices();
 }
 
 std::size_t Mesh::triangles() const {

@@ -44,9 +44,11 @@ class Mesh : public Asset {
   struct Submesh {
     Topology topology = Topology::Triangles;
     std::vector<std::uint32_t> indices;  // triangles run clockwise, seen from the front
-    std::size_t dropped = 0;             // number of triangles whose indices were freed: see Whole
+    std::size_t freedTriangles = 0;      // number of triangles whose indices were freed: see WithVertices
 
-    std::size_t triangles() const { return dropped + (topology == Topology::Triangles ? indices.size() / 3 : 0); }
+    std::size_t triangles() const {
+      return freedTriangles + (topology == Topology::Triangles ? indices.size() / 3 : 0);
+    }
     bool operator==(const Submesh&) const = default;
   };
 
@@ -68,7 +70,7 @@ class Mesh : public Asset {
   void Changed();  // call it after changing the lists above
 
   void Add(const Part& part);  // call Changed() after the last one
-  // `make` fills the lists: now, and again for each call of Whole.
+  // `make` fills the lists: now, and again for each call of WithVertices.
   void GenerateVertices(std::function<void(Mesh&)> make);
 
   // Level of detail (LOD), for drawing: the same mesh with as few triangles as possible, whose faces deviate from the
@@ -80,8 +82,8 @@ class Mesh : public Asset {
 
  private:
   struct LodLevel {
-    bool known = false;
-    int drawn = -1;  // index of the form that is drawn instead of it; -1: the mesh itself
+    bool isComputed = false;
+    int drawnLod = -1;  // the level that is drawn instead of it; -1: the mesh itself
     std::size_t triangles = 0;
     std::shared_ptr<Mesh> mesh;  // made when it is first drawn
   };
@@ -94,10 +96,10 @@ class Mesh : public Asset {
   void OnUploaded() const;
 
   std::vector<Part> m_parts;  // as content names them: {"parts": [{"shape": "Sphere", "color": "#ffcc00"}]}
-  std::function<void(Mesh&)> m_make;
+  std::function<void(Mesh&)> m_generate;
   mutable std::vector<LodLevel> m_lods;
   bool m_hasVertices = true;
-  bool m_onlyDrawn = false;  // a coarser form: only the graphics card reads it, so its lists are freed after the upload
+  bool m_freesAfterUpload = false;  // a level of detail: only the graphics card reads its vertices
   friend class Drawer;
   Bounds m_bounds;
   GpuSlot m_gpu;

@@ -5,10 +5,10 @@
 namespace rt {
 
 void PartGeometry::Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-  auto apart = [&](std::uint32_t x, std::uint32_t y) {
+  auto areApart = [&](std::uint32_t x, std::uint32_t y) {
     return Distance(corners[x].position, corners[y].position) > 1e-6f;
   };
-  if (apart(a, b) && apart(b, c) && apart(c, a)) indices.insert(indices.end(), {a, b, c});
+  if (areApart(a, b) && areApart(b, c) && areApart(c, a)) indices.insert(indices.end(), {a, b, c});
 }
 
 void PartGeometry::Quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
@@ -38,10 +38,10 @@ struct Polygon {
   // half outside.
   float swell = 1;
 
-  Polygon(float radius, float error, std::uint32_t most) : sides(most) {
+  Polygon(float radius, float error, std::uint32_t maxSides) : sides(maxSides) {
     if (error <= 0) return;
     float needed = kPi / 2 * std::sqrt(radius / error);
-    if (needed < float(most)) sides = std::max(4u, std::uint32_t(std::ceil(needed)));
+    if (needed < float(maxSides)) sides = std::max(4u, std::uint32_t(std::ceil(needed)));
     swell = 2 / (1 + std::cos(kPi / float(sides)));
   }
 };

@@ -8,9 +8,10 @@ namespace rt {
 
 void SceneScale::AddFrameTime(float milliseconds) {
   constexpr float kLoadingHitch = 100;  // a frame this long was loading something: ignored
-  // Milliseconds. A scene of less than kSharp looks softer, so it only gets that small when frames are nearly late.
-  constexpr float kSharp = 0.75f;
-  const float most = share() > kSharp ? 15 : 16, timeForMore = share() < kSharp ? 14 : 13;
+  // Milliseconds. A scene of less than kSharpScale looks softer, so it only gets that small when frames are nearly
+  // late.
+  constexpr float kSharpScale = 0.75f;
+  const float maxMilliseconds = share() > kSharpScale ? 15 : 16, timeForMore = share() < kSharpScale ? 14 : 13;
   constexpr float kMuchTooSlow = 20;
   constexpr float kSlowFrameTolerance = 2;  // one frame in ten may take so much longer than those limits
   constexpr int kMaxFastRounds = 96;
@@ -22,7 +23,7 @@ void SceneScale::AddFrameTime(float milliseconds) {
   const float mean = std::accumulate(m_times.begin(), m_times.end(), 0.0f) / float(m_times.size());
   const float took = std::max(mean, m_times[m_times.size() * 9 / 10] - kSlowFrameTolerance);
 
-  if (took > most) {
+  if (took > maxMilliseconds) {
     if (m_justRaised) m_fastRoundsNeeded = std::min(m_fastRoundsNeeded * 2, kMaxFastRounds);
     m_step = std::min(m_step + (took > kMuchTooSlow ? 2 : 1), std::size(kSteps) - 1);
     m_justRaised = false;

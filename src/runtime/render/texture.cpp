@@ -89,14 +89,14 @@ void Texture::ReadFrom(const RenderTexture& drawn, int x, int y, int width, int 
   int bottom = std::max(0, -y), top = std::min(height, drawn.height() - y);
   if (left >= right || bottom >= top) return;
   // Reads in bands: allocating a second picture as large as a map would cost more than the reading.
-  if (constexpr int kBand = 32; top - bottom > kBand) {
-    for (int row = bottom; row < top; row += kBand)
-      ReadFrom(drawn, x, y + row, width, std::min(kBand, top - row), toX, toY + row);
+  if (constexpr int kRowsPerBand = 32; top - bottom > kRowsPerBand) {
+    for (int row = bottom; row < top; row += kRowsPerBand)
+      ReadFrom(drawn, x, y + row, width, std::min(kRowsPerBand, top - row), toX, toY + row);
     return;
   }
   Texture part(right - left, top - bottom);
   if (Drawer* drawer = Graphics::drawer()) drawer->Read(&drawn, x + left, y + bottom, part);
-  else part.Fill(drawn.m_cleared);
+  else part.Fill(drawn.m_clearColor);
   toX += left;
   toY += bottom;
   for (int row = 0; row < part.m_height; ++row) {

@@ -79,7 +79,7 @@ class RenderTexture : public Texture {
  private:
   friend class Graphics;
   friend class Texture;
-  Color m_cleared{0, 0, 0, 0};
+  Color m_clearColor{0, 0, 0, 0};
 };
 
 // A part of a texture that images and sprite renderers show.

@@ -45,8 +45,8 @@ static Vec3 Curve(Vec3 a, Vec3 b, Vec3 c, Vec3 d, float t) {
 
 // Smooths the path: at a low frame rate the points are far apart, and the area that a blade sweeps would have corners.
 void TrailRenderer::SmoothPath() const {
-  constexpr double kStep = 1 / 60.0;  // seconds
-  constexpr int kMostSteps = 8;
+  constexpr double kStepSeconds = 1 / 60.0;  // seconds
+  constexpr int kMaxSteps = 8;
   const int last = int(m_points.size()) - 1;
   // Extends the path before the first and after the last point with the same curvature.
   auto place = [&](int i, Vec3 Point::*end) {
@@ -59,7 +59,7 @@ void TrailRenderer::SmoothPath() const {
   m_smoothPath.assign(1, m_points[0]);
   for (int i = 0; i < last; ++i) {
     const double from = m_points[i].time, took = from - m_points[i + 1].time;
-    const int steps = std::clamp(int(std::lround(took / kStep)), 1, kMostSteps);
+    const int steps = std::clamp(int(std::lround(took / kStepSeconds)), 1, kMaxSteps);
     for (int step = 1; step <= steps; ++step) {
       const float t = float(step) / float(steps);
       auto at = [&](Vec3 Point::*end) {
@@ -83,9 +83,9 @@ void TrailRenderer::Draw(DrawList& list) const {
     auto [from, to, time] = m_smoothPath[i];
     auto age = float(Clock::current().time - time) / _Time;
     if (_Blade == Vec3()) {
-      Vec3 way = m_smoothPath[i ? i - 1 : 0].position -
-                 m_smoothPath[std::min<std::size_t>(i + 1, m_smoothPath.size() - 1)].position;
-      Vec3 side = Cross(way, list.camera().ViewDirectionAt(from)).Normalized() * Lerp(_Width / 2, 0, age);
+      Vec3 direction = m_smoothPath[i ? i - 1 : 0].position -
+                       m_smoothPath[std::min<std::size_t>(i + 1, m_smoothPath.size() - 1)].position;
+      Vec3 side = Cross(direction, list.camera().ViewDirectionAt(from)).Normalized() * Lerp(_Width / 2, 0, age);
       from -= side;
       to += side;
     }

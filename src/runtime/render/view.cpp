@@ -8,20 +8,20 @@
 namespace rt {
 
 View::View(const Camera& seeing, const Shader* shader, float floor)
-    : camera(seeing), replacement(shader), m_floor(floor) {
+    : camera(seeing), replacement(shader), m_floorHeight(floor) {
   const Lighting& lighting = Lighting::current();
   const ShaderValues& globals = Graphics::globals();
   Matrix4 projection = camera.projection();
   ChooseSizes();
-  m_pixel = 2 / projection.m[5] / float(height);
+  m_pixelSize = 2 / projection.m[5] / float(height);
   frame.camera = projection * camera.view();
   m_frustum = Camera::FrustumOf(frame.camera);
   frame.eye = camera.transform().position();
   frame.time = float(Clock::current().time);
   frame.outline = globals.Get(lighting.names.outline, lighting.outline) * 2 / projection.m[5];
   // Pixels: a thinner line would break into dashes, and along bevelled edges lines are thinner still.
-  constexpr float kUnbroken = 1.4f;
-  if (lightWay && frame.outline > 0) frame.outline = std::max(frame.outline, m_pixel * kUnbroken);
+  constexpr float kMinOutlinePixels = 1.4f;
+  if (lowQuality && frame.outline > 0) frame.outline = std::max(frame.outline, m_pixelSize * kMinOutlinePixels);
 
   Color ambient = globals.Get(lighting.names.ambient, lighting.ambient);
   frame.ambient = {ambient.r, ambient.g, ambient.b};
@@ -42,13 +42,13 @@ void View::ChooseSizes() {
   constexpr int kMaxLightRows = 540;
   const Display& display = Graphics::display();
   const RenderTexture* target = camera._Target.get();
-  lightWay = display.lightWay && !target;
-  shadowPixels = display.lightWay ? 1024 : 2048;
+  lowQuality = display.lowQuality && !target;
+  shadowPixels = display.lowQuality ? 1024 : 2048;
   width = target ? target->width() : display.width;
   height = target ? target->height() : display.height;
   if (target || camera._Clear != Camera::Clear::Color) return;
-  int most = lightWay ? std::min(height * 2 / 3, kMaxLightRows) : height;
-  int rows = std::max(1, int(float(most) * Graphics::sceneScale()));
+  int rowCount = lowQuality ? std::min(height * 2 / 3, kMaxLightRows) : height;
+  int rows = std::max(1, int(float(rowCount) * Graphics::sceneScale()));
   width = std::max(1, width * rows / height);
   height = rows;
 }
@@ -89,18 +89,19 @@ void View::AddSceneLights() {
     return light->_Range > 0 ? Distance(light->transform().position(), frame.eye) - light->_Range : -INFINITY;
   });
   for (const Light* light : lights)
-    if (light->_Range > 0) AddLight(light->transform().position(), 1 / (light->_Range * light->_Range), light->shine());
-    else AddLight(-light->transform().forward(), 0, light->shine());
+    if (light->_Range > 0)
+      AddLight(light->transform().position(), 1 / (light->_Range * light->_Range), light->emittedColor());
+    else AddLight(-light->transform().forward(), 0, light->emittedColor());
 }
 
 // The shadow map covers a sphere around the view, down to the floor: the smaller it is, the sharper the shadows.
 void View::FitShadowMap() {
-  constexpr float kFarthest = 45;  // metres
+  constexpr float kMaxShadowDistance = 45;  // metres
   std::array<Vec3, 5> corners{frame.eye};
   for (std::size_t i = 0; i < 4; ++i) {
-    Vec3 far = camera.ViewportToWorld({float(i % 2), float(i / 2), std::min(camera._Far, kFarthest)});
-    bool below = far.y < m_floor && m_floor < frame.eye.y;
-    corners[i + 1] = below ? Lerp(frame.eye, far, (frame.eye.y - m_floor) / (frame.eye.y - far.y)) : far;
+    Vec3 far = camera.ViewportToWorld({float(i % 2), float(i / 2), std::min(camera._Far, kMaxShadowDistance)});
+    bool below = far.y < m_floorHeight && m_floorHeight < frame.eye.y;
+    corners[i + 1] = below ? Lerp(frame.eye, far, (frame.eye.y - m_floorHeight) / (frame.eye.y - far.y)) : far;
   }
   Vec3 middle;
   for (Vec3 corner : corners) middle += corner / float(corners.size());
@@ -114,15 +115,15 @@ void View::FitShadowMap() {
   Vec3 local = look.Inverse() * middle / frame.shadowPixel;
   middle = look * Vec3{std::floor(local.x), std::floor(local.y), local.z} * frame.shadowPixel;
   frame.sunCamera = Matrix4::Orthographic(radius, 1, -radius, radius) * Matrix4::Compose(middle, look, kOne).Inverse();
-  m_shadowed = Camera::FrustumOf(frame.sunCamera);
-  (*m_shadowed)[4] = {{}, 1};  // no near plane: things at any distance towards the sun cast shadows
+  m_shadowFrustum = Camera::FrustumOf(frame.sunCamera);
+  (*m_shadowFrustum)[4] = {{}, 1};  // no near plane: things at any distance towards the sun cast shadows
 }
 
 // Culls shadows: one is invisible if the thing and the place where its shadow reaches the floor are both beyond the
 // same side of the view.
 bool View::SeesShadowOf(const Bounds& thing) const {
-  if (!m_shadowed || !Intersects(*m_shadowed, thing)) return false;
-  Vec3 fall = frame.toSun * -(std::max(thing.max().y - m_floor, 0.0f) / std::max(frame.toSun.y, 0.01f));
+  if (!m_shadowFrustum || !Intersects(*m_shadowFrustum, thing)) return false;
+  Vec3 fall = frame.toSun * -(std::max(thing.max().y - m_floorHeight, 0.0f) / std::max(frame.toSun.y, 0.01f));
   Frustum widened = m_frustum;
   for (Plane& side : widened) side.distance += std::max(Dot(side.normal, fall), 0.0f);
   return Intersects(widened, thing);
@@ -130,16 +131,15 @@ bool View::SeesShadowOf(const Bounds& thing) const {
 
 // The lamp map covers the area that the lamps reach.
 void View::FitLampMap() {
-  constexpr float kFarthest = 50;  // metres
-  Vec2 least{INFINITY, INFINITY}, most{-INFINITY, -INFINITY};
+  constexpr float kMaxLampDistance = 50;  // metres
+  Vec2 min{INFINITY, INFINITY}, max{-INFINITY, -INFINITY};
   for (Vec4 lamp : std::span(frame.lights).first(std::size_t(frame.lightCount))) {
     if (lamp.w <= 0) continue;
-    float range = std::min(1 / std::sqrt(lamp.w), kFarthest) + 1;
-    least = {std::min(least.x, lamp.x - range), std::min(least.y, lamp.z - range)};
-    most = {std::max(most.x, lamp.x + range), std::max(most.y, lamp.z + range)};
+    float range = std::min(1 / std::sqrt(lamp.w), kMaxLampDistance) + 1;
+    min = {std::min(min.x, lamp.x - range), std::min(min.y, lamp.z - range)};
+    max = {std::max(max.x, lamp.x + range), std::max(max.y, lamp.z + range)};
   }
-  frame.lampArea =
-      least.x < most.x ? Vec4{least.x, least.y, 1 / (most.x - least.x), 1 / (most.y - least.y)} : Vec4{0, 0, 1, 1};
+  frame.lampArea = min.x < max.x ? Vec4{min.x, min.y, 1 / (max.x - min.x), 1 / (max.y - min.y)} : Vec4{0, 0, 1, 1};
 }
 
 }  // namespace rt

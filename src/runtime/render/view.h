@@ -14,11 +14,11 @@ class View {
 
   bool SeesShadowOf(const Bounds& thing) const;
   // How wide a pixel is in the world.
-  float PixelAt(float distance) const { return m_pixel * (camera._Orthographic ? 1 : distance); }
+  float PixelAt(float distance) const { return m_pixelSize * (camera._Orthographic ? 1 : distance); }
 
   const Camera& camera;
   const Shader* replacement;
-  bool lightWay;
+  bool lowQuality;
   int width, height, shadowPixels;  // of the framebuffer; of the shadow map
 
   // As the shaders read it: see glsl::kFrame.
@@ -48,9 +48,9 @@ class View {
   void ChooseSizes();
 
   Frustum m_frustum;
-  std::optional<Frustum> m_shadowed;  // what the shadow map covers; empty: no shadows
-  float m_floor;
-  float m_pixel;
+  std::optional<Frustum> m_shadowFrustum;  // what the shadow map covers; empty: no shadows
+  float m_floorHeight;
+  float m_pixelSize;
 };
 
 }  // namespace rt

@@ -70,7 +70,7 @@ class Component : public Object {
   friend class ComponentList;
   SceneObject* m_object = nullptr;
   std::vector<RoutineHandle> m_routines;
-  std::uint32_t m_order = 0;  // serial number among a peer's components: the order of creation
+  std::uint32_t m_creationOrder = 0;  // serial number among a peer's components: the order of creation
   bool m_enabled = true;
   bool m_created = false, m_started = false, m_ending = false;
   bool m_enableCalled = false;  // OnEnable has run, OnDisable not yet

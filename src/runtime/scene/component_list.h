@@ -7,18 +7,19 @@
 
 namespace rt {
 
-// Components in the order of their creation. Entries may be added and removed during a Walk.
+// Components in the order of their creation. Entries may be added and removed during ForEach.
 class ComponentList {
  public:
   void Add(Component& component) {
-    bool newest = m_entries.empty() || m_entries.back().order < component.m_order;
-    auto at = newest ? m_entries.end() : FirstFrom(component.m_order);
-    if (at == m_entries.end() || at->order != component.m_order) m_entries.insert(at, {component.m_order, &component});
+    bool newest = m_entries.empty() || m_entries.back().order < component.m_creationOrder;
+    auto at = newest ? m_entries.end() : FirstFrom(component.m_creationOrder);
+    if (at == m_entries.end() || at->order != component.m_creationOrder)
+      m_entries.insert(at, {component.m_creationOrder, &component});
     else if (!std::exchange(at->component, &component)) --m_gaps;
   }
 
   void Remove(const Component& component) {
-    auto at = FirstFrom(component.m_order);
+    auto at = FirstFrom(component.m_creationOrder);
     if (at == m_entries.end() || at->component != &component) return;
     at->component = nullptr;
     if (++m_gaps * 2 <= m_entries.size()) return;

@@ -61,7 +61,7 @@ void ContentReader::Read(const Type& type, void* value, const Json& json) {
 
 void ContentReader::Finish() {
   for (auto* list : {&m_references, &m_actions})
-    for (const Later& later : std::exchange(*list, {})) {
+    for (const DeferredStep& later : std::exchange(*list, {})) {
       Place here(m_place, later.place);
       later.read();
     }
@@ -315,7 +315,7 @@ Asset* ContentReader::MakeAsset(const Type& wanted, const Json& json) {
 }
 
 void ContentReader::ReadAction(Action& action, const Json& json) {
-  action.target = m_top;
+  action.target = m_topLevelObject;
   m_actions.push_back({place(), [this, &action, &json] { ReadArgument(action, json); }});
   if (json.GetIf<std::string>()) return ReadValue(TypeOf<std::string>(), &action.method, json);
   for (auto& [name, value] : Expect<Json::Object>(json, "a call")) {

@@ -42,10 +42,10 @@ class ContentReader {
   bool Fill(const Type& type, void* value, SceneObject& object);
 
   SceneObject* m_root = nullptr;
-  SceneObject* m_top = nullptr;  // the root; in a scene: the top-level object that is being read
+  SceneObject* m_topLevelObject = nullptr;  // the root; in a scene: the top-level object that is being read
   bool m_ownsRoot = true;        // true until the asset owns the root
   TemplateNotes m_notes;
-  std::unordered_set<const void*> m_written;  // the component members that the file has set
+  std::unordered_set<const void*> m_explicitMembers;  // the component members that the file has set
   std::vector<SceneObject*> m_filledByName;  // objects that have filled a member by their name; to be marked in m_notes
   std::vector<SceneObject*> m_setExplicitly;  // likewise: objects whose member the file has set explicitly
 
@@ -65,12 +65,12 @@ class ContentReader {
   Theme::Entry& ThemeEntry(const std::string& name) const;
 
   // Work that must wait until all objects of the file exist: first references, then calls that are set on them.
-  struct Later {
+  struct DeferredStep {
     std::string place;
     std::function<void()> read;
   };
   void Finish();
-  std::vector<Later> m_references, m_actions;
+  std::vector<DeferredStep> m_references, m_actions;
 
   // --- where we are, for error texts
   struct Place {

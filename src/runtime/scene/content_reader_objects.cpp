@@ -27,7 +27,7 @@ void ContentReader::ReadObjects(ObjectAsset& asset, const Json& json) {
     auto* objects = json.Get("objects") ? json.Get("objects")->GetIf<Json::Array>() : nullptr;
     if (!objects) throw std::runtime_error("a scene needs a list \"objects\"");
     for (const Json& object : *objects) {
-      m_top = nullptr;
+      m_topLevelObject = nullptr;
       ReadObject(object, m_root);
     }
   } else {
@@ -72,7 +72,7 @@ void ContentReader::ReadObject(const Json& json, SceneObject* parent) {
     m_notes[*object].filled = false;
   }
   if (!m_root) m_root = object;
-  if (!m_top) m_top = object;
+  if (!m_topLevelObject) m_topLevelObject = object;
 
   // Parameters are read last: other keys may replace the components that they set.
   auto isParameter = [&](const std::string& key) { return m_notes[*object].parameters.contains(key); };
@@ -160,7 +160,7 @@ Component& ContentReader::ComponentFor(SceneObject& object, Components& inherite
   if (!base) return made;
 
   for (const Member& member : base->type().members)
-    if (m_written.contains(static_cast<char*>(base->type().self(base)) + member.offset))
+    if (m_explicitMembers.contains(static_cast<char*>(base->type().self(base)) + member.offset))
       Fail("it replaces a component that this file has changed");
   Copier().Replace(*m_root, *base, made);
   auto& all = object.m_components;
@@ -173,7 +173,7 @@ void ContentReader::ReadComponentMember(Component& component, const std::string&
   Place at(m_place, name);
   const Member& member = MemberOf(component.type(), name);
   void* value = static_cast<char*>(component.type().self(&component)) + member.offset;
-  if (!m_written.insert(value).second) Fail("it is set twice");
+  if (!m_explicitMembers.insert(value).second) Fail("it is set twice");
   ReadValue(*member.type, value, json);
 }
 
@@ -231,14 +231,14 @@ Object* ContentReader::FindInner(std::string_view path) {
 // ".", "./A/B", "A/B" or "*/A/B"
 SceneObject* ContentReader::FindObject(SceneObject& scope, std::string_view path) {
   std::string_view first = path.substr(0, path.find('/'));
-  if (first != "." && first != "*") return m_notes.Below(scope, path);
+  if (first != "." && first != "*") return m_notes.FindBelow(scope, path);
   path.remove_prefix(std::min<std::size_t>(path.size(), 2));
-  if (first == ".") return m_notes.Below(scope, path);
+  if (first == ".") return m_notes.FindBelow(scope, path);
 
   std::string_view name = path.substr(0, path.find('/'));
   std::vector<SceneObject*> found = m_notes.FindNamed(scope, name);
   if (found.size() > 1) Fail("several objects are named " + std::string(name));
-  return found.empty() ? nullptr : m_notes.Below(*found[0], path.substr(std::min(path.size(), name.size() + 1)));
+  return found.empty() ? nullptr : m_notes.FindBelow(*found[0], path.substr(std::min(path.size(), name.size() + 1)));
 }
 
 void ContentReader::FillByNames(SceneObject& root) {
@@ -263,7 +263,7 @@ bool ContentReader::FillMembers(const Type& type, void* self, SceneObject& scope
     bool fits = one.kind == Kind::Reference || one.kind == Kind::Struct || one.kind == Kind::Shared;
     if (!fits || !(member.uses & kEditor)) continue;
     std::vector<SceneObject*> found = m_notes.FindNamed(scope, member.name, isRecord);
-    if (!isRecord && m_written.contains(value)) {
+    if (!isRecord && m_explicitMembers.contains(value)) {
       m_setExplicitly.insert(m_setExplicitly.end(), found.begin(), found.end());
       continue;
     }

@@ -16,7 +16,7 @@ void Routine::promise_type::unhandled_exception() {
 void Wait::await_suspend(std::coroutine_handle<Routine::promise_type> frame) {
   RoutineState& state = *frame.promise().state;
   state.wait = *this;
-  state.since = Clock::current().frame;
+  state.waitStartFrame = Clock::current().frame;
 }
 
 Wait NextFrame() {
@@ -45,7 +45,7 @@ RoutineState::~RoutineState() {
 
 void RoutineState::Step(Wait::Moment moment) {
   if (done || stepping || wait.moment != moment) return;
-  if (moment == Wait::Update && since == Clock::current().frame) return;
+  if (moment == Wait::Update && waitStartFrame == Clock::current().frame) return;
   bool ready = true;
   if (wait.ready && !CatchAndLog("routine", [&] { ready = wait.ready(); })) return Stop();
   if (ready) Resume();

@@ -74,7 +74,7 @@ struct Routine::promise_type {
 struct RoutineState {
   std::coroutine_handle<Routine::promise_type> frame;
   Wait wait;
-  int since = 0;  // the frame in which the routine began to wait
+  int waitStartFrame = 0;  // the frame in which the routine began to wait
   bool done = false, stepping = false;
 
   explicit RoutineState(Routine routine) : frame(std::exchange(routine.m_frame, {})) { frame.promise().state = this; }

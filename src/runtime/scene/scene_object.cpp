@@ -44,13 +44,13 @@ void Component::StopRoutines() {
   for (RoutineHandle& routine : std::exchange(m_routines, {})) routine.Stop();
 }
 
-static Routine Later(float seconds, std::function<void()> action) {
+static Routine CallAfter(float seconds, std::function<void()> action) {
   co_await Seconds(seconds);
   action();
 }
 
 void Component::After(float seconds, std::function<void()> action) {
-  Start(Later(seconds, std::move(action)));
+  Start(CallAfter(seconds, std::move(action)));
 }
 
 // --- Transform

@@ -23,12 +23,12 @@ SceneObject& TemplateNotes::ParentForNewChildren(SceneObject& object) {
   return inside && inside != &object ? ParentForNewChildren(*inside) : object;
 }
 
-SceneObject* TemplateNotes::Below(SceneObject& object, std::string_view path) {
+SceneObject* TemplateNotes::FindBelow(SceneObject& object, std::string_view path) {
   if (path.empty()) return &object;
   std::string_view name = path.substr(0, path.find('/'));
   SceneObject* child = object.Find(name);
   if (!child) child = ParentForNewChildren(object).Find(name);
-  return child ? Below(*child, path.substr(std::min(path.size(), name.size() + 1))) : nullptr;
+  return child ? FindBelow(*child, path.substr(std::min(path.size(), name.size() + 1))) : nullptr;
 }
 
 std::vector<SceneObject*> TemplateNotes::FindNamed(const SceneObject& scope, std::string_view name,

@@ -35,7 +35,7 @@ class TemplateNotes {
 
   SceneObject& ParentForNewChildren(SceneObject& object);  // the object to which new children of `object` are added
   // "A/B"; children of its `inside` object count as its own
-  SceneObject* Below(SceneObject& object, std::string_view path);
+  SceneObject* FindBelow(SceneObject& object, std::string_view path);
   // The objects named `name` below `scope`, in order. Only those with the least `depth`: the file's own objects hide
   // those of its templates. `scope` itself is included when its "fills" is `name`.
   std::vector<SceneObject*> FindNamed(const SceneObject& scope, std::string_view name, bool includeFilled = true);

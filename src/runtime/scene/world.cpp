@@ -26,13 +26,13 @@ struct World::Data {
   ComponentList fixedUpdates, updates, lateUpdates;  // enabled ones
   ComponentList routines;
   Ref<Component> first;
-  std::vector<Ref<Component>> starts;
-  std::deque<std::pair<Stage, std::function<void()>>> stages;  // a step may join another
+  std::vector<Ref<Component>> toStart;
+  std::deque<std::pair<Stage, std::function<void()>>> steps;  // a step may register another
   float fixedTime = 0;
 
   // Destruction
   std::vector<Ref<Object>> toDestroy;
-  std::vector<std::pair<double, Ref<Object>>> timed;
+  std::vector<std::pair<double, Ref<Object>>> timedDestructions;
   // Destroyed objects, freed at the end of the frame: their handlers may still be running.
   std::vector<std::unique_ptr<Object>> toFree;
   std::string nextScene;  // the path of the scene to load
@@ -48,8 +48,8 @@ World::World() : m_data(std::make_unique<Data>()) {
   m_data->scenes.push_back(std::make_unique<Scene>());
   m_data->scenes.push_back(std::make_unique<Scene>());
   Peer::current().AddExitHandler([this] {
-    auto &roots = activeScene().m_roots, &kept = m_data->scenes.back()->m_roots;
-    while (!roots.empty() || !kept.empty()) End(*(roots.empty() ? kept : roots).back());
+    auto &roots = activeScene().m_roots, &persistentRoots = m_data->scenes.back()->m_roots;
+    while (!roots.empty() || !persistentRoots.empty()) End(*(roots.empty() ? persistentRoots : roots).back());
     m_data->toFree.clear();
   });
 }
@@ -83,7 +83,7 @@ void World::Unlink(Transform& transform) {
 void World::Attach(SceneObject& object, std::unique_ptr<Component> component) {
   object.m_transform.MarkTreeChanged();
   component->m_object = &object;
-  component->m_order = ++m_data->componentCount;
+  component->m_creationOrder = ++m_data->componentCount;
   if (object.m_scene) Register(*component, true);
   object.m_components.push_back(std::move(component));
 }
@@ -173,7 +173,7 @@ void World::Enable(Component& component) {
   if (callbacks & kFixedUpdate) m_data->fixedUpdates.Add(component);
   if (callbacks & kUpdate) m_data->updates.Add(component);
   if (callbacks & kLateUpdate) m_data->lateUpdates.Add(component);
-  if (!component.m_started) m_data->starts.emplace_back(&component);
+  if (!component.m_started) m_data->toStart.emplace_back(&component);
   CatchAndLog(component.type().name, [&] { component.OnEnable(); });
 }
 
@@ -241,7 +241,7 @@ void World::QueueFree(SceneObject& object) {
 void World::Destroy(Object* object, float delay) {
   if (!object || !object->alive()) return;
   if (delay > 0) {
-    m_data->timed.emplace_back(Clock::current().time + delay, object);
+    m_data->timedDestructions.emplace_back(Clock::current().time + delay, object);
     return;
   }
   if (auto* whole = dynamic_cast<SceneObject*>(object)) {
@@ -270,7 +270,7 @@ void World::DestroyImmediate(Object* object) {
 
 void World::DestroyQueued() {
   double now = Clock::current().time;
-  std::erase_if(m_data->timed, [&](auto& entry) {
+  std::erase_if(m_data->timedDestructions, [&](auto& entry) {
     if (entry.first > now) return false;
     m_data->toDestroy.push_back(std::move(entry.second));
     return true;
@@ -281,16 +281,16 @@ void World::DestroyQueued() {
 
 void World::KeepAlive(SceneObject& object) {
   SceneObject& root = object.transform().root().object();
-  Scene* kept = m_data->scenes.back().get();
-  if (!root.m_scene || root.m_scene == kept) return;
+  Scene* persistentScene = m_data->scenes.back().get();
+  if (!root.m_scene || root.m_scene == persistentScene) return;
   Unlink(root.m_transform);
-  SetScene(root, kept);
+  SetScene(root, persistentScene);
   Link(root.m_transform, nullptr);
 }
 
 // --- scenes
 
-static std::vector<std::string> Texts(const Json* list) {
+static std::vector<std::string> ToTexts(const Json* list) {
   std::vector<std::string> result;
   if (auto* elements = list ? list->GetIf<Json::Array>() : nullptr)
     for (const Json& element : *elements)
@@ -300,7 +300,7 @@ static std::vector<std::string> Texts(const Json* list) {
 
 std::vector<std::string> World::sceneList() {
   Json list = Resources::ReadJson("scenes.json");
-  return Texts(&list);
+  return ToTexts(&list);
 }
 
 void World::LoadScene(std::string_view name) {
@@ -339,7 +339,7 @@ void World::ChangeScene() {
 
 int World::LayerNumber(std::string_view name) {
   auto& layers = current().m_data->layers;
-  if (!layers) layers = Texts(Resources::ReadJson("layers.json").Get("layers"));
+  if (!layers) layers = ToTexts(Resources::ReadJson("layers.json").Get("layers"));
   auto found = std::ranges::find(*layers, name);
   return name.empty() || found == layers->end() ? -1 : int(found - layers->begin());
 }
@@ -364,7 +364,7 @@ std::vector<Component*> World::AllOf(const Type& type, bool includeInactive) con
 // --- the frame
 
 void World::RegisterStep(Stage stage, std::function<void()> step) {
-  m_data->stages.emplace_back(stage, std::move(step));
+  m_data->steps.emplace_back(stage, std::move(step));
 }
 
 float World::interpolationFactor() const {
@@ -372,8 +372,8 @@ float World::interpolationFactor() const {
 }
 
 void World::RunStage(Stage stage) {
-  for (std::size_t i = 0; i < m_data->stages.size(); ++i)
-    if (m_data->stages[i].first == stage) CatchAndLog("frame", m_data->stages[i].second);
+  for (std::size_t i = 0; i < m_data->steps.size(); ++i)
+    if (m_data->steps[i].first == stage) CatchAndLog("frame", m_data->steps[i].second);
 }
 
 void World::UpdateFirst(Component& component) {
@@ -387,9 +387,9 @@ void World::RunStart(Component& component) {
 
 void World::RunStarts() {
   // Skips components that were disabled since: their next activation queues them again.
-  for (std::size_t i = 0; i < m_data->starts.size(); ++i)
-    if (Component* component = m_data->starts[i].get(); component && component->m_enableCalled) RunStart(*component);
-  m_data->starts.clear();
+  for (std::size_t i = 0; i < m_data->toStart.size(); ++i)
+    if (Component* component = m_data->toStart[i].get(); component && component->m_enableCalled) RunStart(*component);
+  m_data->toStart.clear();
 }
 
 void World::RunUpdates(ComponentList& list, void (Component::*operation)()) {

@@ -19,11 +19,11 @@ namespace {
 struct Trees {
   Trees() {
     World::current().RegisterStep(World::Stage::Trees, [this] {
-      going.ForEach([](Component& tree) { static_cast<BehaviorTree&>(tree).Tick(); });
+      tickedTrees.ForEach([](Component& tree) { static_cast<BehaviorTree&>(tree).Tick(); });
     });
   }
-  ComponentList going;
-  std::string traced;
+  ComponentList tickedTrees;
+  std::string tracedName;
 };
 PerPeer<Trees> s_trees;
 
@@ -78,12 +78,12 @@ void BehaviorTree::SetPaused(bool paused) {
   SetTicked(!paused && running());
 }
 
-void BehaviorTree::SetTicked(bool going) {
-  if (std::exchange(m_isTicked, going) == going) return;
-  if (going) s_trees->going.Add(*this);
-  else s_trees->going.Remove(*this);
-  if (m_tracing) Trace(going ? "goes on" : "paused");
-  ForEachTask([&](Task& task) { task.OnPause(!going); });
+void BehaviorTree::SetTicked(bool ticked) {
+  if (std::exchange(m_isTicked, ticked) == ticked) return;
+  if (ticked) s_trees->tickedTrees.Add(*this);
+  else s_trees->tickedTrees.Remove(*this);
+  if (m_tracing) Trace(ticked ? "goes on" : "paused");
+  ForEachTask([&](Task& task) { task.OnPause(!ticked); });
 }
 
 void BehaviorTree::OnTriggerEnter(Collider& other) {
@@ -139,12 +139,12 @@ void BehaviorTree::Send(std::string_view event, const Value* argument) {
 // --- tracing
 
 void BehaviorTree::SetTracing(std::string namePart) {
-  s_trees->traced = std::move(namePart);
+  s_trees->tracedName = std::move(namePart);
 }
 
 void BehaviorTree::UpdateTracing() {
-  const std::string& traced = s_trees->traced;
-  m_tracing = !traced.empty() && (traced == "*" || name().find(traced) != std::string::npos);
+  const std::string& tracedName = s_trees->tracedName;
+  m_tracing = !tracedName.empty() && (tracedName == "*" || name().find(tracedName) != std::string::npos);
 }
 
 void BehaviorTree::Trace(std::string_view what) const {

@@ -67,7 +67,7 @@ class BehaviorTree : public Component {
   int IndexOf(std::string_view name) const;
   void Bind(tree::Slot& slot, std::string_view name, const Type& held) const;
   void Send(std::string_view event, const Value* argument);
-  void SetTicked(bool going);
+  void SetTicked(bool ticked);
   void Complete();
   void EndTasks();
   template <class Hook>

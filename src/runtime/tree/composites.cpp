@@ -23,9 +23,9 @@ RT_DESCRIBE(rt::tree::On) {
 namespace rt::tree {
 
 Status Sequence::RunWhile(Status result, std::size_t first) {
-  if (starting()) m_at = first;
-  for (; m_at < children().size(); ++m_at)
-    if (Status status = children()[m_at]->Tick(); status != result) return status;
+  if (starting()) m_childIndex = first;
+  for (; m_childIndex < children().size(); ++m_childIndex)
+    if (Status status = children()[m_childIndex]->Tick(); status != result) return status;
   return result;
 }
 
@@ -69,9 +69,9 @@ Status Race::OnUpdate() {
 }
 
 Status Repeat::OnUpdate() {
-  if (starting()) m_runs = 0;
-  auto done = [&] { return !_Count.unbound() && m_runs >= *_Count; };
-  if (!done() && child().Tick() != Status::Running && !_Count.unbound()) ++m_runs;
+  if (starting()) m_runCount = 0;
+  auto done = [&] { return !_Count.unbound() && m_runCount >= *_Count; };
+  if (!done() && child().Tick() != Status::Running && !_Count.unbound()) ++m_runCount;
   return done() ? Status::Success : Status::Running;
 }
 

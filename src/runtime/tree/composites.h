@@ -17,7 +17,7 @@ class Sequence : public Composite {
   Status RunWhile(Status result, std::size_t first);
 
  private:
-  std::size_t m_at = 0;
+  std::size_t m_childIndex = 0;
 };
 
 // A sequence that begins with a condition, which is checked once.
@@ -91,7 +91,7 @@ class Repeat : public Decorator {
   Status OnUpdate() override;
 
  private:
-  int m_runs = 0;
+  int m_runCount = 0;
 };
 
 // Runs its child again and again until it succeeds.

@@ -83,7 +83,7 @@ std::vector<Line> ReadLines(std::string_view text, const std::string& file) {
         above.words.insert(above.words.end(), words.begin(), words.end());
         continue;
       }
-      open.push_back({indent, &above.below});
+      open.push_back({indent, &above.nestedLines});
     }
     while (indent < open.back().indent) open.pop_back();
     if (indent != open.back().indent) Fail(place, "no line above is indented like this one");
@@ -97,7 +97,7 @@ std::vector<Line> ReadLines(std::string_view text, const std::string& file) {
 Line* FindPart(std::vector<Line>& lines, std::string_view name) {
   for (Line& line : lines) {
     if (line.words[0].Is(name)) return &line;
-    if (Line* found = FindPart(line.below, name)) return found;
+    if (Line* found = FindPart(line.nestedLines, name)) return found;
   }
   return nullptr;
 }
@@ -105,11 +105,11 @@ Line* FindPart(std::vector<Line>& lines, std::string_view name) {
 std::vector<Line> WithInherited(std::vector<Line> lines, const std::vector<Line>& inherited) {
   std::vector<Line> result;
   for (Line& line : lines) {
-    if (line.words[0].Is("inherited") && line.words.size() == 1 && line.below.empty()) {
+    if (line.words[0].Is("inherited") && line.words.size() == 1 && line.nestedLines.empty()) {
       result.insert(result.end(), inherited.begin(), inherited.end());
       continue;
     }
-    line.below = WithInherited(std::move(line.below), inherited);
+    line.nestedLines = WithInherited(std::move(line.nestedLines), inherited);
     result.push_back(std::move(line));
   }
   return result;
@@ -120,7 +120,7 @@ void CheckParts(const std::vector<Line>& lines, std::set<std::string>& seen) {
     const Word& name = line.words[0];
     if (line.isPart() && line.words.size() > 1) Fail(name.place, "the lines of a part stand below its name");
     if (line.isPart() && !seen.insert(name.text).second) Fail(name.place, "there are two parts " + name.text);
-    CheckParts(line.below, seen);
+    CheckParts(line.nestedLines, seen);
   }
 }
 
@@ -129,7 +129,7 @@ Outline ReadOutline(std::string_view text, std::vector<std::string> files);
 
 Outline ReadBase(const Line& like, std::vector<std::string> files) {
   const Place& place = like.words[0].place;
-  if (like.words.size() != 2 || !like.below.empty()) Fail(place, "expected: like PATH");
+  if (like.words.size() != 2 || !like.nestedLines.empty()) Fail(place, "expected: like PATH");
   std::string file = like.words[1].text + ".tree", bytes;
   if (std::ranges::count(files, file)) Fail(place, file + " is like itself");
   if (!Resources::Read(file, bytes)) Fail(place, "there is no " + file);
@@ -151,7 +151,7 @@ Outline ReadOutline(std::string_view text, std::vector<std::string> files) {
     } else if (line.isPart()) {
       Line* part = FindPart(outline.tasks, first.text);
       if (!part) Fail(first.place, "there is no part " + first.text);
-      part->below = WithInherited(std::move(line.below), part->below);
+      part->nestedLines = WithInherited(std::move(line.nestedLines), part->nestedLines);
     } else {
       (first.Is("var") || first.isVariable() ? outline.variables : outline.tasks).push_back(std::move(line));
     }

@@ -11,16 +11,16 @@ struct Word {
   bool quoted = false;
   std::optional<std::vector<Word>> list;
 
-  bool plain() const { return key.empty() && !quoted && !list; }
-  bool Is(std::string_view word) const { return plain() && text == word; }
+  bool isPlain() const { return key.empty() && !quoted && !list; }
+  bool Is(std::string_view word) const { return isPlain() && text == word; }
   bool isVariable() const { return !quoted && text.starts_with('$'); }
 };
 
 struct Line {
   std::vector<Word> words;  // at least one
-  std::vector<Line> below;
+  std::vector<Line> nestedLines;
 
-  bool isPart() const { return words[0].plain() && words[0].text.ends_with(':'); }
+  bool isPart() const { return words[0].isPlain() && words[0].text.ends_with(':'); }
 };
 
 // The lines of a tree file, merged over those of the files that it names with "like". Their words are not yet resolved

@@ -31,16 +31,16 @@ Status Task::Tick() {
   if (!alive()) return Status::Running;
 
   // Conditions are checked at every tick: logs them only when the result has changed.
-  if (m_tree->m_tracing && m_children.empty() && (status != m_last || (m_starting && interrupts())))
+  if (m_tree->m_tracing && m_children.empty() && (status != m_lastStatus || (m_starting && interrupts())))
     m_tree->Trace(fmt::format("{}: {}", place(), status));
-  m_last = status;
+  m_lastStatus = status;
   if (status != Status::Running) End();
   return status;
 }
 
 void Task::Begin() {
   m_running = true;
-  if (!m_last) OnFirstStart();
+  if (!m_lastStatus) OnFirstStart();
   OnStart();
 }
 

@@ -39,7 +39,8 @@ class Task : public Object {
   void Interrupt();  // ends the task, if it is running
 
   // Hooks, in the order in which they are called. When the tree's object is destroyed, its tasks end without any of
-  // them. Mistake names an error in the task's line, or none; it's asked when the file is read, before there is a tree.
+  // them. ValidationError names an error in the task's line, or none; it's called when the file is read, before there
+  // is a tree.
   virtual const char* ValidationError() const { return nullptr; }
   virtual void OnLoad() {}        // once, also if it never runs; the tree's owner has set its variables
   virtual void OnFirstStart() {}  // once, before OnStart
@@ -80,7 +81,7 @@ class Task : public Object {
   const Node* m_node = nullptr;
   Task* m_parent = nullptr;
   std::vector<Task*> m_children;
-  std::optional<Status> m_last;  // none: the task has never run
+  std::optional<Status> m_lastStatus;  // none: the task has never run
   bool m_running = false, m_starting = false;
 };
 

@@ -32,7 +32,8 @@ const std::multimap<std::string_view, const Type*>& taskClasses() {
 const Type& TaskClass(const Word& name) {
   if (name.isVariable()) return *taskClasses().find("rt.tree.Compare")->second;
   auto [first, end] = taskClasses().equal_range(name.text);
-  if (!name.plain() || first == end) Fail(name.place, "there is no task " + (name.key.empty() ? name.text : name.key));
+  if (!name.isPlain() || first == end)
+    Fail(name.place, "there is no task " + (name.key.empty() ? name.text : name.key));
   if (auto second = std::next(first); second != end)
     Fail(name.place, fmt::format("write {} or {}", first->second->name, second->second->name));
   return *first->second;
@@ -44,7 +45,7 @@ std::string NamesOf(const auto& all, auto name) {
   return names.empty() ? "none" : names;
 }
 
-const VariableKind& KindNamed(const Word& name) {
+const VariableKind& FindKind(const Word& name) {
   for (const VariableKind* kind : VariableKind::all())
     if (name.Is(kind->name)) return *kind;
   Fail(name.place,
@@ -94,17 +95,17 @@ class Reader {
   // --- tasks
   void ReadRoot(const Line& line);
   void ReadTasks(const std::vector<Line>& lines, std::vector<Node>& nodes);
-  Node ReadTask(Words words, const std::vector<Line>& below);
-  void ReadChildren(Node& node, Words first, const std::vector<Line>& below);
+  Node ReadTask(Words words, const std::vector<Line>& nestedLines);
+  void ReadChildren(Node& node, Words first, const std::vector<Line>& nestedLines);
   Words ReadMembers(Task& task, Words words);
   void ReadValue(const Word& word, std::string_view name, const Type& type, void* value);
   void ReadSlot(const Word& word, std::string_view name, const Type& type, Slot& slot);
   void FillSlots(const Node& node);
 
   Plan m_plan;
-  std::multimap<std::string, int> m_fills;  // slot -> variable
+  std::multimap<std::string, int> m_slotVariables;  // slot -> variable
   // State of the task that is being read
-  std::unordered_set<const Member*> m_given;
+  std::unordered_set<const Member*> m_setMembers;
   const VariableKind* m_anyKind = nullptr;
 };
 
@@ -130,10 +131,10 @@ void Reader::Declare(const Line& line) {
   const Place& place = words[0].place;
   const bool isNew = words[0].Is("var");
   const char* form = isNew ? "expected: var NAME KIND = VALUE fills _Slot" : "expected: $NAME = VALUE";
-  if (words.size() < 3 || !words[1].plain() || words[1].isVariable() || !line.below.empty()) Fail(place, form);
+  if (words.size() < 3 || !words[1].isPlain() || words[1].isVariable() || !line.nestedLines.empty()) Fail(place, form);
   if (isNew && std::ranges::count(m_plan.names, words[1].text))
     Fail(place, "there are two variables $" + words[1].text);
-  const int index = isNew ? Add(words[1].text, KindNamed(words[2])) : IndexOf(words[0]);
+  const int index = isNew ? Add(words[1].text, FindKind(words[2])) : IndexOf(words[0]);
   const Variable& variable = m_plan.firstValues[index];
 
   words = words.subspan(isNew ? 3 : 1);
@@ -146,10 +147,10 @@ void Reader::Declare(const Line& line) {
   for (const Word& slot : words.subspan(1)) {
     auto hasIt = [&](auto& task) { return task.second->FindMember(slot.text) != nullptr; };
     if (std::ranges::none_of(taskClasses(), hasIt)) Fail(place, "no task has a member " + slot.text);
-    for (auto [other, end] = m_fills.equal_range(slot.text); other != end; ++other)
+    for (auto [other, end] = m_slotVariables.equal_range(slot.text); other != end; ++other)
       if (m_plan.firstValues[other->second].kind == variable.kind)
         Fail(place, fmt::format("${} fills {} already", m_plan.names[other->second], slot.text));
-    m_fills.emplace(slot.text, index);
+    m_slotVariables.emplace(slot.text, index);
   }
 }
 
@@ -168,7 +169,7 @@ int Reader::IndexOf(const Word& variable) const {
 // --- tasks
 
 void Reader::ReadRoot(const Line& line) {
-  Node node = ReadTask(line.words, line.below);
+  Node node = ReadTask(line.words, line.nestedLines);
   if (node.pattern->type().Is(TypeOf<On>())) m_plan.roots.push_back(std::move(node));
   else if (!m_plan.roots[0].pattern) m_plan.roots[0] = std::move(node);
   else Fail(node.place, "only one task can stand at the margin");
@@ -176,30 +177,31 @@ void Reader::ReadRoot(const Line& line) {
 
 void Reader::ReadTasks(const std::vector<Line>& lines, std::vector<Node>& nodes) {
   for (const Line& line : lines)
-    if (line.isPart()) ReadTasks(line.below, nodes);
-    else nodes.push_back(ReadTask(line.words, line.below));
+    if (line.isPart()) ReadTasks(line.nestedLines, nodes);
+    else nodes.push_back(ReadTask(line.words, line.nestedLines));
 }
 
-Node Reader::ReadTask(Words words, const std::vector<Line>& below) {
+Node Reader::ReadTask(Words words, const std::vector<Line>& nestedLines) {
   const Type& type = TaskClass(words[0]);
   Node node{std::unique_ptr<Task>(static_cast<Task*>(type.create())), words[0].place};
   Words rest = ReadMembers(*node.pattern, words.subspan(words[0].isVariable() ? 0 : 1));
   FillSlots(node);
   if (const char* mistake = node.pattern->ValidationError()) Fail(node.place, mistake);
 
-  if (type.Is(TypeOf<Composite>())) ReadChildren(node, rest, below);
+  if (type.Is(TypeOf<Composite>())) ReadChildren(node, rest, nestedLines);
   else if (!rest.empty())
     Fail(rest[0].place, fmt::format("{} has no member left for {}", ShortName(type), rest[0].text));
-  else if (!below.empty()) Fail(below[0].words[0].place, fmt::format("nothing can stand below {}", ShortName(type)));
+  else if (!nestedLines.empty())
+    Fail(nestedLines[0].words[0].place, fmt::format("nothing can stand below {}", ShortName(type)));
   return node;
 }
 
-void Reader::ReadChildren(Node& node, Words first, const std::vector<Line>& below) {
+void Reader::ReadChildren(Node& node, Words first, const std::vector<Line>& nestedLines) {
   const Type& type = node.pattern->type();
-  if (first.empty() && below.empty() && !type.Is(TypeOf<On>()))
+  if (first.empty() && nestedLines.empty() && !type.Is(TypeOf<On>()))
     Fail(node.place, fmt::format("{} needs tasks below it", ShortName(type)));
   if (!first.empty()) node.children.push_back(ReadTask(first, {}));
-  ReadTasks(below, node.children);
+  ReadTasks(nestedLines, node.children);
   for (const Node& child : node.children)
     if (child.pattern->type().Is(TypeOf<On>())) Fail(child.place, "a listener stands at the margin");
 
@@ -212,17 +214,17 @@ void Reader::ReadChildren(Node& node, Words first, const std::vector<Line>& belo
 Words Reader::ReadMembers(Task& task, Words words) {
   const Type& type = task.type();
   std::size_t unnamed = type.base->members.size();
-  m_given.clear();
+  m_setMembers.clear();
   m_anyKind = nullptr;
   for (; !words.empty(); words = words.subspan(1)) {
     const Word& word = words[0];
-    bool isChild = type.Is(TypeOf<Composite>()) && word.plain() && taskClasses().contains(word.text);
+    bool isChild = type.Is(TypeOf<Composite>()) && word.isPlain() && taskClasses().contains(word.text);
     if (isChild || (word.key.empty() && unnamed == type.members.size())) break;
     const Member* member = word.key.empty() ? &type.members[unnamed++] : type.FindMember(word.key);
     if (!member)
       Fail(word.place,
            fmt::format("{} has no {}; it has: {}", ShortName(type), word.key, NamesOf(type.members, &Member::name)));
-    if (!m_given.insert(member).second) Fail(word.place, member->name + " is set twice");
+    if (!m_setMembers.insert(member).second) Fail(word.place, member->name + " is set twice");
     ReadValue(word, member->name, *member->type, static_cast<char*>(type.self(&task)) + member->offset);
   }
   return words;
@@ -260,8 +262,8 @@ void Reader::FillSlots(const Node& node) {
   for (const Member& member : type.members) {
     if (!IsSlot(*member.type)) continue;
     auto& slot = *reinterpret_cast<Slot*>(static_cast<char*>(type.self(node.pattern.get())) + member.offset);
-    for (auto [fill, end] = m_fills.equal_range(member.name); fill != end && member.type->element; ++fill)
-      if (!m_given.contains(&member) && &m_plan.firstValues[fill->second].kind->type() == &member.type->element())
+    for (auto [fill, end] = m_slotVariables.equal_range(member.name); fill != end && member.type->element; ++fill)
+      if (!m_setMembers.contains(&member) && &m_plan.firstValues[fill->second].kind->type() == &member.type->element())
         Plan::Bind(slot, fill->second, m_plan.firstValues);
     if (slot.m_needsVariable && !slot.bound()) Fail(node.place, member.name + " needs a variable");
   }

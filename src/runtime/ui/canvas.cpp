@@ -39,20 +39,20 @@ void Canvas::OnDisable() {
 Camera* Canvas::camera() const {
   auto serves = [](const Camera* camera) { return camera && camera->running() && !camera->_Target; };
   if (_Camera) return _Camera.get();
-  if (serves(m_found.get())) return m_found.get();
+  if (serves(m_foundCamera.get())) return m_foundCamera.get();
   std::vector<Camera*> all = World::current().All<Camera>();
   auto found = std::ranges::find_if(all, serves);
-  return (m_found = found == all.end() ? nullptr : *found).get();
+  return (m_foundCamera = found == all.end() ? nullptr : *found).get();
 }
 
 // Upright at a pixel, at the scale of the screen.
-static Matrix4 Upright(Vec2 pixel, Vec3 scale = kOne) {
+static Matrix4 UprightMatrix(Vec2 pixel, Vec3 scale = kOne) {
   return Matrix4::Compose({pixel.x, pixel.y}, {}, scale * Canvas::pixelsPerUnit());
 }
 
 std::optional<Matrix4> Canvas::ScreenMatrix() const {
   Vec2 half = ScreenPixels() * 0.5f;
-  if (_Kind == Kind::Screen) return Upright(half);
+  if (_Kind == Kind::Screen) return UprightMatrix(half);
   const Camera* eye = camera();
   if (!eye) return {};
   return Matrix4::Compose({half.x, half.y}, {}, {half.x, half.y, 1}) * eye->projection() * eye->view() *
@@ -64,7 +64,7 @@ Matrix4 Canvas::ChildMatrix(const Matrix4& own, const Transform& child) const {
   if (_Kind == Kind::Signs && child.parent() == &transform()) {
     constexpr Vec2 kOutOfSight{-1e5f, -1e5f};
     Vec4 p = own.Transform({at.x, at.y, at.z, 1});
-    return Upright(p.w > 0 ? Vec2{p.x / p.w, p.y / p.w} : kOutOfSight, scale);
+    return UprightMatrix(p.w > 0 ? Vec2{p.x / p.w, p.y / p.w} : kOutOfSight, scale);
   }
   if (child.localRotation().w != 1 || scale != kOne) return own * Matrix4::Compose(at, child.localRotation(), scale);
   Matrix4 moved = own;

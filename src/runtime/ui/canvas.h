@@ -45,7 +45,7 @@ class Canvas : public Widget {
 
  private:
   Camera* camera() const;
-  mutable Ref<Camera> m_found;
+  mutable Ref<Camera> m_foundCamera;
 };
 
 }  // namespace rt

@@ -47,7 +47,7 @@ struct Family {
   const Face* first;  // null: the machine has no font at all
   std::vector<hb_feature_t> features;
   std::vector<const Face*> fallbacks;
-  std::unordered_set<hb_codepoint_t> missing;
+  std::unordered_set<hb_codepoint_t> missingLetters;
   std::unordered_map<std::string, std::shared_ptr<const ShapedText>> shaped;
 };
 
@@ -120,14 +120,14 @@ Family& Fonts::FamilyOf(const Font& font) {
 const Face* Fonts::FaceFor(Family& family, hb_codepoint_t letter) {
   // Limits how often a letter is searched for that no font has: the search is slow, and other players' names may
   // contain many such letters.
-  constexpr std::size_t kMostMissing = 256;
+  constexpr std::size_t kMaxMissingLetters = 256;
   if (letter < ' ' || family.first->Has(letter)) return family.first;
   for (const Face* face : family.fallbacks)
     if (face->Has(letter)) return face;
-  if (family.missing.size() >= kMostMissing || family.missing.contains(letter)) return family.first;
+  if (family.missingLetters.size() >= kMaxMissingLetters || family.missingLetters.contains(letter)) return family.first;
   const Face* found = Find({"sans-serif"}, family.weight, letter);
   if (found && found->Has(letter)) return family.fallbacks.emplace_back(found);
-  family.missing.insert(letter);
+  family.missingLetters.insert(letter);
   return family.first;
 }
 
@@ -158,18 +158,18 @@ void FindBreaks(std::string_view text, ShapedText& shaped) {
     shaped.width = std::max(shaped.width, width += glyphs[i].advance);
     if (i + 1 == glyphs.size() || glyphs[i + 1].place == glyphs[i].place) continue;
     char kind = breaks[glyphs[i + 1].place - 1];
-    if (kind == LINEBREAK_ALLOWBREAK) glyphs[i].ends = Break::Allowed;
-    if (kind == LINEBREAK_MUSTBREAK && glyphs[i].blank) glyphs[i].ends = Break::Required, width = 0;
+    if (kind == LINEBREAK_ALLOWBREAK) glyphs[i].breakAfter = Break::Allowed;
+    if (kind == LINEBREAK_MUSTBREAK && glyphs[i].blank) glyphs[i].breakAfter = Break::Required, width = 0;
   }
 }
 
 }  // namespace
 
 std::shared_ptr<const ShapedText> Shape(const Font* font, std::string_view text) {
-  constexpr std::size_t kMostKept = 4096;
+  constexpr std::size_t kMaxShapedTexts = 4096;
   Fonts& all = fonts();
   Family& family = font ? all.FamilyOf(*font) : all.FamilyOf(Font());
-  if (family.shaped.size() >= kMostKept) family.shaped.clear();
+  if (family.shaped.size() >= kMaxShapedTexts) family.shaped.clear();
   auto& known = family.shaped[std::string(text)];
   if (known) return known;
   auto made = std::make_shared<ShapedText>();

@@ -20,7 +20,7 @@ struct ShapedText {
     std::uint32_t place;   // index of the glyph's first byte in the text
     float advance;
     Vec2 offset;
-    Break ends;
+    Break breakAfter;
     bool blank;
   };
   std::vector<Glyph> glyphs;

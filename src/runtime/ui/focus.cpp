@@ -20,7 +20,7 @@ void KeepMouseCurrent();
 
 struct FocusState {
   Ref<SceneObject> selected;
-  bool ring = true, pointing = false;
+  bool showsRing = true, isPointing = false;
   std::map<int, Pointer> pointers;  // never erased: a handler may send new pointer events while one is in use
 
   FocusState() { World::current().RegisterStep(World::Stage::EndOfFrame, &KeepMouseCurrent); }
@@ -33,7 +33,7 @@ Handler* RunningAs(Component& component) {
 }
 
 template <class Handler>
-SceneObject* Nearest(SceneObject* object) {
+SceneObject* NearestHandler(SceneObject* object) {
   for (; object; object = object->parent())
     for (const auto& component : object->components())
       if (RunningAs<Handler>(*component)) return object;
@@ -68,17 +68,17 @@ void KeepMouseCurrent() {
   Hover(mouse->second, Focus::HitAt(mouse->second.event.position));
 }
 
-void Release(Pointer& pointer, bool meant) {
+void Release(Pointer& pointer, bool isCompleted) {
   if (!std::exchange(pointer.down, false)) return;
   PointerEvent event = pointer.event;
   Ref<SceneObject> pressed = std::exchange(pointer.pressed, {}), clicked = std::exchange(pointer.clicked, {});
   pointer.event.dragged = {};
   bool dragging = std::exchange(pointer.dragging, false);
-  if (dragging && meant && event.dragged)
-    Dispatch(Nearest<IDropHandler>(event.hit.get()), &IDropHandler::OnDrop, event);
+  if (dragging && isCompleted && event.dragged)
+    Dispatch(NearestHandler<IDropHandler>(event.hit.get()), &IDropHandler::OnDrop, event);
   if (dragging) Dispatch(event.dragged, &IDragHandler::OnEndDrag, event);
   Dispatch(pressed, &IPressHandler::OnPointerUp, event);
-  if (meant && !dragging && clicked == Nearest<IClickHandler>(event.hit.get()))
+  if (isCompleted && !dragging && clicked == NearestHandler<IClickHandler>(event.hit.get()))
     Dispatch(clicked, &IClickHandler::OnPointerClick, event);
 }
 
@@ -100,16 +100,16 @@ Control* Focus::selectedControl() {
 }
 
 bool Focus::isRingVisible() {
-  return s_focus->ring;
+  return s_focus->showsRing;
 }
 
 void Focus::ShowRing() {
-  s_focus->ring = true;
+  s_focus->showsRing = true;
 }
 
 SceneObject* Focus::hoveredOrSelected() {
   auto mouse = s_focus->pointers.find(PointerEvent::kMouse);
-  SceneObject* hit = s_focus->pointing && mouse != s_focus->pointers.end() ? mouse->second.event.hit.get() : nullptr;
+  SceneObject* hit = s_focus->isPointing && mouse != s_focus->pointers.end() ? mouse->second.event.hit.get() : nullptr;
   return hit && hit->GetInParents<Control>() ? hit : selected();
 }
 
@@ -121,8 +121,8 @@ void Focus::Select(SceneObject* object) {
 }
 
 void Focus::Move(Side side) {
-  s_focus->ring = true;
-  s_focus->pointing = false;
+  s_focus->showsRing = true;
+  s_focus->isPointing = false;
   if (Control* control = selectedControl()) CatchAndLog(control->type().name, [&] { control->OnMove(side); });
 }
 
@@ -148,17 +148,17 @@ SceneObject* Focus::HitAt(Vec2 position) {
 }
 
 void Focus::PointerMove(Vec2 position, int id) {
-  constexpr float kDragBegins = 12;  // units
+  constexpr float kDragThreshold = 12;  // units
   Pointer& pointer = s_focus->pointers[id];
   PointerEvent& event = pointer.event;
   event.id = id;
   event.step = pointer.down ? position - event.position : Vec2{};
   event.position = position;
-  if (id == PointerEvent::kMouse) s_focus->pointing = true;
+  if (id == PointerEvent::kMouse) s_focus->isPointing = true;
   Hover(pointer, HitAt(position));
   if (!pointer.down || !event.dragged || event.step == Vec2{}) return;
   if (!pointer.dragging) {
-    if ((position - event.pressPosition).Length() < kDragBegins * Canvas::pixelsPerUnit()) return;
+    if ((position - event.pressPosition).Length() < kDragThreshold * Canvas::pixelsPerUnit()) return;
     pointer.dragging = true;
     event.step = position - event.pressPosition;
     Dispatch(event.dragged, &IDragHandler::OnBeginDrag, event);
@@ -173,16 +173,16 @@ void Focus::PointerDown(Vec2 position, int id) {
   PointerEvent& event = pointer.event;
   SceneObject* hit = event.hit.get();
   pointer.down = true;
-  pointer.pressed = Nearest<IPressHandler>(hit);
-  pointer.clicked = Nearest<IClickHandler>(hit);
+  pointer.pressed = NearestHandler<IPressHandler>(hit);
+  pointer.clicked = NearestHandler<IClickHandler>(hit);
   event.pressPosition = position;
-  event.dragged = Nearest<IDragHandler>(hit);
+  event.dragged = NearestHandler<IDragHandler>(hit);
 
   // A press beside all controls keeps the selection, so that keys and gamepads can go on from there.
   Ref<Control> control = hit ? hit->GetInParents<Control>() : nullptr;
   if (TextField* field = EditedField(); field && control != field) field->EndEdit();
   if (control && control->usable() && control->_Links.mode != Links::Mode::None) Select(&control->object());
-  s_focus->ring = false;
+  s_focus->showsRing = false;
   Dispatch(pointer.pressed, &IPressHandler::OnPointerDown, event);
 }
 
@@ -201,7 +201,7 @@ void Focus::PointerLost(int id) {
 
 void Focus::Wheel(Vec2 position, float notches) {
   SceneObject* hit = HitAt(position);
-  Dispatch(Nearest<IWheelHandler>(hit), &IWheelHandler::OnWheel,
+  Dispatch(NearestHandler<IWheelHandler>(hit), &IWheelHandler::OnWheel,
            {.position = position, .step = {0, notches}, .hit = hit});
 }
 
@@ -231,8 +231,8 @@ void Focus::Tab(bool back) {
                 [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
   auto at = std::ranges::find(stops, selectedControl());
   if (at == stops.end()) return;
-  s_focus->ring = true;
-  s_focus->pointing = false;
+  s_focus->showsRing = true;
+  s_focus->isPointing = false;
   std::ranges::rotate(stops, back ? at : at + 1);
   (back ? stops.back() : stops.front())->Select();
 }

@@ -15,18 +15,19 @@ using ShownElement = Interface::ShownElement;
 struct InterfaceState {
   std::vector<Canvas*> canvases;  // running ones, in the order in which they came
   std::vector<ShownElement> shown;
-  std::vector<ShownElement> waiting;  // canvases still to be listed, lowest order first
+  std::vector<ShownElement> queuedCanvases;  // canvases still to be listed, lowest order first
   Area screen;
 
   InterfaceState() { Graphics::SetOverlay(&DrawInterface); }
 };
 PerPeer<InterfaceState> s_interface;
 
-void Queue(InterfaceState& state, const ShownElement& canvas) {
-  state.waiting.insert(std::ranges::upper_bound(state.waiting, canvas.order, {}, &ShownElement::order), canvas);
+void QueueCanvas(InterfaceState& state, const ShownElement& canvas) {
+  state.queuedCanvases.insert(std::ranges::upper_bound(state.queuedCanvases, canvas.order, {}, &ShownElement::order),
+                              canvas);
 }
 
-void Show(InterfaceState& state, ShownElement own) {
+void AddShown(InterfaceState& state, ShownElement own) {
   constexpr float kPressOffset = 3, kOverhang = 32;  // units
   const Rect::Parts& parts = own.rect->parts();
   if (parts.group) {
@@ -52,11 +53,11 @@ void Show(InterfaceState& state, ShownElement own) {
       below.order += nested->_Order;
       below.clip = state.screen;
       below.look = {};
-      if (nested->enabled()) Queue(state, below);
+      if (nested->enabled()) QueueCanvas(state, below);
     } else if (!culls || !AreaOnScreen(below.matrix, child->sizeAtLastLayout() + Vec2{kOverhang, kOverhang})
                               .Intersection(own.clip)
                               .empty()) {
-      Show(state, below);
+      AddShown(state, below);
     }
   }
 }
@@ -81,13 +82,14 @@ const std::vector<ShownElement>& Interface::Collect() {
     if (rect.canvas() != &canvas) continue;
     rect.LayOut();
     if (auto matrix = canvas.ScreenMatrix())
-      Queue(state, {.rect = &rect, .canvas = &canvas, .matrix = *matrix, .clip = state.screen, .order = canvas._Order});
+      QueueCanvas(state,
+                  {.rect = &rect, .canvas = &canvas, .matrix = *matrix, .clip = state.screen, .order = canvas._Order});
   }
   // A nested canvas comes after the one around it, whatever its order.
-  while (!state.waiting.empty()) {
-    ShownElement next = state.waiting.front();
-    state.waiting.erase(state.waiting.begin());
-    Show(state, next);
+  while (!state.queuedCanvases.empty()) {
+    ShownElement next = state.queuedCanvases.front();
+    state.queuedCanvases.erase(state.queuedCanvases.begin());
+    AddShown(state, next);
   }
   return state.shown;
 }

@@ -14,10 +14,10 @@
 namespace rt {
 namespace {
 
-float& On(Vec2& v, int axis) {
+float& AlongAxis(Vec2& v, int axis) {
   return axis ? v.y : v.x;
 }
-float On(const Vec2& v, int axis) {
+float AlongAxis(const Vec2& v, int axis) {
   return axis ? v.y : v.x;
 }
 Length LengthOf(const Rect& rect, int axis) {
@@ -36,9 +36,9 @@ bool IsArranged(const Rect* child) {
 // `length` within the rectangle's own limits, or its fixed size.
 float Bounded(const Rect& rect, int axis, float length) {
   if (int own = int(LengthOf(rect, axis)); own >= 0) return float(own);
-  if (LengthOf(rect, axis) == Length::Screen) return On(Canvas::screenSize(), axis);
-  if (On(rect._Max, axis) > 0) length = std::min(length, On(rect._Max, axis));
-  return std::max(length, On(rect._Min, axis));
+  if (LengthOf(rect, axis) == Length::Screen) return AlongAxis(Canvas::screenSize(), axis);
+  if (AlongAxis(rect._Max, axis) > 0) length = std::min(length, AlongAxis(rect._Max, axis));
+  return std::max(length, AlongAxis(rect._Min, axis));
 }
 
 void MoveTo(Rect& rect, Vec2 to) {
@@ -84,13 +84,14 @@ void Layout::Run(Rect& any) {
 
   for (Axis axis : {kWidth, kHeight}) {
     Measure(*top, axis);
-    float length = On(top->m_contentSize, axis);
-    if (room) length = isScreen ? On(*room, axis) : LengthIn(*top, axis, On(*room, axis), !IsArranged(top));
+    float length = AlongAxis(top->m_contentSize, axis);
+    if (room)
+      length = isScreen ? AlongAxis(*room, axis) : LengthIn(*top, axis, AlongAxis(*room, axis), !IsArranged(top));
     AssignLength(*top, axis, length);
   }
   if (!parent || IsArranged(top)) return;
-  Vec2 way = Towards(top->_Place), free = (*room - top->m_size) * 0.5f - top->_Margin;
-  MoveTo(*top, {way.x * free.x, way.y * free.y});
+  Vec2 direction = Towards(top->_Place), free = (*room - top->m_size) * 0.5f - top->_Margin;
+  MoveTo(*top, {direction.x * free.x, direction.y * free.y});
 }
 
 void Layout::FindParts(Rect& rect) {
@@ -123,17 +124,17 @@ void Layout::Measure(Rect& rect, Axis axis) {
     return;
   }
   for (Rect* child : rect.m_parts.children) Measure(*child, axis);
-  On(rect.m_contentSize, axis) = Bounded(rect, axis, ContentLength(rect, axis));
+  AlongAxis(rect.m_contentSize, axis) = Bounded(rect, axis, ContentLength(rect, axis));
   if (axis == kWidth) rect.m_version = rect.transform().treeVersion();
 }
 
 float Layout::ContentLength(Rect& rect, Axis axis) {
   const Rect::Parts& parts = rect.m_parts;
-  if (parts.text) return axis == kWidth ? parts.text->PreferredWidth() : parts.text->Break(rect.m_size.x);
+  if (parts.text) return axis == kWidth ? parts.text->PreferredWidth() : parts.text->FitInto(rect.m_size.x);
   if (const Grid* grid = parts.grid) {
     int columns = std::max(grid->_Columns, 1), count = int(std::ranges::count_if(parts.children, IsArranged));
     int cells = axis == kWidth ? columns : (count + columns - 1) / columns;
-    return float(cells) * On(grid->_Cell, axis) + float(std::max(cells - 1, 0)) * grid->_Gap +
+    return float(cells) * AlongAxis(grid->_Cell, axis) + float(std::max(cells - 1, 0)) * grid->_Gap +
            Padding(grid->_Pad, axis);
   }
   const Stack* stack = parts.stack;
@@ -141,8 +142,8 @@ float Layout::ContentLength(Rect& rect, Axis axis) {
   int count = 0, filling = 0;
   for (const Rect* child : parts.children) {
     if ((stack && !IsArranged(child)) || LengthOf(*child, axis) == Length::Screen) continue;
-    float wanted = On(child->m_contentSize, axis);
-    largest = std::max(largest, wanted + (stack ? 0 : 2 * On(child->_Margin, axis)));
+    float wanted = AlongAxis(child->m_contentSize, axis);
+    largest = std::max(largest, wanted + (stack ? 0 : 2 * AlongAxis(child->_Margin, axis)));
     ++count;
     if (LengthOf(*child, axis) != Length::Fill) sum += wanted;
     else share = std::max(share, wanted), ++filling;
@@ -155,15 +156,15 @@ float Layout::ContentLength(Rect& rect, Axis axis) {
 // The length of a child that has the room to itself. With `bounded`, a child that fits its content gets no larger than
 // the room, unless it is a canvas, which floats over everything else.
 float Layout::LengthIn(const Rect& child, Axis axis, float room, bool bounded) {
-  room = std::max(room - 2 * On(child._Margin, axis), 0.0f);
+  room = std::max(room - 2 * AlongAxis(child._Margin, axis), 0.0f);
   if (LengthOf(child, axis) == Length::Fill) return Bounded(child, axis, room);
-  float wanted = On(child.m_contentSize, axis);
+  float wanted = AlongAxis(child.m_contentSize, axis);
   return bounded && !child.m_parts.canvas ? Bounded(child, axis, std::min(wanted, room)) : wanted;
 }
 
 void Layout::AssignLength(Rect& rect, Axis axis, float length) {
-  if (rect.m_isLaidOut && On(rect.m_size, axis) == length) return;
-  On(rect.m_size, axis) = length;
+  if (rect.m_isLaidOut && AlongAxis(rect.m_size, axis) == length) return;
+  AlongAxis(rect.m_size, axis) = length;
   rect.m_isLaidOut = false;
   const auto& parts = rect.m_parts;
   bool along = parts.stack && RunsAlong(*parts.stack, axis);
@@ -171,11 +172,12 @@ void Layout::AssignLength(Rect& rect, Axis axis, float length) {
   for (Rect* child : parts.children) {
     if (parts.scroll && parts.scroll->_Content == child) {
       bool scrolls = axis == kWidth ? parts.scroll->_Horizontal : parts.scroll->_Vertical;
-      AssignLength(*child, axis, scrolls ? On(child->m_contentSize, axis) : LengthIn(*child, axis, length, true));
+      AssignLength(*child, axis,
+                   scrolls ? AlongAxis(child->m_contentSize, axis) : LengthIn(*child, axis, length, true));
     } else if (!IsArranged(child) || (!parts.stack && !parts.grid)) {
       AssignLength(*child, axis, LengthIn(*child, axis, length, !IsArranged(child)));
     } else if (parts.grid) {
-      AssignLength(*child, axis, On(parts.grid->_Cell, axis));
+      AssignLength(*child, axis, AlongAxis(parts.grid->_Cell, axis));
     } else if (!along) {
       AssignLength(*child, axis, LengthIn(*child, axis, length - Padding(parts.stack->_Pad, axis), true));
     }
@@ -195,16 +197,16 @@ void Layout::DistributeLength(Rect& rect, Axis axis, float room) {
   int filling = 0;
   for (const Rect* child : arranged) {
     Length length = LengthOf(*child, axis);
-    float wanted = On(child->m_contentSize, axis);
+    float wanted = AlongAxis(child->m_contentSize, axis);
     left -= gap + (length == Length::Fill ? 0 : wanted);
-    if (length == Length::Fit) yielding += wanted - On(child->_Min, axis);
+    if (length == Length::Fit) yielding += wanted - AlongAxis(child->_Min, axis);
     filling += length == Length::Fill;
   }
   float lost = axis == kWidth && left < 0 && yielding > 0 ? std::min(-left / yielding, 1.0f) : 0;
   for (Rect* child : arranged) {
-    float wanted = On(child->m_contentSize, axis);
+    float wanted = AlongAxis(child->m_contentSize, axis);
     float length = wanted;
-    if (LengthOf(*child, axis) == Length::Fit) length -= (wanted - On(child->_Min, axis)) * lost;
+    if (LengthOf(*child, axis) == Length::Fit) length -= (wanted - AlongAxis(child->_Min, axis)) * lost;
     if (LengthOf(*child, axis) == Length::Fill) left -= length = Bounded(*child, axis, left / float(filling--));
     AssignLength(*child, axis, Bounded(*child, axis, length));
   }
@@ -216,8 +218,8 @@ void Layout::PlaceChildren(Rect& rect) {
   int cell = 0;
   for (Rect* child : rect.m_parts.children) {
     if (!IsArranged(child)) {
-      Vec2 way = Towards(child->_Place), free = half - child->m_size * 0.5f - child->_Margin;
-      MoveTo(*child, {way.x * free.x, way.y * free.y});
+      Vec2 direction = Towards(child->_Place), free = half - child->m_size * 0.5f - child->_Margin;
+      MoveTo(*child, {direction.x * free.x, direction.y * free.y});
     } else if (grid) {
       auto [row, column] = std::div(cell++, std::max(grid->_Columns, 1));
       MoveTo(*child, {grid->_Pad.x - half.x + float(column) * (grid->_Cell.x + grid->_Gap) + grid->_Cell.x / 2,
@@ -230,21 +232,21 @@ void Layout::PlaceChildren(Rect& rect) {
 void Layout::PlaceStack(Rect& rect) {
   const Stack& stack = *rect.m_parts.stack;
   auto arranged = rect.m_parts.children | std::views::filter(IsArranged);
-  Vec2 half = rect.m_size * 0.5f, way = Towards(stack._Align);
+  Vec2 half = rect.m_size * 0.5f, direction = Towards(stack._Align);
   Area inner{Vec2{stack._Pad.x, stack._Pad.y} - half, half - Vec2{stack._Pad.z, stack._Pad.w}};
   int along = int(stack._Direction), across = 1 - along;
   auto aligned = [&](int axis, float length) {
-    return On(inner.middle(), axis) + On(way, axis) * (On(inner.size(), axis) - length) / 2;
+    return AlongAxis(inner.middle(), axis) + AlongAxis(direction, axis) * (AlongAxis(inner.size(), axis) - length) / 2;
   };
   float total = -stack._Gap, onwards = along == kWidth ? 1 : -1;
-  for (const Rect* child : arranged) total += On(child->m_size, along) + stack._Gap;
+  for (const Rect* child : arranged) total += AlongAxis(child->m_size, along) + stack._Gap;
   float next = aligned(along, total) - onwards * total / 2;
   for (Rect* child : arranged) {
     Vec2 at;
-    On(at, along) = next + onwards * On(child->m_size, along) / 2;
-    On(at, across) = aligned(across, On(child->m_size, across));
+    AlongAxis(at, along) = next + onwards * AlongAxis(child->m_size, along) / 2;
+    AlongAxis(at, across) = aligned(across, AlongAxis(child->m_size, across));
     MoveTo(*child, at);
-    next += onwards * (On(child->m_size, along) + stack._Gap);
+    next += onwards * (AlongAxis(child->m_size, along) + stack._Gap);
   }
 }
 

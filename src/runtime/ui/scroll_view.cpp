@@ -22,8 +22,8 @@ Vec2 ScrollView::range() const {
 
 void ScrollView::OnLaidOut() {
   if (!_Content) return;
-  Vec2 most = range();
-  m_offset = {std::clamp(m_offset.x, 0.0f, most.x), std::clamp(m_offset.y, 0.0f, most.y)};
+  Vec2 maxOffset = range();
+  m_offset = {std::clamp(m_offset.x, 0.0f, maxOffset.x), std::clamp(m_offset.y, 0.0f, maxOffset.y)};
   Transform& place = _Content->transform();
   Vec2 whole = _Content->sizeAtLastLayout(), seen = rect().sizeAtLastLayout();
   Vec3 at{(whole.x * place.localScale().x - seen.x) / 2 - m_offset.x,
@@ -45,8 +45,8 @@ void ScrollView::SetOffset(Vec2 to) {
 }
 
 Vec2 ScrollView::position() {
-  Vec2 at = offset(), most = range();
-  return {most.x > 0 ? at.x / most.x : 0, most.y > 0 ? 1 - at.y / most.y : 1};
+  Vec2 at = offset(), maxOffset = range();
+  return {maxOffset.x > 0 ? at.x / maxOffset.x : 0, maxOffset.y > 0 ? 1 - at.y / maxOffset.y : 1};
 }
 
 void ScrollView::SetPosition(Vec2 to) {
@@ -55,12 +55,13 @@ void ScrollView::SetPosition(Vec2 to) {
 }
 
 void ScrollView::Reveal(Rect& element) {
-  constexpr float kAround = 10;  // room for the selection's ring
+  constexpr float kSelectionMargin = 10;  // room for the selection's ring
   auto corners = element.corners();
   Vec3 min = transform().ToLocal(corners[0]), max = transform().ToLocal(corners[2]);
-  Area seen = rect().area().Expanded(-kAround);
-  auto way = [](float below, float above) { return below < 0 ? below : std::max(above, 0.0f); };
-  SetOffset(m_offset + Vec2{way(min.x - seen.min.x, max.x - seen.max.x), way(seen.max.y - max.y, seen.min.y - min.y)});
+  Area seen = rect().area().Expanded(-kSelectionMargin);
+  auto scrollBy = [](float below, float above) { return below < 0 ? below : std::max(above, 0.0f); };
+  SetOffset(m_offset +
+            Vec2{scrollBy(min.x - seen.min.x, max.x - seen.max.x), scrollBy(seen.max.y - max.y, seen.min.y - min.y)});
 }
 
 std::optional<Area> ScrollView::track() const {
@@ -70,10 +71,10 @@ std::optional<Area> ScrollView::track() const {
 }
 
 Area ScrollView::thumb() const {
-  constexpr float kShortest = 48;  // units
+  constexpr float kMinThumbLength = 48;  // units
   Area whole = *track();
   float height = whole.size().y,
-        length = std::clamp(height * height / (height + range().y), std::min(kShortest, height / 2), height);
+        length = std::clamp(height * height / (height + range().y), std::min(kMinThumbLength, height / 2), height);
   float top = whole.max.y - (height - length) * m_offset.y / range().y;
   return {{whole.min.x, top - length}, {whole.max.x, top}};
 }
@@ -92,9 +93,9 @@ void ScrollView::OnDrag(const PointerEvent& event) {
 }
 
 void ScrollView::OnWheel(const PointerEvent& event) {
-  constexpr float kUnitsANotch = 96;
-  float way = -event.step.y * kUnitsANotch;
-  SetOffset(offset() + (_Vertical ? Vec2{0, way} : Vec2{way, 0}));
+  constexpr float kUnitsPerNotch = 96;
+  float distance = -event.step.y * kUnitsPerNotch;
+  SetOffset(offset() + (_Vertical ? Vec2{0, distance} : Vec2{distance, 0}));
 }
 
 }  // namespace rt

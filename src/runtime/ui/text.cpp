@@ -49,7 +49,7 @@ float Text::PreferredWidth() {
   return std::ceil(Shaped().width * style().size);
 }
 
-float Text::Break(float width) {
+float Text::FitInto(float width) {
   m_lines.all.clear();
   m_lines.ellipsis = nullptr;
   m_lines.size = style().size;
@@ -73,20 +73,20 @@ void Text::Wrap(float room) {
       }
       ++line.end;
       if (!glyph.blank) line.width = pen;
-      if (glyph.ends == Glyph::Break::Required) break;
-      if (glyph.ends == Glyph::Break::Allowed) broken = line;
+      if (glyph.breakAfter == Glyph::Break::Required) break;
+      if (glyph.breakAfter == Glyph::Break::Allowed) broken = line;
     }
     first = m_lines.all.emplace_back(line).end;
   } while (first < glyphs.size());
 }
 
 void Text::Shorten(float width) {
-  constexpr float kSmallest = 0.8f;
+  constexpr float kMinShrink = 0.8f;
   const std::vector<Glyph>& glyphs = Shaped().glyphs;
   Line& line = m_lines.all.emplace_back(Line{0, glyphs.size(), 0});
   for (const Glyph& glyph : glyphs) line.width += glyph.advance;
   if (caret || line.width <= width / m_lines.size + kTolerance) return;
-  m_lines.size = std::max(std::floor(width / line.width * 2) / 2, m_lines.size * kSmallest);
+  m_lines.size = std::max(std::floor(width / line.width * 2) / 2, m_lines.size * kMinShrink);
   float room = width / m_lines.size + kTolerance;
   if (line.width <= room) return;
   m_lines.ellipsis = Shape(font(), "…");

@@ -36,13 +36,13 @@ class Text : public Widget, public ITextComponent {
 
   // --- for layout and drawing
   float PreferredWidth();
-  float Break(float width);  // wraps or shortens the text; returns its height
+  float FitInto(float width);  // wraps or shortens the text; returns its height
   struct Line {
     std::size_t first, end;  // indices of glyphs
     float width;             // in font sizes
   };
   struct Lines {
-    std::shared_ptr<const ShapedText> shaped, ellipsis;  // dots: the "…" behind a shortened line
+    std::shared_ptr<const ShapedText> shaped, ellipsis;  // ellipsis: the "…" behind a shortened line
     std::vector<Line> all;
     float size = 0;
   };

@@ -39,7 +39,7 @@ std::string ItemIDOf(std::string_view loid) {
 
 // Whether a quest of this location has such an effect with that id, e.g. one that gives that achievement.
 template <class Effect>
-bool IsDoneHere(std::string Effect::*member, std::string_view id) {
+bool HasQuestEffect(std::string Effect::*member, std::string_view id) {
   const questsystem::QuestSystem* quests = App::game() ? App::game()->questSystem() : nullptr;
   bool isDone = false;
   if (quests) quests->ForeachNode<Effect>([&](const Effect& node) { isDone = isDone || node.*member == id; });
@@ -50,7 +50,7 @@ bool IsDoneHere(std::string Effect::*member, std::string_view id) {
 // variables whether she has: it may have been on an evening before he joined.
 bool IsOpenedHere(std::string_view locationID) {
   const game::Game* game = App::game();
-  if (!game || !game->currentLocationMap()) return IsDoneHere(&questsystem::OpenLevelNode::levelID, locationID);
+  if (!game || !game->currentLocationMap()) return HasQuestEffect(&questsystem::OpenLevelNode::levelID, locationID);
   return locationID == game::Game::gloamfenFirstLocationID &&
          game->gameVariables()->GetGlobalQuestVariable_Bool("goblin_boss_kill");
 }
@@ -179,7 +179,7 @@ void Social::OnLocationComplete(const ev::M2A_LocationCompleted& e) {
 }
 
 void Social::OnCompleteAchievement(const ev::M2A_CompleteAchievement& e) {
-  if (e.senderID() == 0 || IsDoneHere(&questsystem::CompleteAchievementNode::achievementID, e.data()))
+  if (e.senderID() == 0 || HasQuestEffect(&questsystem::CompleteAchievementNode::achievementID, e.data()))
     ProgressAchievement(e.data());
 }
 

@@ -19,13 +19,13 @@ const Params* Find(const std::vector<Params>& definitions, std::string Params::*
   return found == definitions.end() ? nullptr : &*found;
 }
 
-void Answer(const ISocialProvider::Handler& handler, const std::string& error) {
+void CallHandler(const ISocialProvider::Handler& handler, const std::string& error) {
   if (handler) handler(error);
 }
 
 // A callback that the service may call on its own thread: it runs `handler` on the game's thread.
-auto Completion(ISocialProvider::Handler handler, std::string error) {
-  return ThreadHelper::OnGameThread([=](bool success) { Answer(handler, success ? "" : error); });
+auto CallbackFor(ISocialProvider::Handler handler, std::string error) {
+  return ThreadHelper::OnGameThread([=](bool success) { CallHandler(handler, success ? "" : error); });
 }
 
 }  // namespace
@@ -41,8 +41,8 @@ bool Social_Engine::authenticated() const {
 }
 
 void Social_Engine::Authenticate(Handler handler) {
-  if (authenticated()) return Answer(handler, "");
-  GamesService::SignIn([=](bool success) { Answer(handler, success ? "" : "unknown error"); });
+  if (authenticated()) return CallHandler(handler, "");
+  GamesService::SignIn([=](bool success) { CallHandler(handler, success ? "" : "unknown error"); });
 }
 
 IUserProfile Social_Engine::profile() const {
@@ -98,17 +98,17 @@ void Social_Engine::LoadLeaderboard(std::string_view id, LeaderboardHandler hand
 
 void Social_Engine::SubmitAchievement(std::string_view id, double percent, double, Handler handler) {
   const IAchievementParams* params = Find(m_achievementParams, &IAchievementParams::gameID, id);
-  if (!params) return Answer(handler, fmt::format("SubmitAchievement: id={} not found", id));
+  if (!params) return CallHandler(handler, fmt::format("SubmitAchievement: id={} not found", id));
   Client().ReportProgress(
       params->platformID, percent,
-      Completion(handler, fmt::format("SubmitAchievement: id={} percent={} error=unknown", id, percent)));
+      CallbackFor(handler, fmt::format("SubmitAchievement: id={} percent={} error=unknown", id, percent)));
 }
 
 void Social_Engine::SubmitLeaderboard(std::string_view id, std::int64_t value, Handler handler) {
   const ILeaderboardParams* params = Find(m_leaderboardParams, &ILeaderboardParams::gameID, id);
-  if (!params) return Answer(handler, fmt::format("SubmitLeaderboard: id={} not found", id));
+  if (!params) return CallHandler(handler, fmt::format("SubmitLeaderboard: id={} not found", id));
   Client().ReportScore(value, params->platformID,
-                       Completion(handler, fmt::format("SubmitLeaderboard: id={} value={} error=unknown", id, value)));
+                       CallbackFor(handler, fmt::format("SubmitLeaderboard: id={} value={} error=unknown", id, value)));
 }
 
 void Social_Engine::ShowAchievementsUI() {

@@ -50,8 +50,8 @@ std::vector<std::shared_ptr<Record>> AllOf(const Records<Record>& records) {
 
 // All records, and those in the list that aren't defined today, for instance because a file has a mistake.
 template <class Record>
-std::vector<std::shared_ptr<Record>> WithUndefined(const Records<Record>& records,
-                                                   const std::optional<std::vector<std::shared_ptr<Record>>>& saved) {
+std::vector<std::shared_ptr<Record>> IncludingUndefined(
+    const Records<Record>& records, const std::optional<std::vector<std::shared_ptr<Record>>>& saved) {
   std::vector<std::shared_ptr<Record>> all = AllOf(records);
   if (saved)
     std::ranges::copy_if(*saved, std::back_inserter(all),
@@ -114,7 +114,7 @@ void Social::Init(const std::vector<IAchievementParams>& achievements,
 
 void Social::Restore(const State& state) {
   int lines = 8;  // log lines: a save may name thousands that aren't defined
-  rt::ScopedLogLimit ration(lines);
+  rt::ScopedLogLimit logLimit(lines);
   ForEachSaved(state.achievements, m_achievements, "achievements", [](auto& record, const Achievement& saved) {
     record->percentCompleted = std::clamp(saved.percentCompleted, 0.0, 100.0);
     record->currentValue = saved.currentValue;
@@ -125,8 +125,8 @@ void Social::Restore(const State& state) {
 
 std::shared_ptr<Social::State> Social::GetState() {
   if (!m_provider) return nullptr;
-  m_state->achievements = WithUndefined(m_achievements, m_state->achievements);
-  m_state->leaderboards = WithUndefined(m_leaderboards, m_state->leaderboards);
+  m_state->achievements = IncludingUndefined(m_achievements, m_state->achievements);
+  m_state->leaderboards = IncludingUndefined(m_leaderboards, m_state->leaderboards);
   m_state->providerStates[kProviderName] = m_provider->GetState();
   return m_state;
 }

@@ -54,14 +54,14 @@ std::shared_ptr<IDataProviderExt> currentSave() {
 }
 
 int GetHeroSaveIndex(std::string_view heroID) {
-  const int* index = data().hero2SaveIndex.Get(heroID);
+  const int* index = data().saveIndexByHero.Get(heroID);
   return index ? *index : -1;
 }
 
 void GiveNewID(Hero& hero) {
   const int index = GetHeroSaveIndex(hero.instanceID());
   hero.ReplaseInstanceID(UniqueIDGenerator::GenerateID());
-  data().hero2SaveIndex[hero.instanceID()] = index;
+  data().saveIndexByHero[hero.instanceID()] = index;
 }
 
 // A copy of the hero with the wall or tower that he is about to build put back into his backpack: saves don't know what
@@ -80,7 +80,8 @@ static bool SaveLocalHeroes(const Game& game) {
   if (game.currentLocationSurvival() || game.currentLocationCitadel()) return false;
   bool ownHero = false;
   for (const auto& hero : game.localHeroes()) {
-    if (!data().hero2SaveIndex.contains(hero->instanceID())) LOG::Error("App.Save: unable to find save index for hero");
+    if (!data().saveIndexByHero.contains(hero->instanceID()))
+      LOG::Error("App.Save: unable to find save index for hero");
     int index = GetHeroSaveIndex(hero->instanceID());
     if (index < 0) continue;
     SaveHero(WithEmptyHands(hero).get(), CreateSaveProvider(index).get(), false);

@@ -47,10 +47,10 @@ void GameVersion::SetErrorVersion() {
 bool GameVersion::IsNetCompatible(const std::optional<GameVersion>& other) const {
   if (!other) return false;
   if (*this == *other) return true;
-  auto breaksUpTo = [](const GameVersion& version) {
+  auto countBreaksUpTo = [](const GameVersion& version) {
     return std::ranges::count_if(INCOMPATIBLE_NET_VERSIONS, [&](Numbers at) { return at <= version.m_numbers; });
   };
-  return breaksUpTo(*this) > 0 && breaksUpTo(*this) == breaksUpTo(*other);
+  return countBreaksUpTo(*this) > 0 && countBreaksUpTo(*this) == countBreaksUpTo(*other);
 }
 
 }  // namespace rpg

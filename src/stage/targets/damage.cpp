@@ -25,7 +25,7 @@ location::Location* CurrentLocation() {
   return App::game() ? App::game()->location() : nullptr;
 }
 
-std::vector<rt::Collider*> CollidersIn(rt::Vec3 point, float radius, rt::LayerMask mask) {
+std::vector<rt::Collider*> CollidersInSphere(rt::Vec3 point, float radius, rt::LayerMask mask) {
   std::vector<rt::Collider*> colliders;
   rt::Physics::Overlap(rt::Shape::Sphere(point, radius), colliders, mask);
   return colliders;
@@ -93,14 +93,14 @@ SceneTarget GetSceneTarget(std::string_view loid) {
 
 std::vector<SceneTarget> FindSceneTargets(rt::Vec3 point, float radius, rt::LayerMask mask) {
   std::vector<SceneTarget> found;
-  for (rt::Collider* collider : CollidersIn(point, radius, mask))
+  for (rt::Collider* collider : CollidersInSphere(point, radius, mask))
     if (auto* gio = collider->Get<GameItemObject>(); gio && gio->sceneTarget()) found.push_back(gio->sceneTarget());
   return found;
 }
 
 std::vector<ExtendedTarget> FindExtendedTargets(rt::Vec3 point, float radius, rt::LayerMask mask) {
   std::vector<ExtendedTarget> found;
-  for (rt::Collider* collider : CollidersIn(point, radius, mask)) {
+  for (rt::Collider* collider : CollidersInSphere(point, radius, mask)) {
     bool body = collider->Get<GameItemObject>() != nullptr;
     TargetPoint* targetPoint = body ? nullptr : collider->Get<TargetPoint>();
     SceneTarget target = body || targetPoint ? GetSceneTarget(*collider) : SceneTarget();
@@ -114,7 +114,7 @@ std::vector<ExtendedTarget> FindExtendedTargets(rt::Vec3 point, float radius, rt
 }
 
 void FindTargetPoints(ExtendedTarget& target, rt::Vec3 point, float radius, rt::LayerMask mask) {
-  for (rt::Collider* collider : CollidersIn(point, radius, mask)) {
+  for (rt::Collider* collider : CollidersInSphere(point, radius, mask)) {
     auto* targetPoint = collider->Get<TargetPoint>();
     GameItemObject* gio = targetPoint ? GetGIO(*collider) : nullptr;
     if (gio && gio->loid() == target.target.loid()) target.targetPoints.emplace_back(targetPoint);

@@ -76,9 +76,9 @@ void AutoScroll::Update(float dt) {
   if (!m_scrollRect) return;
   if (m_enableAutoscroll) FollowSelection();
   if (!m_onScroll) return;
-  const float at = m_scrollRect->position().y, way = m_desiredAnchorPos - at;
-  if (std::abs(way) < 0.001f) m_onScroll = false;
-  else m_scrollRect->SetVerticalPosition(at + std::min(SPEED * dt, 1.0f) * way);
+  const float at = m_scrollRect->position().y, distance = m_desiredAnchorPos - at;
+  if (std::abs(distance) < 0.001f) m_onScroll = false;
+  else m_scrollRect->SetVerticalPosition(at + std::min(SPEED * dt, 1.0f) * distance);
 }
 
 void AutoScroll::FollowSelection() {

@@ -23,7 +23,7 @@ void UICulling::UpdateIsVisible() {
   const bool visible = !InWorld(*rect).Intersection(InWorld(*viewport)).empty();
   if (std::exchange(m_IsVisible, visible) == visible) return;
   SendMessage(visible);
-  Raise(visible);
+  RunVisibilityActions(visible);
 }
 
 void UICulling::SendMessage(bool visible) {
@@ -34,7 +34,7 @@ void UICulling::SendMessage(bool visible) {
     if (receiver->alive()) visible ? receiver->OnBecameVisible() : receiver->OnBecameInvisible();
 }
 
-void UICulling::Raise(bool visible) {
+void UICulling::RunVisibilityActions(bool visible) {
   for (rt::Action& call : m_OnVisibleChanged.list) call.argument = visible;
   m_OnVisibleChanged.Invoke();
   onVisibleChanged(visible);

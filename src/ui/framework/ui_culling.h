@@ -28,7 +28,7 @@ class UICulling : public rt::Component {
 
  private:
   void SendMessage(bool visible);
-  void Raise(bool visible);
+  void RunVisibilityActions(bool visible);
 
   rt::Actions m_OnVisibleChanged;  // each call gets the new state as its argument
   rt::Actions m_OnBecameVisible, m_OnBecameInvisible;

@@ -35,8 +35,8 @@ void WindowList::UpdateAll(float dt) {
 }
 
 void WindowList::CloseAll() {
-  constexpr int kMostCloses = 10;
-  for (int i = 0; i < kMostCloses && top(); ++i) top()->CloseWindow();
+  constexpr int kMaxCloseAttempts = 10;
+  for (int i = 0; i < kMaxCloseAttempts && top(); ++i) top()->CloseWindow();
 }
 
 }  // namespace rpg::ui

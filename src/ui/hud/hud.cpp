@@ -276,14 +276,14 @@ bool HUD::savesHere() const {
   return !talking && (App::isCoop() || game::IsHub(game.currentLocationID()));
 }
 
-static bool SaveOwnPart() {
+static bool SaveGameOrGuestsHero() {
   return App::isMaster() ? App::SaveGame() : App::SaveCoop();
 }
 
 bool HUD::SaveGame() {
   if (m_survivalLevel && App::social())  // the score also counts for a player who gives up
     App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, GameHelpers::CalculateSurvivalScore());
-  return !savesHere() || SaveOwnPart();
+  return !savesHere() || SaveGameOrGuestsHero();
 }
 
 void HUD::PauseGame(bool pause) {
@@ -302,7 +302,7 @@ void HUD::ManualUpdate(float) {
     const bool goneBack = _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
     OpenForFirstHero(_DisconnectedWindow);
     if (App::game()->questSystem()) App::game()->questSystem()->ResetOpenDialogs();
-    const bool saved = SaveOwnPart() || goneBack;
+    const bool saved = SaveGameOrGuestsHero() || goneBack;
     if (_DisconnectedWindow) _DisconnectedWindow->ShowReason(saved);
     m_disconnected = true;
     return;

@@ -72,7 +72,7 @@ void HUD::UpdateNotifications(float dt) {
   Pop("notification", [this](const rt::Value& text) { AddNotification(text.text()); });
   Pop("answer",
       [this](const rt::Value& text) { m_notifications.Add({.text = std::string(text.text()), .answer = true}); });
-  if (_Notification) m_notifications.Feed(*_Notification, dt, topWindow() != nullptr);
+  if (_Notification) m_notifications.ShowNext(*_Notification, dt, topWindow() != nullptr);
 }
 
 void HUD::PopRequests() {

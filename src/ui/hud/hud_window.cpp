@@ -13,8 +13,8 @@ RT_DESCRIBE(rpg::ui::HudWindow) {
 namespace rpg::ui {
 
 const std::string& HudWindow::heroID() const {
-  static const std::string nobody;
-  return m_hero ? m_hero->instanceID() : nobody;
+  static const std::string noHeroID;
+  return m_hero ? m_hero->instanceID() : noHeroID;
 }
 
 void HudWindow::SetHero(std::shared_ptr<gameitem::Hero> hero) {

@@ -146,7 +146,7 @@ using vald::engine::Platform;
 
 namespace {
 
-constexpr std::string_view kRecord = "main_menu";
+constexpr std::string_view kMenuDataID = "main_menu";
 
 // Applies the graphics options to the scene behind the menu, so that the player sees their effect.
 void ApplyEffects() {
@@ -173,7 +173,7 @@ void MainMenu::OnCreate() {
 void MainMenu::Init() {
   if (m_initialized) return;
   MusicManager::PlayMusic(GlobalParams::sound().mainMenuMusic.get(), 1, 1, true);
-  if (auto stored = App::LoadCustomData<MenuData>(kRecord)) m_menuData = *stored;
+  if (auto stored = App::LoadCustomData<MenuData>(kMenuDataID)) m_menuData = *stored;
   else m_menuData.changelogVersion = App::gameVersion();
   Shaders::SetShaderParams(false, false, false, false);
   SimpleLightManager().Reinit();
@@ -188,7 +188,7 @@ void MainMenu::Init() {
 
   FillSlots(_Single, &MainMenu::PlaySave_Single);
   FillSlots(_Couch, &MainMenu::PlaySave_Couch);
-  for (const GameSave* save : m_gameSaves.NewestFirst()) OfferCopies(*save);
+  for (const GameSave* save : m_gameSaves.NewestFirst()) AddBackupsEntry(*save);
   if (!m_gameSaves.saves().empty()) {
     GameSlot& entry = _GameSlotTemplate->CopyTo(*_Single._GameSlots, "Delete");
     entry.Init(Localization::GetUIText("delete_game"), [this] { _DeleteGameSaveWindow->OpenWindow(); });
@@ -265,7 +265,7 @@ void MainMenu::FillSlots(GameMode& list, Play play) {
   });
 }
 
-void MainMenu::OfferCopies(const GameSave& save) {
+void MainMenu::AddBackupsEntry(const GameSave& save) {
   const std::vector<App::GameSaveInfo> copies = App::GetSlotBackups(save.index);
   if (copies.empty()) return;
   auto ask = [this, &save, copies](int position) {
@@ -290,7 +290,7 @@ void MainMenu::OfferCopies(const GameSave& save) {
 
 // The record is written with the next save, or when the program ends.
 void MainMenu::StoreSeenNews() const {
-  App::SaveCustomData(kRecord, m_menuData);
+  App::SaveCustomData(kMenuDataID, m_menuData);
 }
 
 void MainMenu::SaveSettings() {

@@ -171,7 +171,7 @@ class MainMenu : public rt::Component {
   void OnCloseWindow(Window& window);
   void FillSlots(GameMode& list, Play play);
   // Adds an entry that takes this save back to one of its copies, if it has any.
-  void OfferCopies(const GameSave& save);
+  void AddBackupsEntry(const GameSave& save);
   GameMode* PanelOf(game::GameMode mode);
   void ShowSlots(game::GameMode mode);
 

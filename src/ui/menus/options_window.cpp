@@ -253,13 +253,13 @@ auto OptionsWindow::graphicsToggles() const {
   using G = App::IGraphics;
   return std::array{std::pair{_Bloom, &G::effects},         std::pair{_ColorGrading, &G::colorGrading},
                     std::pair{_Fullscreen, &G::fullscreen}, std::pair{_60FPS, &G::_60fps},
-                    std::pair{_VSync, &G::vsynk},           std::pair{_LightWay, &G::lightWay}};
+                    std::pair{_VSync, &G::vsynk},           std::pair{_LightWay, &G::lowQuality}};
 }
 
 void OptionsWindow::UpdateGraphics() {
   for (auto [toggle, setting] : graphicsToggles()) toggle->SetOn(Graphics().*setting);
   _Antialiasing->SetSelectedIndex(int(App::IGraphics::ClampMaxAntialiazing(Graphics().antiAliasingMode)));
-  _Antialiasing->SetInteractable(!Graphics().lightWay);
+  _Antialiasing->SetInteractable(!Graphics().lowQuality);
   _Resolution->SetSelectedIndex(Graphics().resolutionIndex);
 }
 
@@ -277,10 +277,10 @@ void OptionsWindow::InitGraphics() {
 
   for (auto [toggle, setting] : graphicsToggles())
     toggle->onChange.Add(this, [this, setting = setting](bool on) {
-      if (setting == &App::IGraphics::lightWay) Graphics().SetLightWay(on);
+      if (setting == &App::IGraphics::lowQuality) Graphics().SetLowQuality(on);
       else Graphics().*setting = on;
       App::ApplyGraphicsSettings();
-      _Antialiasing->SetInteractable(!Graphics().lightWay);
+      _Antialiasing->SetInteractable(!Graphics().lowQuality);
     });
   _Antialiasing->onSelectedIndexChanged.Add(this, [](int index) {
     Graphics().antiAliasingMode = App::AntiAlliazingMode(index);
@@ -296,9 +296,9 @@ void OptionsWindow::InitGraphics() {
 }
 
 void OptionsWindow::UI_ApplyGraphicsChanges() {
-  constexpr double kTrialTime = 10;  // seconds
+  constexpr double kConfirmSeconds = 10;  // seconds
   Graphics().StoreWindowPlace();
-  m_unconfirmedResolution = Trial{Graphics(), GameTime::realTime() + kTrialTime};
+  m_unconfirmedResolution = UnconfirmedResolution{Graphics(), GameTime::realTime() + kConfirmSeconds};
   App::SetResolution(_Resolution->selectedIndex());
   App::ApplyGraphicsSettings();
   _ConfirmGraphicsChangesWindow->OpenWindow();
@@ -308,7 +308,7 @@ void OptionsWindow::UI_ApplyGraphicsChanges() {
 void OptionsWindow::RevertResolution() {
   if (auto trial = std::exchange(m_unconfirmedResolution, {})) {
     Graphics() = std::move(trial->before);
-    Graphics().sizeIsNew = true;
+    Graphics().needsResize = true;
     App::ApplyGraphicsSettings();
   }
   _Resolution->SetSelectedIndex(Graphics().resolutionIndex);

@@ -84,7 +84,7 @@ class OptionsWindow : public Window {
 
  private:
   // A new resolution that the player hasn't confirmed yet.
-  struct Trial {
+  struct UnconfirmedResolution {
     App::IGraphics before;
     double end;  // in real time: game time stands still under the pause window
   };
@@ -108,7 +108,7 @@ class OptionsWindow : public Window {
   std::vector<rt::Ref<ControlSlot>> m_controlSlots;
   AutoScroll m_controlsAutoScroll;
   rt::Ref<rt::Transform> m_listenObjParent;
-  std::optional<Trial> m_unconfirmedResolution;
+  std::optional<UnconfirmedResolution> m_unconfirmedResolution;
   std::string m_initialConfirmGraphicsChangesWindowText;
 };
 

@@ -159,7 +159,7 @@ void PauseWindow::OnCloseWindow() {
 void PauseWindow::ManualUpdate(float dt) {
   // Whether the question was cancelled in this frame: that press must not close the report, too.
   const bool cancelled = UI::input() && UI::input()->cancel().down();
-  if (m_halfWritten && !_LeaveWindow->open() && !cancelled) Show(std::exchange(m_halfWritten, nullptr), true);
+  if (m_unfinishedReport && !_LeaveWindow->open() && !cancelled) Show(std::exchange(m_unfinishedReport, nullptr), true);
   if (Window* child = openChild()) child->ManualUpdate(dt);
   Window::ManualUpdate(dt);
 }
@@ -168,8 +168,8 @@ void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   if (!_LeaveWindow) return yes();
   // Closes the windows that would hide the question. An unfinished report is hidden until there is an answer.
   while (Window* child = openChild()) child->CloseWindow();
-  for (UserReportWindow* report : rt::World::current().All<UserReportWindow>()) m_halfWritten = &report->object();
-  Show(m_halfWritten, false);
+  for (UserReportWindow* report : rt::World::current().All<UserReportWindow>()) m_unfinishedReport = &report->object();
+  Show(m_unfinishedReport, false);
   _LeaveWindow->SetText(std::move(question));
   _LeaveWindow->onYes = std::move(yes);
   _LeaveWindow->OpenWindow();

@@ -62,7 +62,7 @@ class PauseWindow : public HudWindow {
 
   rt::Ref<OptionsWindow> m_optionsWindow;
   rt::Ref<AchievementsWindow> m_achievementsWindow;
-  rt::Ref<rt::SceneObject> m_halfWritten;            // an unfinished report, hidden while the question shows
+  rt::Ref<rt::SceneObject> m_unfinishedReport;       // an unfinished report, hidden while the question shows
   std::vector<game::GameDifficulty> m_difficulties;  // the listed ones
 };
 

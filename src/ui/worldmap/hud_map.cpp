@@ -122,12 +122,12 @@ bool HUDMap::MayClose() {
 
 void HUDMap::OnUpdate() {
   UI::Update();
-  using Lost = ControllerDisconnectedWindow;
-  if (!Lost::isActive() && Lost::IsAnyControllerDisconnected()) {
+  using GamepadLostWindow = ControllerDisconnectedWindow;
+  if (!GamepadLostWindow::isActive() && GamepadLostWindow::IsAnyControllerDisconnected()) {
     rt::Clock::current().timeScale = 0;
-    Lost::CreateWindow(&_Canvas->transform(), [] { rt::Clock::current().timeScale = 1; });
+    GamepadLostWindow::CreateWindow(&_Canvas->transform(), [] { rt::Clock::current().timeScale = 1; });
   }
-  if (Lost::isActive() || _DisconnectedWindow->open() || App::state() != App::State::Map) return;
+  if (GamepadLostWindow::isActive() || _DisconnectedWindow->open() || App::state() != App::State::Map) return;
   if (!App::server().inGame()) {
     _DisconnectedWindow->OpenWindow();
     return _DisconnectedWindow->ShowReason(App::Save());
@@ -144,7 +144,7 @@ void HUDMap::OnApplicationPause(bool left) {
 }
 
 bool HUDMap::PauseButtonTouched() const {
-  return std::ranges::any_of(rt::Devices::current().pointing(), [&](const rt::PointerInput& e) {
+  return std::ranges::any_of(rt::Devices::current().pointerInputs(), [&](const rt::PointerInput& e) {
     return e.kind == rt::PointerInput::Kind::Press &&
            std::ranges::count(_Canvas->ElementsAt(e.position), &_ButtonPause->object());
   });

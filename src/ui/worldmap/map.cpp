@@ -120,9 +120,9 @@ std::vector<MapLevel*> Map::AddMarkers() {
 
 // After the first ending, the next level of the second story has a star.
 MapLevel* Map::NextInGloamfen() const {
-  constexpr std::string_view kItsLast = "level_gloamfen_07";
+  constexpr std::string_view kLastGloamfenLevel = "level_gloamfen_07";
   MapLevel* next = nullptr;
-  if (!App::game()->storyComplete() || variables().IsLevelCompleted(kItsLast)) return next;
+  if (!App::game()->storyComplete() || variables().IsLevelCompleted(kLastGloamfenLevel)) return next;
   for (const auto& marker : m_level->levels()) {
     const std::string& id = marker->levelID();
     if (Game::IsGloamfenLevel(id) && variables().IsLevelOpen(id) && !variables().IsLevelCompleted(id))
@@ -149,7 +149,8 @@ void Map::PlaceFigure() {
        {std::string_view(stood), std::string_view(left), Game::campLocationID, Game::tutorialLocationID})
     if (!start && !id.empty()) start = m_graph.Get(id);
   if (!start) return Error("Init", fmt::format("no marker of {}", Game::tutorialLocationID));
-  if (stood.empty() && start->levelID() == left && variables().IsLevelCompleted(left)) start = BehindExit(*start);
+  if (stood.empty() && start->levelID() == left && variables().IsLevelCompleted(left))
+    start = CrossroadBehindExit(*start);
 
   m_currentCrossroad = start;
   SetFocusedLevel(start);
@@ -162,7 +163,7 @@ void Map::PlaceFigure() {
   if (road != start->roads.end()) SetFocusedLevel((*road)->OtherEnd(start));
 }
 
-Crossroad* Map::BehindExit(Crossroad& crossroad) {
+Crossroad* Map::CrossroadBehindExit(Crossroad& crossroad) {
   const MapRoadPoint* exit = crossroad.level->_CompletedLevelExitRoadPoint.get();
   if (!exit) return &crossroad;
   for (Road* road : crossroad.roads)
@@ -232,8 +233,8 @@ void Map::OnTouch(Phase phase, rt::Vec2 position) {
 }
 
 void Map::MoveCamera(rt::Vec2 position) {
-  const rt::Vec2 way = (m_cameraMoveData.startPos - position) * 0.1f;
-  SetCameraPos(m_cameraMoveData.cameraStartPos + rt::Vec3{way.x, 0, way.y});
+  const rt::Vec2 offset = (m_cameraMoveData.startPos - position) * 0.1f;
+  SetCameraPos(m_cameraMoveData.cameraStartPos + rt::Vec3{offset.x, 0, offset.y});
 }
 
 void Map::SetCameraPos(rt::Vec3 position) {

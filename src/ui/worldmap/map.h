@@ -68,7 +68,7 @@ class Map : public rt::Component {
   MapLevel* NextInGloamfen() const;     // null before the first ending and after the second
   void AddRoads();
   void PlaceFigure();
-  Crossroad* BehindExit(Crossroad& crossroad);
+  Crossroad* CrossroadBehindExit(Crossroad& crossroad);
   void ScrollToNewMarkers(const std::vector<MapLevel*>& newMarkers);
   void ScrollToHero(bool immediately, float scrollTime);
   void ScrollByStick(float dt);

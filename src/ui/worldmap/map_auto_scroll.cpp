@@ -73,7 +73,7 @@ void MapAutoScroll::StopFollowing() {
   if (onFollowing()) SetState(State::Default);
 }
 
-static rt::Area GroundOf(rt::Rect& rect) {
+static rt::Area WorldAreaOf(rt::Rect& rect) {
   rt::Area area{{INFINITY, INFINITY}, {-INFINITY, -INFINITY}};
   for (rt::Vec3 corner : rect.corners())
     area = {{std::min(area.min.x, corner.x), std::min(area.min.y, corner.z)},
@@ -82,7 +82,7 @@ static rt::Area GroundOf(rt::Rect& rect) {
 }
 
 Vec2 MapAutoScroll::CalculateScrollPos(const rt::SceneObject& element) const {
-  const rt::Area view = GroundOf(m_scrollRect->viewport()), content = GroundOf(m_scrollRect->content());
+  const rt::Area view = WorldAreaOf(m_scrollRect->viewport()), content = WorldAreaOf(m_scrollRect->content());
   const Vec2 offset = To2(element.transform().position()) - content.min - view.size() * 0.5f;
   const Vec2 range = content.size() - view.size();
   auto share = [](float part, float whole, float shift) {

@@ -24,7 +24,7 @@ std::string_view NameOf(rt::Texture::Format format) {
   return rt::TypeOf<rt::Texture::Format>().EnumeratorName(int(format));
 }
 
-bool IsWhole(const rt::Texture& texture) {
+bool HasAllPixels(const rt::Texture& texture) {
   return texture.pixels().size() >= std::size_t(texture.width()) * std::size_t(texture.height()) * 4;
 }
 
@@ -32,7 +32,7 @@ bool IsWhole(const rt::Texture& texture) {
 
 template <class T>
 T* MapDarkness::Keep(std::unique_ptr<T> asset) {
-  return static_cast<T*>(m_made.emplace_back(std::move(asset)).get());
+  return static_cast<T*>(m_ownedAssets.emplace_back(std::move(asset)).get());
 }
 
 std::unique_ptr<rt::Texture> MapDarkness::GetMask() {
@@ -44,7 +44,7 @@ void MapDarkness::BuildMap(Level_Map& map, const std::function<bool(const MapLev
   m_mask->clamp = true;
   std::memset(m_mask->pixels().data(), 255, m_mask->pixels().size());
   for (const auto& marker : map.levels())
-    if (marker->_Hole && isOpen(*marker)) Stamp(map, *marker);
+    if (marker->_Hole && isOpen(*marker)) StampHole(map, *marker);
 
   map._Darkness->_Sprite = Keep(std::make_unique<rt::Sprite>(m_mask.get(), rt::Vec2{}));
   map._Darkness->object().SetActive(true);
@@ -54,11 +54,11 @@ void MapDarkness::BuildMap(Level_Map& map, const std::function<bool(const MapLev
   m_mask->Upload();
 }
 
-void MapDarkness::Stamp(const Level_Map& map, const MapLevel& marker) {
+void MapDarkness::StampHole(const Level_Map& map, const MapLevel& marker) {
   const rt::Texture& hole = *marker._Hole;
   if (hole.format() != TEXTURE_FORMAT)
     return Error("invalid hole {} format {}. expected {}", hole.path(), NameOf(hole.format()), NameOf(TEXTURE_FORMAT));
-  if (!IsWhole(hole)) return Error("hole {} not readable", hole.path());
+  if (!HasAllPixels(hole)) return Error("hole {} not readable", hole.path());
   const rt::Vec3 above = marker.transform().position() + rt::kUp * 100;
   auto hit = rt::Physics::Cast(rt::Shape::Point(above), -rt::kUp, 1000, *map._MapCollider);
   if (!hit) return;
@@ -74,7 +74,7 @@ rt::Material* MapDarkness::Darkened(const rt::Material& material) {
     return Error("invalid splat map size {}x{}", splat->width(), splat->height()), nullptr;
   if (splat->format() != TEXTURE_FORMAT)
     return Error("invalid splat map format {}. expected {}", NameOf(splat->format()), NameOf(TEXTURE_FORMAT)), nullptr;
-  if (!IsWhole(*splat)) return Error("splat map not readable"), nullptr;
+  if (!HasAllPixels(*splat)) return Error("splat map not readable"), nullptr;
 
   rt::Texture* darkened = Keep(GetMask());
   darkened->clamp = splat->clamp;

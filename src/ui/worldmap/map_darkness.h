@@ -35,13 +35,13 @@ class MapDarkness {
   static void ShareSplatChannel32(Bytes dest, ConstBytes mask, ConstBytes source);
 
  private:
-  void Stamp(const Level_Map& map, const MapLevel& marker);
+  void StampHole(const Level_Map& map, const MapLevel& marker);
   rt::Material* Darkened(const rt::Material& material);
   template <class T>
   T* Keep(std::unique_ptr<T> asset);
 
   rt::Ref<rt::Texture> m_mask;
-  std::vector<std::unique_ptr<rt::Asset>> m_made;
+  std::vector<std::unique_ptr<rt::Asset>> m_ownedAssets;
 };
 
 }  // namespace rpg::ui

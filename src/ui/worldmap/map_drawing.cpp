@@ -47,14 +47,14 @@ rt::Image& Draw(rt::Transform& parent, rt::Texture* picture, Vec3 at, Vec2 size)
 }
 
 // The area that roads and markers occupy, as circles in the local space of `child`.
-std::vector<Disc> TakenAround(rt::Transform& child) {
-  constexpr float kRoad = 26;  // units to either side
+std::vector<Disc> OccupiedAreas(rt::Transform& child) {
+  constexpr float kRoadHalfWidth = 26;  // units to either side
   constexpr Disc kMarker[] = {{{0, 85, 0}, 90}, {{-75, -35, 0}, 52}, {{0, -35, 0}, 52}, {{75, -35, 0}, 52}};
   const rt::SceneObject& page = child.root().object();
   std::vector<Disc> taken;
   for (const rt::Spline* road : page.GetAllInChildren<rt::Spline>())
-    for (float way = 0, length = road->length(); way < length; way += kRoad)
-      taken.push_back({child.ToLocal(road->Position(way)), kRoad});
+    for (float distance = 0, length = road->length(); distance < length; distance += kRoadHalfWidth)
+      taken.push_back({child.ToLocal(road->Position(distance)), kRoadHalfWidth});
   for (const MapLevel* marker : page.GetAllInChildren<MapLevel>())
     for (const Disc& part : kMarker)
       taken.push_back({child.ToLocal(marker->transform().ToWorld(part.at)), part.radius});
@@ -66,23 +66,23 @@ std::vector<Disc> TakenAround(rt::Transform& child) {
 void MapDashes::OnCreate() {
   const rt::Spline* curve = Get<rt::Spline>();
   if (!curve || _Step < 1) return;
-  for (float way = _Step, length = curve->length(); way < length - _Step / 2; way += _Step) {
-    const Vec3 along = transform().DirectionToLocal(curve->Tangent(way));
-    Draw(transform(), _Picture.get(), transform().ToLocal(curve->Position(way)), _Size)
+  for (float distance = _Step, length = curve->length(); distance < length - _Step / 2; distance += _Step) {
+    const Vec3 along = transform().DirectionToLocal(curve->Tangent(distance));
+    Draw(transform(), _Picture.get(), transform().ToLocal(curve->Position(distance)), _Size)
         .transform()
         .SetLocalRotation(rt::Quat::Euler({0, 0, std::atan2(along.y, along.x) / rt::kToRadians}));
   }
 }
 
 void MapDoodles::OnCreate() {
-  constexpr float kCore = 0.3f;  // the part of an image's size that must stay free; beyond it images may overlap
-  std::vector<Disc> taken = TakenAround(transform());
+  constexpr float kSolidShare = 0.3f;  // the part of an image's size that must stay free; beyond it images may overlap
+  std::vector<Disc> taken = OccupiedAreas(transform());
   for (std::uint32_t number = 0; const Patch& patch : _Patches)
     for (int i = 0; i < patch.tries && !patch.pictures.empty(); ++i, ++number) {
       const float angle = rt::HashNoise(number, 0) * 2 * rt::kPi, out = std::sqrt(rt::HashNoise(number, 1));
       const Vec3 at{patch.at.x + std::cos(angle) * out * patch.radius.x,
                     patch.at.y + std::sin(angle) * out * patch.radius.y, 0};
-      const float radius = patch.size * (1 + rt::SignedHashNoise(number, 2) / 5) * kCore;
+      const float radius = patch.size * (1 + rt::SignedHashNoise(number, 2) / 5) * kSolidShare;
       auto touches = [&](const Disc& other) {
         const float x = other.at.x - at.x, y = other.at.y - at.y, gap = other.radius + radius;
         return x * x + y * y < gap * gap;
@@ -93,7 +93,7 @@ void MapDoodles::OnCreate() {
 
   std::ranges::stable_sort(taken, std::greater(), [](const Disc& disc) { return disc.at.y - disc.radius; });
   for (const auto& [at, radius, picture] : taken)
-    if (picture) Draw(transform(), picture, at, Vec2{radius, radius} * (1 / kCore))._Icon = true;
+    if (picture) Draw(transform(), picture, at, Vec2{radius, radius} * (1 / kSolidShare))._Icon = true;
 }
 
 }  // namespace rpg

@@ -89,7 +89,7 @@ Road* RoadGraph::GetRoad(std::string_view level1, std::string_view level2) const
 std::deque<Road*> RoadGraph::Dijkstra(Crossroad& source, Crossroad& target) const {
   struct Reached {
     float distance = INFINITY;
-    Road* by = nullptr;
+    Road* lastRoad = nullptr;
   };
   std::unordered_map<Crossroad*, Reached> reached{{&source, {0}}};
   for (std::vector<Crossroad*> open{&source}; !open.empty();) {
@@ -105,7 +105,8 @@ std::deque<Road*> RoadGraph::Dijkstra(Crossroad& source, Crossroad& target) cons
     }
   }
   std::deque<Road*> path;
-  for (Crossroad* at = &target; reached[at].by; at = path.front()->OtherEnd(at)) path.push_front(reached[at].by);
+  for (Crossroad* at = &target; reached[at].lastRoad; at = path.front()->OtherEnd(at))
+    path.push_front(reached[at].lastRoad);
   return path;
 }
 

@@ -56,11 +56,11 @@ void ObjectSpawner::SpawnChecked() {
 // Delays the respawn while a hero, pet or enemy is near: the new object would push him away or trap him. Big ones must
 // be further off.
 bool ObjectSpawner::IsSpawnPointOccupied() const {
-  constexpr float kOwnRoom = 0.55f, kFarthest = 2.5f;  // metres
+  constexpr float kClearance = 0.55f, kSearchRadius = 2.5f;  // metres
   const rt::Vec3 here = transform().position();
   const rt::LayerMask bodies = Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy()});
-  return std::ranges::any_of(GameHelpers::FindSceneTargets(here, kFarthest, bodies), [&](const SceneTarget& one) {
-    return Distance(one.GetPosition(), here) < kOwnRoom + 2 * one.radius();
+  return std::ranges::any_of(GameHelpers::FindSceneTargets(here, kSearchRadius, bodies), [&](const SceneTarget& one) {
+    return Distance(one.GetPosition(), here) < kClearance + 2 * one.radius();
   });
 }
 

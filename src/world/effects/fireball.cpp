@@ -162,7 +162,7 @@ void StoneBossFireball::OnTriggerEnter(rt::Collider& other) {
 }
 
 void StoneBossFireball::Explode() {
-  constexpr float kBreaksAnyCage = 1'000'000;
+  constexpr float kCageBreakingDamage = 1'000'000;
   if (std::exchange(m_exploded, true)) return;
   if (!m_initialized) {  // A copy only reports the hit; it is destroyed together with the original.
     if (!m_flying) game::TQEvents::SendA2A_CustomEvent({}, ev::StoneSetOff::kName);
@@ -171,7 +171,8 @@ void StoneBossFireball::Explode() {
   if (!m_flying) {
     SendHit(m_attackerLOID, m_attackerLOID, _BossDamage, m_damageType);
     if (auto* tree = m_boss ? m_boss->Get<rt::BehaviorTree>() : nullptr; tree && tree->Declares("cageLOID"))
-      SendHit(m_attackerLOID, *tree->Find<rt::tree::Shared<std::string>>("cageLOID"), kBreaksAnyCage, m_damageType);
+      SendHit(m_attackerLOID, *tree->Find<rt::tree::Shared<std::string>>("cageLOID"), kCageBreakingDamage,
+              m_damageType);
   }
   GameHelpers::Explode(m_damage, _DamageRadius, transform().position(), m_attackerLOID);
   rt::Destroy(&object());

@@ -119,11 +119,11 @@ void Ghost::Move(float dt) {
   }
 
   rt::Vec3 position = StepTowards(Helpers::GetDir3(from, goal), dt);
-  position.y = Height(from);
+  position.y = GroundHeightAt(from);
   MoveTo(position);
 }
 
-float Ghost::Height(rt::Vec3 position) const {
+float Ghost::GroundHeightAt(rt::Vec3 position) const {
   if (m_state != State::Target && m_state != State::FromTarget) return _FlyHeight;
   float gap = Helpers::GetDist2(position, m_target.GetPosition());
   if (gap >= _FlyToAttackHeightDistance) return _FlyHeight;

@@ -39,7 +39,7 @@ class Ghost : public RoamingTrigger {
   void SetNextState(State state);
   void Move(float dt);
   rt::Vec3 Move(float dt, State state);  // the point that this state steers towards
-  float Height(rt::Vec3 position) const;
+  float GroundHeightAt(rt::Vec3 position) const;
 
   rt::Ref<GameItemObject> m_owner;
   rt::Vec3 m_ownerPos;

@@ -36,9 +36,9 @@ void HIO_Cage::OnGameEvent(const game::IEvent& e) {
 // A hit that does next to no damage plays only the sound and tells the player so: flashes would suggest that the cage
 // can be smashed this way.
 void HIO_Cage::OnDamaged(const ev::S2S_Damaged& e) {
-  constexpr float kScratch = 0.001f;  // share of the cage's health
+  constexpr float kNegligibleDamageShare = 0.001f;  // share of the cage's health
   const auto* target = dynamic_cast<location::ITarget*>(behavior());
-  if (target && e->receivedDamage < kScratch * target->maxHealth()) {
+  if (target && e->receivedDamage < kNegligibleDamageShare * target->maxHealth()) {
     Sound::PlaySoundAtPoint(_DamageSound.get(), transform().position());
     if (App::game()->IsLocalHero(e->attacker))
       ClientEvents::SendEvent("notification", Localization::GetUIText("notif_no_scratch"));
@@ -70,7 +70,7 @@ void HIO_Cage::OnTriggerExit(rt::Collider& other) {
   if (_MinDistanceToTarget <= 0) return HIO_Trigger::Report(*this, *gio, false);
   auto visitor = Find(gio);
   if (visitor == m_inTriggerItems.end()) return;
-  if (visitor->within) HIO_Trigger::Report(*this, *gio, false);
+  if (visitor->isClose) HIO_Trigger::Report(*this, *gio, false);
   m_inTriggerItems.erase(visitor);
 }
 
@@ -79,8 +79,8 @@ void HIO_Cage::OnUpdate() {
   std::erase_if(m_inTriggerItems, [](const Visitor& visitor) { return !visitor.gio; });
   for (Visitor& visitor : m_inTriggerItems) {
     rt::Vec3 away = visitor.gio->transform().position() - transform().position();
-    bool within = std::hypot(away.x, away.z) <= _MinDistanceToTarget;
-    if (std::exchange(visitor.within, within) != within) HIO_Trigger::Report(*this, *visitor.gio, within);
+    bool isClose = std::hypot(away.x, away.z) <= _MinDistanceToTarget;
+    if (std::exchange(visitor.isClose, isClose) != isClose) HIO_Trigger::Report(*this, *visitor.gio, isClose);
   }
 }
 

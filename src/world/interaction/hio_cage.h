@@ -31,7 +31,7 @@ class HIO_Cage : public HIO_StateMachine {
  private:
   struct Visitor {
     rt::Ref<GameItemObject> gio;
-    bool within = false;  // closer than _MinDistanceToTarget
+    bool isClose = false;  // closer than _MinDistanceToTarget
   };
   void OnDamaged(const ev::S2S_Damaged& e);
   std::vector<Visitor>::iterator Find(GameItemObject* gio);

@@ -32,8 +32,8 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
     known->inside = true;
     return;
   }
-  const Vec3 out = ExitDirection(*gio);
-  m_visitors.push_back({gio, out, Dot(PlaceOf(*gio), out)});
+  const Vec3 outward = ExitDirection(*gio);
+  m_visitors.push_back({gio, outward, Dot(PlaceOf(*gio), outward)});
   Report(*this, *gio, true);
 }
 
@@ -47,18 +47,18 @@ bool HIO_Exit::HasLeft(const Visitor& visitor) const {
   if (!visitor.gio) return true;
   if (visitor.inside) return false;
   const Vec3 place = PlaceOf(*visitor.gio), size = Get<rt::BoxCollider>()->size();
-  const bool beside = visitor.out.x != 0 ? std::abs(place.z) > size.z : std::abs(place.x) > size.x;
-  return beside || Dot(place, visitor.out) < 0 || place.Length() > kForgetDistance;
+  const bool hasLeftSideways = visitor.outward.x != 0 ? std::abs(place.z) > size.z : std::abs(place.x) > size.x;
+  return hasLeftSideways || Dot(place, visitor.outward) < 0 || place.Length() > kForgetDistance;
 }
 
 void HIO_Exit::OnUpdate() {
   std::erase_if(m_visitors, [this](const Visitor& visitor) { return HasLeft(visitor); });
   for (Visitor& visitor : m_visitors) {
-    const float way = Dot(PlaceOf(*visitor.gio), visitor.out);
-    const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.out) > 0.7f;
-    if (!facesOut) visitor.asked = way;
-    if (way < visitor.asked + kAskAgainDistance) continue;
-    visitor.asked = way;
+    const float distance = Dot(PlaceOf(*visitor.gio), visitor.outward);
+    const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.outward) > 0.7f;
+    if (!facesOut) visitor.lastAskedDistance = distance;
+    if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;
+    visitor.lastAskedDistance = distance;
     Report(*this, *visitor.gio, true);
   }
 }

@@ -99,9 +99,9 @@ void HIO_LocationDoor::OnInteraction(std::string_view actorID) {
 void HIO_LocationDoor::OnUpdate() {
   // The door stays open for at least this long, in seconds. A guest's position arrives after his key press, so the
   // trigger looks empty at first.
-  constexpr double kLeastTime = 1;
+  constexpr double kMinOpenSeconds = 1;
   const double now = rt::Clock::current().time;
-  if (!isMaster() || !m_open || now < m_openedAt + kLeastTime) return;
+  if (!isMaster() || !m_open || now < m_openedAt + kMinOpenSeconds) return;
   if (!_Trigger || _Trigger->triggedGameObjectCount() > 0) return;
   m_openedAt = now;  // so that the next event is sent a second later, if at all
   game::TQEvents::SendM2A_CustomEvent(loid(), ev::DoorShuts::kName);

@@ -36,10 +36,10 @@ void HIO_Movable::SetVelocity(rt::Vec3 velocity) {
 }
 
 void HIO_Movable::EnableMove(MoveType type) {
-  constexpr Freeze kFlat = Freeze::PositionX | Freeze::PositionZ;
+  constexpr Freeze kHorizontalAxes = Freeze::PositionX | Freeze::PositionZ;
   Freeze now = _Rigidbody->constraints();
-  if (type == MoveType::None) return _Rigidbody->SetConstraints((now | kFlat) & ~Freeze::PositionY);
-  Freeze freed = type == MoveType::X ? Freeze::PositionX : type == MoveType::Z ? Freeze::PositionZ : kFlat;
+  if (type == MoveType::None) return _Rigidbody->SetConstraints((now | kHorizontalAxes) & ~Freeze::PositionY);
+  Freeze freed = type == MoveType::X ? Freeze::PositionX : type == MoveType::Z ? Freeze::PositionZ : kHorizontalAxes;
   _Rigidbody->SetConstraints((now & ~freed) | Freeze::PositionY);
 }
 

@@ -16,7 +16,7 @@ namespace rpg::gameobject {
 
 constexpr float kTurnSpeed = 8;  // radians a second
 
-static rt::PerPeer<std::optional<double>> s_lastTalkEnd;
+static rt::PerPeer<std::optional<double>> s_lastDialogEnd;
 
 void HIO_NPC::Init() {
   HeroInteractionObject::Init();
@@ -63,13 +63,13 @@ void HIO_NPC::OnGameEvent(const game::IEvent& e) {
 
 void HIO_NPC::OnDialogEnd(const ev::M2A_DialogEnd&) {
   Face(m_forwardDirection);
-  *s_lastTalkEnd = rt::Clock::current().unscaledTime;
+  *s_lastDialogEnd = rt::Clock::current().unscaledTime;
   if (selected() && availableForInteraction()) ShowUI(true);  // a hero who still stands there may talk again
 }
 
-bool HIO_NPC::talkJustEnded() {
-  constexpr double kEchoSeconds = 0.5;
-  return *s_lastTalkEnd && rt::Clock::current().unscaledTime - **s_lastTalkEnd < kEchoSeconds;
+bool HIO_NPC::hasDialogJustEnded() {
+  constexpr double kDoublePressSeconds = 0.5;
+  return *s_lastDialogEnd && rt::Clock::current().unscaledTime - **s_lastDialogEnd < kDoublePressSeconds;
 }
 
 // The quest sign belongs to the dialogue that asked for it, so another dialogue removes it. If the new one needs the

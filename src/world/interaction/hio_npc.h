@@ -24,7 +24,7 @@ class HIO_NPC : public HeroInteractionObject {
   void UpdateQuestUI();
   // True for half a second after a talk with any NPC: players often press twice to end it, and the second press must
   // not start another.
-  static bool talkJustEnded();
+  static bool hasDialogJustEnded();
 
   void OnUpdate() override;
 

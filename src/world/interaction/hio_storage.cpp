@@ -21,8 +21,8 @@ RT_DESCRIBE(rpg::gameobject::HIO_Storage) {
 
 namespace rpg::gameobject {
 
-constexpr std::string_view kParameter = gameitem::Hero::CAMPCHEST_UPGRADE_PARAMETER_NAME;
-constexpr std::string_view kClosed = "storage_closed";
+constexpr std::string_view kUpgradeParameter = gameitem::Hero::CAMPCHEST_UPGRADE_PARAMETER_NAME;
+constexpr std::string_view kClosedEvent = "storage_closed";
 
 void HIO_Storage::Init() {
   HeroInteractionObject::Init();
@@ -30,7 +30,7 @@ void HIO_Storage::Init() {
   for (const Upgrade& upgrade : _Upgrades)
     if (upgrade._Object) upgrade._Object->SetActive(false);
   UpdateObject(false);
-  ClientEvents::Subscribe(loid(), {kClosed});
+  ClientEvents::Subscribe(loid(), {kClosedEvent});
   game::GameEvents::Subscribe<&HIO_Storage::OnItemUpgraded>(this);
 }
 
@@ -39,7 +39,7 @@ void HIO_Storage::Init() {
 void HIO_Storage::UpdateObject(bool upgrade) {
   if (_Upgrades.empty()) return;
   auto hero = App::game()->firstHero();
-  int index = hero ? hero->GetUpgradeIndex(kParameter) : 0;
+  int index = hero ? hero->GetUpgradeIndex(kUpgradeParameter) : 0;
   const Upgrade* wanted = &_Upgrades[std::size_t(std::clamp(index, 0, int(_Upgrades.size()) - 1))];
   if (wanted == m_currentUpgrade) return;
 
@@ -51,7 +51,7 @@ void HIO_Storage::UpdateObject(bool upgrade) {
 
 void HIO_Storage::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   const std::string& heroID = App::game()->firstHeroID();
-  if (e.receiver() == heroID && e->entityID == heroID && e->parameterID == kParameter) UpdateObject(true);
+  if (e.receiver() == heroID && e->entityID == heroID && e->parameterID == kUpgradeParameter) UpdateObject(true);
 }
 
 // --- Opening and closing
@@ -64,13 +64,14 @@ void HIO_Storage::OnInteraction(std::string_view actorID) {
 
 void HIO_Storage::OnAnimationEvent(std::string_view name) {
   if (name != "open_ui") return;
-  ClientEvents::PopEvents(loid(), kClosed, [](const rt::Value&) {});  // drops old events, which came from another chest
+  ClientEvents::PopEvents(loid(), kClosedEvent,
+                          [](const rt::Value&) {});  // drops old events, which came from another chest
   ClientEvents::SendEvent("open_storage", m_actorID);
   m_open = true;
 }
 
 void HIO_Storage::OnUpdate() {
-  if (m_open) ClientEvents::PopEvents(loid(), kClosed, [this](const rt::Value& data) { OnUIClosed(data); });
+  if (m_open) ClientEvents::PopEvents(loid(), kClosedEvent, [this](const rt::Value& data) { OnUIClosed(data); });
 }
 
 void HIO_Storage::OnUIClosed(const rt::Value& /*data*/) {

@@ -10,7 +10,7 @@ class TriggerGameObjectDetector;
 class ItemFlight {
  public:
   // The error to log for a content mistake. Without a speed, every flight ends at once.
-  static constexpr std::string_view kNoSpeed = "_FlySpeed must be above 0";
+  static constexpr std::string_view kNoSpeedError = "_FlySpeed must be above 0";
 
   ItemFlight() = default;
   ItemFlight(HIO_PlatformItem& item, rt::Vec3 landing, float speed);  // units a second

@@ -16,11 +16,11 @@ namespace rpg::gameobject {
 
 using State = HIO_CarriedItem::State;
 
-constexpr float kShortestFlight = 0.1f;  // seconds
+constexpr float kMinFlightSeconds = 0.1f;  // seconds
 
 void PlatformObject::Init() {
   HIO_Trigger::Init();
-  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeedError);
 }
 
 // When two friends put something down here at once, each of them sees his own item come first. The master's choice
@@ -36,7 +36,7 @@ void PlatformObject::OnGameEvent(const game::IEvent& e) {
 
 // --- Entering and leaving
 
-bool PlatformObject::Takes(const HIO_PlatformItem& offered) const {
+bool PlatformObject::Accepts(const HIO_PlatformItem& offered) const {
   return !item() && offered.platformItemType() == _PlatformItemType;
 }
 
@@ -49,13 +49,14 @@ void PlatformObject::OnTriggerEnter(rt::Collider& other) {
 // Also takes an item that was put down here while another one occupied the platform.
 void PlatformObject::OnTriggerStay(rt::Collider& other) {
   auto* offered = other.Get<HIO_PlatformItem>();
-  if (!offered || !Takes(*offered)) return;
+  if (!offered || !Accepts(*offered)) return;
   // An idle item of another peer is taken only if it already lies on the platform. The view would pull any other one
   // back to where its owner has it.
-  constexpr float kOnIt = 0.1f;
+  constexpr float kMaxDistanceOnPlatform = 0.1f;
   const rt::net::View* view = offered->Get<rt::net::View>();
   const bool lies = offered->state() == State::Laying;
-  if (lies && view && !view->isMine() && rt::Distance(offered->transform().position(), landing().position()) > kOnIt)
+  if (lies && view && !view->isMine() &&
+      rt::Distance(offered->transform().position(), landing().position()) > kMaxDistanceOnPlatform)
     return;
   if (lies || offered->state() == State::Dropped) SetItem(*offered);
 }
@@ -71,7 +72,7 @@ void PlatformObject::OnTriggerExit(rt::Collider& other) {
 void PlatformObject::SetItem(HIO_PlatformItem& item) {
   m_flight = ItemFlight(item, landing().position(), _FlySpeed);
   m_flyStartRot = item.transform().rotation();
-  if (m_flight.duration() < kShortestFlight) return SetLay();
+  if (m_flight.duration() < kMinFlightSeconds) return SetLay();
   item.OnControlled();
   m_itemState = ItemState::Fly;
 }

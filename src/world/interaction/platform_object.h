@@ -32,7 +32,7 @@ class PlatformObject : public HIO_Trigger {
   void OnGameEvent(const game::IEvent& e) override;
 
  private:
-  bool Takes(const HIO_PlatformItem& item) const;
+  bool Accepts(const HIO_PlatformItem& item) const;
   const rt::Transform& landing() const { return _LandingPoint ? *_LandingPoint : transform(); }
 
   ItemFlight m_flight;

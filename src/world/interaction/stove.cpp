@@ -23,7 +23,7 @@ namespace TQEvents = game::TQEvents;
 void Stove::Init() {
   HIO_StateMachine::Init();
   if (!_LandingPoint) _LandingPoint = &transform();
-  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeedError);
   RepeatForLateGuests(this, [this] { TQEvents::SendM2A_SMStateSet(loid(), currentState()); });
 }
 
@@ -63,7 +63,7 @@ void Stove::OnGetFuel(HIO_PlatformItem& firewood) {
   TQEvents::SendA2A_CustomEvent(loid(), ev::StoveGetFuel::kName);
 }
 
-bool TakesFirewood(const GameItemObject& gio) {
+bool AcceptsFirewood(const GameItemObject& gio) {
   return dynamic_cast<const Stove*>(&gio) || dynamic_cast<const Train*>(&gio);
 }
 

@@ -30,6 +30,6 @@ class Stove : public HIO_StateMachine {
 };
 
 // True for a stove or a train: heroes nearby throw firewood to these.
-bool TakesFirewood(const GameItemObject& gio);
+bool AcceptsFirewood(const GameItemObject& gio);
 
 }  // namespace rpg::gameobject

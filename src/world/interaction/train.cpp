@@ -61,7 +61,7 @@ bool IsObstacle(const GameItemObject& gio) {
   return dynamic_cast<const HIO_StateMachine*>(&gio) != nullptr;
 }
 
-void Switch(const rt::Ref<rt::AudioSource>& sound, bool on) {
+void SetPlaying(const rt::Ref<rt::AudioSource>& sound, bool on) {
   if (!sound || sound->playing() == on) return;
   if (on) sound->Play();
   else sound->Stop();
@@ -76,7 +76,7 @@ void Train::Init() {
   m_train = RequireBehavior<location::Interactable_Train>();
   if (!m_train) return;
   if (!_LandingPoint) _LandingPoint = &transform();
-  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeed);
+  if (_FlySpeed <= 0) LogMistake(ItemFlight::kNoSpeedError);
   if (m_train->maxHealth() <= 0) LogMistake("its health must be above 0");
 
   m_cursor->_Speed = _TrainSpeed;
@@ -147,13 +147,13 @@ void Train::Leave(State next) {
   if (m_state != State::Broken) return;
   AutoEffect::CreateParented(_RepairEffect, &transform());
   ShowRepairSign(false);
-  Switch(_RepairingSound, false);
+  SetPlaying(_RepairingSound, false);
 }
 
 void Train::Enter(State state) {
   if (state == State::None || state == State::Repair) return;
   m_cursor->_Stopped = state != State::Moving;
-  if (state == State::Moving) Switch(_TrainSound, true);
+  if (state == State::Moving) SetPlaying(_TrainSound, true);
   else if (state != State::Stopped) RunEngine(false);
 
   if (state != State::Broken) return;
@@ -165,7 +165,7 @@ void Train::Enter(State state) {
 void Train::RunEngine(bool run) {
   for (auto& particles : _WorkingParticles)
     if (particles) particles->_Emitting = run;
-  Switch(_TrainSound, run);
+  SetPlaying(_TrainSound, run);
 }
 
 void Train::ShowRepairSign(bool show) {
@@ -189,7 +189,7 @@ void Train::OnUpdate() {
   UpdateHealthBar();
   if (m_state == State::Broken) {
     m_repairSign.Follow();
-    Switch(_RepairingSound, onInteraction());
+    SetPlaying(_RepairingSound, onInteraction());
   }
   if (!isMaster()) return;
 

@@ -233,7 +233,7 @@ HeroActionButton::Purpose HeroActionButton::ForClick(std::span<GameItemObject* c
   constexpr const char* kClicked = "it was clicked";
   if (struck) return {.target = struck->sceneTarget(), .rule = kClicked};
   GameItemObject* thing = first(isUsable);
-  if (!thing && m_hero.carrying()) thing = first([](GameItemObject* gio) { return TakesFirewood(*gio); });
+  if (!thing && m_hero.carrying()) thing = first([](GameItemObject* gio) { return AcceptsFirewood(*gio); });
   return thing ? Purpose{.thing = thing, .rule = kClicked} : Purpose();
 }
 

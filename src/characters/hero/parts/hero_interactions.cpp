@@ -249,7 +249,7 @@ bool HeroInteractions::IsActingOn(const GameItemObject& gio) const {
 
 void HeroInteractions::Action(GameItemObject* gio) {
   if (!gio) return m_parts.idling.Idle();
-  if (HIO_NPC::talkJustEnded()) return;
+  if (HIO_NPC::hasDialogJustEnded()) return;
   m_parts.idling.PrepareChangeTo(State::Action);
   bool portable = dynamic_cast<HIO_CarriedItem*>(gio);
   if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid()))) return;

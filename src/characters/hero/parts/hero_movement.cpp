@@ -156,7 +156,7 @@ std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
         m_parts.interactions.Action(p.io.get());
         break;
       }
-      if (m_hero.carrying() && TakesFirewood(*p.io) &&
+      if (m_hero.carrying() && AcceptsFirewood(*p.io) &&
           OffsetTo(p.io->transform().position()).Length() < kFirewoodThrowRange) {
         m_hero.transform().SetForward(DirectionTo(p.io->transform().position()));
         m_parts.hands.DropCarriedItem();

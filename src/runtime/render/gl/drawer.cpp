@@ -22,15 +22,15 @@ static bool IsSoftware(std::string_view driver) {
 
 Drawer::Drawer(std::shared_ptr<Window> window)
     : m_window(std::move(window)),
-      m_frame(m_window, gl::Handle::kBuffer),
-      m_instances(m_window, gl::Handle::kBuffer),
+      m_frameData(m_window, gl::Handle::kBuffer),
+      m_instanceData(m_window, gl::Handle::kBuffer),
       m_emptyVertexArray(m_window, gl::Handle::kVertexArray) {
   m_white.Fill(kWhite);
   m_isSoftwareRendered = IsSoftware(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
   // Keeps freed memory in the process: getting it from the system again for each frame would take longer than drawing.
   if (m_isSoftwareRendered) KeepFreedMemory();
   glGetIntegerv(GL_MAX_SAMPLES, &m_maxSamples);
-  glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frame);
+  glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frameData);
   glStencilFunc(GL_NOTEQUAL, 1, 1);  // while the stencil test is on, each pixel is drawn only once
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
 }
@@ -46,7 +46,7 @@ T& Drawer::GpuData(const GpuSlot& slot) {
     if constexpr (std::is_default_constructible_v<T>) slot.m_gpuData->data = std::make_shared<T>();
     else slot.m_gpuData->data = std::make_shared<T>(m_window);
     slot.m_window = m_window;
-    slot.m_current = false;
+    slot.m_isUpToDate = false;
     // A render texture is never freed: its content couldn't be uploaded again.
     if constexpr (!std::is_same_v<T, gl::Target>) m_gpuData.push_back(slot.m_gpuData);
   }
@@ -57,9 +57,9 @@ T& Drawer::GpuData(const GpuSlot& slot) {
 void Drawer::SetLoading(bool underway) {
   if (std::exchange(m_loading, underway) == underway || underway) return;
   std::erase_if(m_gpuData, [&](const std::weak_ptr<GpuSlot::GpuData>& weak) {
-    const std::shared_ptr<GpuSlot::GpuData> kept = weak.lock();
-    if (kept && kept->lastLocation < m_location) kept->data.reset();
-    return !kept || !kept->data;
+    const std::shared_ptr<GpuSlot::GpuData> gpuData = weak.lock();
+    if (gpuData && gpuData->lastLocation < m_location) gpuData->data.reset();
+    return !gpuData || !gpuData->data;
   });
   ++m_location;
   m_window->ReleaseCompiler();
@@ -68,7 +68,7 @@ void Drawer::SetLoading(bool underway) {
 
 const gl::Geometry& Drawer::GeometryOf(const Mesh& mesh) {
   auto& geometry = GpuData<gl::Geometry>(mesh.m_gpu);
-  if (!std::exchange(mesh.m_gpu.m_current, true)) {
+  if (!std::exchange(mesh.m_gpu.m_isUpToDate, true)) {
     geometry.Upload(*mesh.WithVertices());
     mesh.OnUploaded();
   }
@@ -79,7 +79,7 @@ unsigned Drawer::TextureOf(const Texture* texture) {
   if (!texture) texture = &m_white;
   if (auto* drawn = dynamic_cast<const RenderTexture*>(texture)) return TargetOf(drawn).canvas->texture;
   auto& image = GpuData<gl::Image>(texture->m_gpu);
-  if (std::exchange(texture->m_gpu.m_current, true)) return image.texture;
+  if (std::exchange(texture->m_gpu.m_isUpToDate, true)) return image.texture;
   const bool onlyForThis = texture->m_needsPainting;
   image.Upload(*texture, texture->bytes(), !m_isSoftwareRendered);
   if (onlyForThis) texture->FreePaintedPixels();
@@ -106,11 +106,12 @@ gl::Target& Drawer::TargetOf(const RenderTexture* texture) {
   }
   auto& target = GpuData<gl::Target>(texture->m_gpu);
   const Canvas& canvas = EnsureSize(target.canvas, texture->width(), texture->height());
-  if (!std::exchange(texture->m_gpu.m_current, true)) gl::SetSampling(canvas.texture, texture->smooth, texture->clamp);
+  if (!std::exchange(texture->m_gpu.m_isUpToDate, true))
+    gl::SetSampling(canvas.texture, texture->smooth, texture->clamp);
   return target;
 }
 
-static std::string Joined(const std::vector<std::string>& lines) {
+static std::string JoinLines(const std::vector<std::string>& lines) {
   std::string text;
   for (const std::string& line : lines) text += line + "\n";
   return text;
@@ -120,14 +121,14 @@ static std::string ReplaceMarker(const std::string& lines, std::string_view mark
   return text.replace(text.find(mark), mark.size(), lines);
 }
 
-const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay) {
+const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lowQuality) {
   const Shader& shader = *look.shader;
   Pass pass = batch.pass;
   gl::Variant variant{look.keywords,
                       pass == Pass::Shadow    ? "SHADOW"
                       : pass == Pass::Outline ? "OUTLINE"
                                               : "PLAIN",
-                      batch.texture != nullptr, lightWay};
+                      batch.texture != nullptr, lowQuality};
   auto& programs = GpuData<gl::Programs>(shader.m_gpu);
   if (auto known = programs.find(variant); known != programs.end()) return *known->second;
 
@@ -135,8 +136,8 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
   std::string defines = fmt::format("#define {}\n", variant.pass);
   if (!shadow)
     defines += fmt::format("#define {}\n#define {}\n#define {}\n", shader.lit ? "LIT" : "UNLIT",
-                           lightWay ? "LIGHT_WAY" : "FULL_WAY", variant.textured ? "TEXTURED" : "UNTEXTURED");
-  std::string vertexLines = Joined(shader.vertex), surfaceLines = shadow ? "" : Joined(shader.surface);
+                           lowQuality ? "LIGHT_WAY" : "FULL_WAY", variant.textured ? "TEXTURED" : "UNTEXTURED");
+  std::string vertexLines = JoinLines(shader.vertex), surfaceLines = shadow ? "" : JoinLines(shader.surface);
   const bool reads = !vertexLines.empty() || !surfaceLines.empty();
   if (reads) {
     for (std::size_t i = 0; look.keywords >> i; ++i)
@@ -175,7 +176,7 @@ const gl::Program& Drawer::ProgramOf(Effect effect) {
 
 // --- drawing
 
-static void Switch(GLenum what, bool on) {
+static void SetEnabled(GLenum what, bool on) {
   (on ? glEnable : glDisable)(what);
 }
 
@@ -187,28 +188,28 @@ void Drawer::Prepare(const DrawList& list) {
       if (auto* texture = std::get_if<Ref<Texture>>(value)) TextureOf(texture->get());
   }
   TextureOf(nullptr);
-  glBindBuffer(GL_ARRAY_BUFFER, m_instances);
+  glBindBuffer(GL_ARRAY_BUFFER, m_instanceData);
   glBufferData(GL_ARRAY_BUFFER, std::span(list.instances()).size_bytes(), list.instances().data(), GL_STREAM_DRAW);
 }
 
 static void SetRenderState(const Shader& shader, Pass pass) {
   bool behind = pass == Pass::Hidden || pass == Pass::Covered, blended = behind || pass == Pass::Transparent;
-  Switch(GL_CULL_FACE, pass == Pass::Outline || !shader.twoSided);
+  SetEnabled(GL_CULL_FACE, pass == Pass::Outline || !shader.twoSided);
   glCullFace(pass == Pass::Outline ? GL_FRONT : GL_BACK);  // an outline is the back of a slightly larger thing
-  Switch(GL_DEPTH_TEST, shader.depth);
+  SetEnabled(GL_DEPTH_TEST, shader.depth);
   glDepthFunc(behind ? GL_GREATER : GL_LEQUAL);
   glDepthMask(!blended);
-  Switch(GL_STENCIL_TEST, behind);
-  Switch(GL_BLEND, blended);
+  SetEnabled(GL_STENCIL_TEST, behind);
+  SetEnabled(GL_BLEND, blended);
   glBlendFuncSeparate(GL_SRC_ALPHA, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
                       GL_ONE_MINUS_SRC_ALPHA);
 }
 
-int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay) {
+int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lowQuality) {
   // A software renderer transforms vertices on this thread and fills pixels on the others, but those only begin at the
   // end of a pass or at a flush. Flushing whenever they have nothing left to do lets both run at once; parts of fewer
-  // triangles than kPart would cost more than they gain.
-  constexpr std::size_t kPart = 1'500;
+  // triangles than kMinTrianglesPerFlush would cost more than they gain.
+  constexpr std::size_t kMinTrianglesPerFlush = 1'500;
   GLsync filled = nullptr;  // signalled when the pixels of the last part are filled
   std::size_t part = 0;
   int calls = 0;
@@ -216,7 +217,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
   for (const DrawList::Batch& batch : batches) {
     const DrawList::Look& look = list.look(batch);
     if (!last || last->look != batch.look || last->pass != batch.pass || !last->texture != !batch.texture) {
-      const gl::Program& program = ProgramOf(look, batch, lightWay);
+      const gl::Program& program = ProgramOf(look, batch, lowQuality);
       if (!program.isValid()) continue;
       program.Use();
       SetRenderState(*look.shader, batch.pass);
@@ -234,14 +235,15 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
       // A solid thing that fades shows only its nearest side: its depth is drawn first.
       glColorMask(false, false, false, false);
       glDepthMask(true);
-      geometry.Draw(batch, m_instances);
+      geometry.Draw(batch, m_instanceData);
       glColorMask(true, true, true, true);
       ++calls;
     }
-    geometry.Draw(batch, m_instances);
+    geometry.Draw(batch, m_instanceData);
     ++calls;
     part += batch.triangles();
-    if (m_isSoftwareRendered && part >= kPart && (!filled || glClientWaitSync(filled, 0, 0) != GL_TIMEOUT_EXPIRED)) {
+    if (m_isSoftwareRendered && part >= kMinTrianglesPerFlush &&
+        (!filled || glClientWaitSync(filled, 0, 0) != GL_TIMEOUT_EXPIRED)) {
       glDeleteSync(filled);
       filled = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
       glFlush();
@@ -255,34 +257,34 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
 }
 
 void Drawer::DrawLampMap() {
-  constexpr int kPixels = 96;
-  EnsureSize(m_lamps, kPixels, kPixels).Bind();
+  constexpr int kLampMapSize = 96;
+  EnsureSize(m_lampMap, kLampMapSize, kLampMapSize).Bind();
   ProgramOf(kLampMap).Use();
   glBindVertexArray(m_emptyVertexArray);
   glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
-// With lightWay, draws the shadow and lamp maps in one frame and the bloom in the next, and reuses the other of the
+// With lowQuality, draws the shadow and lamp maps in one frame and the bloom in the next, and reuses the other of the
 // last frame: a delay of one frame isn't visible.
-Drawer::Fresh Drawer::ReuseLastFrame(const View& view, View::Frame& frame) {
-  if (!view.lightWay) {
-    m_last.camera = nullptr;  // it draws over the maps
+Drawer::Redraw Drawer::ReuseLastFrame(const View& view, View::Frame& frame) {
+  if (!view.lowQuality) {
+    m_lastView.camera = nullptr;  // it draws over the maps
     return {};
   }
   // Units: if the eye has moved farther, the view has jumped, and everything is drawn anew.
-  constexpr float kStep = 0.5f;
-  const View::Frame& last = m_last.frame;
-  const bool jumped = m_last.camera != &view.camera || m_last.width != view.width || m_last.height != view.height ||
-                      (frame.shadow > 0) != (last.shadow > 0) || Distance(frame.eye, last.eye) >= kStep ||
-                      Distance(frame.toSun, last.toSun) >= 0.01f;
-  const Fresh fresh{.maps = jumped || !m_last.freshMaps, .bloom = jumped || m_last.freshMaps};
-  if (!fresh.maps) {
+  constexpr float kMaxEyeMove = 0.5f;
+  const View::Frame& last = m_lastView.frame;
+  const bool jumped = m_lastView.camera != &view.camera || m_lastView.width != view.width ||
+                      m_lastView.height != view.height || (frame.shadow > 0) != (last.shadow > 0) ||
+                      Distance(frame.eye, last.eye) >= kMaxEyeMove || Distance(frame.toSun, last.toSun) >= 0.01f;
+  const Redraw redraw{.maps = jumped || !m_lastView.mapsRedrawn, .bloom = jumped || m_lastView.mapsRedrawn};
+  if (!redraw.maps) {
     frame.sunCamera = last.sunCamera;
     frame.shadowPixel = last.shadowPixel;
     frame.lampArea = last.lampArea;
   }
-  m_last = {&view.camera, view.width, view.height, frame, fresh.maps};
-  return fresh;
+  m_lastView = {&view.camera, view.width, view.height, frame, redraw.maps};
+  return redraw;
 }
 
 int Drawer::Draw(const View& view, const DrawList& list) {
@@ -292,28 +294,28 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   auto seen = std::ranges::find_if(all, [](auto& batch) { return batch.pass != Pass::Shadow; });
   View::Frame frame = view.frame;
   if (seen == all.begin()) frame.shadow = 0;
-  const Fresh fresh = ReuseLastFrame(view, frame);
-  glBindBuffer(GL_UNIFORM_BUFFER, m_frame);
+  const Redraw redraw = ReuseLastFrame(view, frame);
+  glBindBuffer(GL_UNIFORM_BUFFER, m_frameData);
   glBufferData(GL_UNIFORM_BUFFER, sizeof frame, &frame, GL_STREAM_DRAW);
 
-  if (view.lightWay && fresh.maps) DrawLampMap();
+  if (view.lowQuality && redraw.maps) DrawLampMap();
   int calls = 0;
-  if (frame.shadow > 0 && fresh.maps) {
-    EnsureSize(m_shadows, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
+  if (frame.shadow > 0 && redraw.maps) {
+    EnsureSize(m_shadowMap, view.shadowPixels, view.shadowPixels, Canvas::kShadow).Bind();
     glClear(GL_DEPTH_BUFFER_BIT);
-    calls += DrawBatches(list, {all.begin(), seen}, view.lightWay);
+    calls += DrawBatches(list, {all.begin(), seen}, view.lowQuality);
   }
-  gl::BindTexture(gl::Program::kSecondUnit, m_shadows ? m_shadows->texture : 0u);
-  gl::BindTexture(gl::Program::kLampUnit, m_lamps ? m_lamps->texture : 0u);
+  gl::BindTexture(gl::Program::kSecondUnit, m_shadowMap ? m_shadowMap->texture : 0u);
+  gl::BindTexture(gl::Program::kLampUnit, m_lampMap ? m_lampMap->texture : 0u);
 
   // A camera that clears the picture draws into a framebuffer of its own when it needs antialiasing or a lower
   // resolution. Cameras that draw over an existing picture draw straight into that.
   const Camera& camera = view.camera;
   gl::Target& target = TargetOf(camera._Target.get());
   bool clears = camera._Clear == Camera::Clear::Color;
-  // Pixels high: with lightWay, only textures up to this size are antialiased: portraits, but not the map of a level.
+  // Pixels high: with lowQuality, only textures up to this size are antialiased: portraits, but not the map of a level.
   constexpr int kMaxSmoothHeight = 512;
-  const bool smooth = !Graphics::display().lightWay || (camera._Target && view.height <= kMaxSmoothHeight);
+  const bool smooth = !Graphics::display().lowQuality || (camera._Target && view.height <= kMaxSmoothHeight);
   int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_maxSamples) : 0;
   bool smaller = view.height != target.canvas->height;
   bool separate = clears && (samples > 0 || smaller);
@@ -326,8 +328,8 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   glClearColor(camera._Background.r, camera._Background.g, camera._Background.b, camera._Background.a);
   glClear(GL_STENCIL_BUFFER_BIT | (camera._Clear != Camera::Clear::Nothing ? GL_DEPTH_BUFFER_BIT : 0) |
           (clears ? GL_COLOR_BUFFER_BIT : 0));
-  calls += DrawBatches(list, {seen, all.end()}, view.lightWay);
-  ApplyPostEffects(view, canvas, target, fresh.bloom);
+  calls += DrawBatches(list, {seen, all.end()}, view.lowQuality);
+  ApplyPostEffects(view, canvas, target, redraw.bloom);
   return calls;
 }
 
@@ -341,16 +343,17 @@ static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, c
   glDrawArrays(GL_TRIANGLES, 0, 6);
 }
 
-// Bloom: the bright parts of the picture, blurred. A software renderer pays for each pass, however small: with lightWay
-// there are only two, at half the resolution.
-const Canvas& Drawer::DrawBloom(const Canvas& picture, float threshold, gl::Target& target, bool lightWay, bool fresh) {
-  const int parts = lightWay ? 8 : 4;
+// Bloom: the bright parts of the picture, blurred. A software renderer pays for each pass, however small: with
+// lowQuality there are only two, at half the resolution.
+const Canvas& Drawer::DrawBloom(const Canvas& picture, float threshold, gl::Target& target, bool lowQuality,
+                                bool isRedrawn) {
+  const int parts = lowQuality ? 8 : 4;
   int width = std::max(1, picture.width / parts), height = std::max(1, picture.height / parts);
   const Canvas& bloom = EnsureSize(target.bloom[0], width, height);
   const Canvas& between = EnsureSize(target.bloom[1], width, height);
-  if (!fresh) return between;
+  if (!isRedrawn) return between;
   Run(ProgramOf(kBright), {threshold, float(parts / 2 - 1)}, picture, bloom);
-  if (lightWay) {
+  if (lowQuality) {
     Run(ProgramOf(kSmallBlur), {1.45f / float(width), 1.45f / float(height)}, bloom, between);
     return between;
   }
@@ -363,7 +366,7 @@ const Canvas& Drawer::DrawBloom(const Canvas& picture, float threshold, gl::Targ
 
 // Copies what was drawn into the target's canvas, applies the camera's post effects and scales up a picture of lower
 // resolution.
-void Drawer::ApplyPostEffects(const View& view, const Canvas& drawn, gl::Target& target, bool freshBloom) {
+void Drawer::ApplyPostEffects(const View& view, const Canvas& drawn, gl::Target& target, bool redrawsBloom) {
   Canvas& canvas = *target.canvas;
   const PostEffects* effects = view.camera.Get<PostEffects>();
   if (effects && !effects->enabled()) effects = nullptr;
@@ -382,12 +385,12 @@ void Drawer::ApplyPostEffects(const View& view, const Canvas& drawn, gl::Target&
 
   glBindVertexArray(m_emptyVertexArray);
   const Canvas& bloom =
-      hasBloom ? DrawBloom(*from, effects->_Bloom->threshold, target, view.lightWay, freshBloom) : *from;
+      hasBloom ? DrawBloom(*from, effects->_Bloom->threshold, target, view.lowQuality, redrawsBloom) : *from;
   gl::BindTexture(gl::Program::kSecondUnit, bloom.texture);
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
-  // With lightWay, applies the effects before scaling up: there are fewer pixels then, which leaves time for
+  // With lowQuality, applies the effects before scaling up: there are fewer pixels then, which leaves time for
   // antialiasing.
-  const bool small = view.lightWay && stretched;
+  const bool small = view.lowQuality && stretched;
   const gl::Program& finish = ProgramOf(small ? kSmoothPostEffects : kPostEffects);
   const Canvas& finished = small ? EnsureSize(target.copy, drawn.width, drawn.height) : WaitUntilFree(canvas);
   finish.Use();

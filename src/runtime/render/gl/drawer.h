@@ -35,7 +35,7 @@ class Drawer {
   T& GpuData(const GpuSlot& slot);
   const gl::Geometry& GeometryOf(const Mesh& mesh);
   gl::Target& TargetOf(const RenderTexture* texture);
-  const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lightWay);
+  const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lowQuality);
   enum Effect { kLampMap, kBright, kBlur, kSmallBlur, kPostEffects, kSmoothPostEffects, kCopyPicture, kEffects };
   const gl::Program& ProgramOf(Effect effect);
   gl::Canvas& WaitUntilFree(gl::Canvas& canvas);  // waits until it may be drawn into
@@ -44,21 +44,21 @@ class Drawer {
 
   void Prepare(const DrawList& list);
   void DrawLampMap();
-  struct Fresh {  // what to draw anew in this frame
+  struct Redraw {  // what to draw anew in this frame
     bool maps = true, bloom = true;
   };
-  Fresh ReuseLastFrame(const View& view, View::Frame& frame);
-  int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lightWay);
-  const gl::Canvas& DrawBloom(const gl::Canvas& picture, float threshold, gl::Target& target, bool lightWay,
-                              bool fresh);
-  void ApplyPostEffects(const View& view, const gl::Canvas& drawn, gl::Target& target, bool freshBloom);
+  Redraw ReuseLastFrame(const View& view, View::Frame& frame);
+  int DrawBatches(const DrawList& list, std::span<const DrawList::Batch> batches, bool lowQuality);
+  const gl::Canvas& DrawBloom(const gl::Canvas& picture, float threshold, gl::Target& target, bool lowQuality,
+                              bool isRedrawn);
+  void ApplyPostEffects(const View& view, const gl::Canvas& drawn, gl::Target& target, bool redrawsBloom);
 
   std::shared_ptr<Window> m_window;
   std::vector<std::weak_ptr<GpuSlot::GpuData>> m_gpuData;
   int m_location = 0;
   bool m_loading = true;
   int m_framesUntilTrim = 0;  // frames until unused memory is returned to the system; 0: done
-  gl::Handle m_frame, m_instances, m_emptyVertexArray;
+  gl::Handle m_frameData, m_instanceData, m_emptyVertexArray;
   std::array<std::optional<gl::Program>, kEffects> m_effects;              // each compiled on first use
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // shader programs by their source text
   gl::Target m_screen;
@@ -66,9 +66,9 @@ class Drawer {
     const Camera* camera = nullptr;  // only compared, never read
     int width = 0, height = 0;
     View::Frame frame;
-    bool freshMaps = false;
-  } m_last;  // the last view with lightWay
-  std::unique_ptr<gl::Canvas> m_shadows, m_lamps;
+    bool mapsRedrawn = false;
+  } m_lastView;  // the last view with lowQuality
+  std::unique_ptr<gl::Canvas> m_shadowMap, m_lampMap;
   Texture m_white{1, 1};
   int m_maxSamples = 0;
   bool m_isSoftwareRendered = false;

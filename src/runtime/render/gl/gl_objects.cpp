@@ -44,7 +44,7 @@ struct Corner {
   std::array<std::uint8_t, 4> color;
   // The direction in which the outline moves this vertex. Vertices at the same place share it: otherwise the outline
   // would have cracks. It is longer at sharp edges, where the outline would be too thin.
-  Vec3 outwards;
+  Vec3 outlineOffset;
 };
 constexpr GLuint kCornerAttributes = 5, kInstanceAttributes = sizeof(DrawList::Instance) / sizeof(Vec4);
 
@@ -68,8 +68,8 @@ std::vector<Corner> VerticesOf(const Mesh& mesh) {
   }
   for (Corner& corner : corners) {
     const SharedCorner& here = sharedCorners[place(corner.position)];
-    constexpr float kSharpest = 0.55f;
-    corner.outwards = here.normals.Normalized() / std::max(here.normals.Length() / here.count, kSharpest);
+    constexpr float kMinEdgeFactor = 0.55f;
+    corner.outlineOffset = here.normals.Normalized() / std::max(here.normals.Length() / here.count, kMinEdgeFactor);
   }
   return corners;
 }
@@ -88,7 +88,7 @@ Geometry::Geometry(const std::shared_ptr<Window>& window)
   attribute(1, 4, GL_FLOAT, offsetof(Corner, normal));  // the 4th number is the glow, which follows the normal
   attribute(2, 2, GL_FLOAT, offsetof(Corner, uv));
   attribute(3, 4, GL_UNSIGNED_BYTE, offsetof(Corner, color));
-  attribute(4, 3, GL_FLOAT, offsetof(Corner, outwards));
+  attribute(4, 3, GL_FLOAT, offsetof(Corner, outlineOffset));
   for (GLuint i = 0; i < kCornerAttributes + kInstanceAttributes; ++i) {
     glEnableVertexAttribArray(i);
     glVertexAttribDivisor(i, i >= kCornerAttributes);

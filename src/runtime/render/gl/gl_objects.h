@@ -113,7 +113,7 @@ class Program {
 struct Variant {
   std::uint32_t keywords;
   std::string_view pass;  // its #define
-  bool textured, lightWay;
+  bool textured, lowQuality;
   auto operator<=>(const Variant&) const = default;
 };
 using Programs = std::map<Variant, std::shared_ptr<Program>>;

@@ -24,8 +24,8 @@ vec3 Lamp(int number, vec3 to, vec3 normal) {
 }
 )";
 
-// Draws the lamp map, which only lightWay uses: the light of all lamps on the ground, seen from above. Reading it costs
-// less than computing a single lamp.
+// Draws the lamp map, which only lowQuality uses: the light of all lamps on the ground, seen from above. Reading it
+// costs less than computing a single lamp.
 constexpr const char* kLampMap = R"(
 in vec2 uv;
 out vec4 o_color;

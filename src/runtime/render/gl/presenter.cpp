@@ -12,7 +12,7 @@ struct Place {
 };
 
 // The part of the window that the picture covers with its aspect ratio kept. Paints the borders that remain black.
-Place Frame(Graphics::Size picture, Graphics::Size window) {
+Place FitPicture(Graphics::Size picture, Graphics::Size window) {
   int width = std::min(window.width, window.height * picture.width / picture.height);
   int height = std::min(window.height, window.width * picture.height / picture.width);
   int x = (window.width - width) / 2, y = (window.height - height) / 2;
@@ -27,7 +27,7 @@ Place Frame(Graphics::Size picture, Graphics::Size window) {
 }  // namespace
 
 void BlitToWindow(unsigned framebuffer, Graphics::Size picture, Graphics::Size window) {
-  auto [x, y, width, height] = Frame(picture, window);
+  auto [x, y, width, height] = FitPicture(picture, window);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
   glBlitFramebuffer(0, 0, picture.width, picture.height, x, y, x + width, y + height, GL_COLOR_BUFFER_BIT,
                     height == picture.height ? GL_NEAREST : GL_LINEAR);
@@ -98,7 +98,7 @@ void Presenter::WithDriver(Work&& work) {
 
 // Draws the texture instead of copying it: for copies the driver would keep another megabyte.
 void Presenter::Draw(const Picture& picture) {
-  auto [x, y, width, height] = Frame(picture.size, picture.window);
+  auto [x, y, width, height] = FitPicture(picture.size, picture.window);
   glViewport(x, y, width, height);
   glUseProgram(picture.program);
   glBindTexture(GL_TEXTURE_2D, picture.texture);

@@ -59,7 +59,7 @@ Window::~Window() {
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-void Window::Change(const Display& display) {
+void Window::ApplyDisplay(const Display& display) {
   if (m_presenter) m_presenter->Wait();
   SDL_SetWindowTitle(m_window, display.title.c_str());
   if (display.fullScreen) CoverScreen();
@@ -195,14 +195,14 @@ void Window::WaitForLastFrame() {
 void Window::LimitFrameRate(int framesPerSecond) {
   using std::chrono::steady_clock;
   if (framesPerSecond > 0) {
-    m_due = std::max(m_due + std::chrono::nanoseconds(1'000'000'000 / framesPerSecond), steady_clock::now());
-    std::this_thread::sleep_until(m_due);
+    m_frameDue = std::max(m_frameDue + std::chrono::nanoseconds(1'000'000'000 / framesPerSecond), steady_clock::now());
+    std::this_thread::sleep_until(m_frameDue);
   }
-  m_began = steady_clock::now();
+  m_frameStart = steady_clock::now();
 }
 
 float Window::FrameMilliseconds() const {
-  return std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - m_began).count();
+  return std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - m_frameStart).count();
 }
 
 }  // namespace rt

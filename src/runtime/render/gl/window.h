@@ -20,7 +20,7 @@ class Window {
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;
 
-  void Change(const Display& display);
+  void ApplyDisplay(const Display& display);
   Graphics::Size size() const;
   Graphics::Place place() const;
   // Moves the window there, shifted so far that all of it is visible. Does nothing when the screen at that place is
@@ -42,7 +42,7 @@ class Window {
   void ShowInBackground();
   void WaitForLastFrame();                   // until it is on the screen
   void LimitFrameRate(int framesPerSecond);  // waits until the next frame is due
-  float FrameMilliseconds() const;           // since Pace last returned
+  float FrameMilliseconds() const;           // since LimitFrameRate last returned
 
   // The driver keeps its shader compiler in memory, some megabytes. It is released after 60 frames without a new
   // program.
@@ -58,7 +58,7 @@ class Window {
   void* m_context = nullptr;
   std::unique_ptr<Presenter> m_presenter;
   int m_framesUntilCompilerRelease = 0;  // frames until the shader compiler is released; 0: it isn't in memory
-  std::chrono::steady_clock::time_point m_due, m_began;
+  std::chrono::steady_clock::time_point m_frameDue, m_frameStart;
 };
 
 }  // namespace rt

@@ -51,26 +51,26 @@ void Control::RefreshState() {
                 : Focus::selected() == &object() ? State::Selected
                 : m_hovered                      ? State::Hovered
                                                  : State::Normal;
-  m_from = look();
-  m_since = Clock::current().unscaledTime;
-  m_to = {.light = state == State::Pressed                 ? -0.1f
-                   : m_hovered && state != State::Disabled ? 0.2f
-                                                           : 0,
-          .grey = float(state == State::Disabled && _Greys),
-          .pressDepth = float(state == State::Pressed)};
+  m_lookBefore = look();
+  m_lookChangedAt = Clock::current().unscaledTime;
+  m_lookGoal = {.light = state == State::Pressed                 ? -0.1f
+                         : m_hovered && state != State::Disabled ? 0.2f
+                                                                 : 0,
+                .grey = float(state == State::Disabled && _Greys),
+                .pressDepth = float(state == State::Pressed)};
   if (std::exchange(m_state, state) != state) OnStateChanged(state);
 }
 
 Control::Look Control::look() const {
-  constexpr float kSeconds = 0.1f;
-  float t = float(Clock::current().unscaledTime - m_since) / kSeconds;
-  return {Lerp(m_from.light, m_to.light, t), Lerp(m_from.grey, m_to.grey, t),
-          Lerp(m_from.pressDepth, m_to.pressDepth, t)};
+  constexpr float kLookChangeSeconds = 0.1f;
+  float t = float(Clock::current().unscaledTime - m_lookChangedAt) / kLookChangeSeconds;
+  return {Lerp(m_lookBefore.light, m_lookGoal.light, t), Lerp(m_lookBefore.grey, m_lookGoal.grey, t),
+          Lerp(m_lookBefore.pressDepth, m_lookGoal.pressDepth, t)};
 }
 
 void Control::OnEnable() {
   RefreshState();
-  m_from = m_to;
+  m_lookBefore = m_lookGoal;
 }
 
 void Control::OnDisable() {
@@ -144,7 +144,7 @@ Control* Control::Nearest(Side side, SceneObject& among) {
   }
   Area from = turned(own);
   Control* best = nullptr;
-  float least = INFINITY;
+  float minDistance = INFINITY;
   for (Control* other : among.GetAllInChildren<Control>(false)) {
     if (other == this || !other->usable() || other->_Links.mode == Links::Mode::None || other->object().destroyed())
       continue;
@@ -157,7 +157,7 @@ Control* Control::Nearest(Side side, SceneObject& among) {
     float ahead = std::max(to.min.x - from.max.x, 0.0f);
     float aside = std::max({to.min.y - from.max.y, from.min.y - to.max.y, 0.0f});
     float cost = ahead + aside * 3 + std::abs(to.middle().y - from.middle().y) * 0.05f;
-    if (cost < least) least = cost, best = other;
+    if (cost < minDistance) minDistance = cost, best = other;
   }
   return best;
 }

@@ -75,8 +75,8 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   bool _Interactable = true;
   State m_state = State::Normal;
   bool m_hovered = false, m_pressed = false;
-  Look m_from, m_to;
-  double m_since = 0;
+  Look m_lookBefore, m_lookGoal;
+  double m_lookChangedAt = 0;
 };
 
 }  // namespace rt

@@ -18,16 +18,16 @@ RT_DESCRIBE(rt::Dropdown) {
 void Dropdown::SetOptions(std::vector<std::string> options) {
   Close();
   m_options = std::move(options);
-  m_value = InRange(m_value);
+  m_value = ClampToOptions(m_value);
   ShowValue();
 }
 
-int Dropdown::InRange(int value) const {
+int Dropdown::ClampToOptions(int value) const {
   return std::max(0, std::min(value, int(m_options.size()) - 1));
 }
 
 void Dropdown::SetValue(int value) {
-  value = InRange(value);
+  value = ClampToOptions(value);
   if (std::exchange(m_value, value) == value) return;
   ShowValue();
   _OnChange.Invoke();
@@ -74,8 +74,8 @@ void Dropdown::Close() {
 }
 
 void Dropdown::OnUpdate() {
-  if (!open() || m_followed == Focus::selected()) return;
-  m_followed = Focus::selected();
+  if (!open() || m_lastSelected == Focus::selected()) return;
+  m_lastSelected = Focus::selected();
   Control* row = Focus::selectedControl();
   if (!row || !row->transform().IsChildOf(transform())) return Close();
   if (auto* list = _List->object().GetInChildren<ScrollView>(); list && row != this) list->Reveal(row->rect());

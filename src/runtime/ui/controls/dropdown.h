@@ -33,12 +33,12 @@ class Dropdown : public Control, public IClickHandler, public ISubmitHandler {
   bool OnCancel() override;
 
  private:
-  int InRange(int value) const;
+  int ClampToOptions(int value) const;
   void ShowValue();
   std::vector<std::string> m_options;
   int m_value = 0;
   std::vector<Ref<Button>> m_rows;
-  Ref<SceneObject> m_followed;
+  Ref<SceneObject> m_lastSelected;
 };
 
 }  // namespace rt

@@ -37,10 +37,10 @@ void Joystick::SetValue(Vec2 value) {
 }
 
 void Joystick::ManualUpdate(float dt) {
-  constexpr float kSpring = 25;  // share of the remaining distance, per second
+  constexpr float kReturnSpeed = 25;  // share of the remaining distance, per second
   if (dragged() || !_Knob) return;
   Transform& knob = _Knob->transform();
-  knob.SetLocalPosition(knob.localPosition() * std::max(1 - kSpring * dt, 0.0f));
+  knob.SetLocalPosition(knob.localPosition() * std::max(1 - kReturnSpeed * dt, 0.0f));
 }
 
 }  // namespace rt

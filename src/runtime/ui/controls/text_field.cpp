@@ -50,7 +50,7 @@ void TextField::BeginEdit() {
   if (Focus::selected() != &object()) Select();
   m_awaitsTyping = false;
   m_editing = true;
-  m_before = m_text;
+  m_textBeforeEdit = m_text;
   Edit(EditKey::End);
 }
 
@@ -136,8 +136,8 @@ void TextField::OnMove(Side side) {
 
 bool TextField::OnCancel() {
   if (!m_editing) return false;
-  const bool changed = m_text != m_before;
-  SetText(m_before);
+  const bool changed = m_text != m_textBeforeEdit;
+  SetText(m_textBeforeEdit);
   EndEdit();
   return changed;
 }

@@ -42,7 +42,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
   void Replace(std::size_t from, std::size_t to, std::string_view by);
   void ShowValue();
 
-  std::string m_text, m_before;
+  std::string m_text, m_textBeforeEdit;
   std::size_t m_caret = 0;  // in bytes
   bool m_awaitsTyping = false, m_editing = false, m_allSelected = false;
 };

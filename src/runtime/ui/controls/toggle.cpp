@@ -21,7 +21,7 @@ void Toggle::SetOn(bool on) {
     for (Toggle* other : group->toggles())
       if (_On && other != this && other->alive()) other->SetOn(false);
   }
-  if (alive()) Report();
+  if (alive()) NotifyChange();
 }
 
 void Toggle::ShowValue() {
@@ -29,7 +29,7 @@ void Toggle::ShowValue() {
   if (_Page) _Page->SetActive(_On);
 }
 
-void Toggle::Report() {
+void Toggle::NotifyChange() {
   bool on = _On;
   ShowValue();
   _OnChange.Invoke();

@@ -22,7 +22,7 @@ class Toggle : public Control, public IClickHandler, public ISubmitHandler {
 
  private:
   void ShowValue();
-  void Report();
+  void NotifyChange();
   bool _On = false;
 };
 

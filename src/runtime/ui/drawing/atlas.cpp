@@ -12,17 +12,17 @@ static Color Premultiplied(Color color) {
 }
 
 // Both have premultiplied alpha.
-static Color Over(Color top, Color under) {
+static Color BlendOver(Color top, Color under) {
   Color rest = under * (1 - top.a);
   return {top.r + rest.r, top.g + rest.g, top.b + rest.b, top.a + rest.a};
 }
 
 std::size_t Atlas::Hash::operator()(const Key& key) const {
-  return (key.what * 31 + key.number) * 1000003 + std::size_t(key.size * 4096 + key.outline * 64 + key.shift * 8);
+  return (key.contentID * 31 + key.number) * 1000003 + std::size_t(key.size * 4096 + key.outline * 64 + key.shift * 8);
 }
 
 void Atlas::ClearAndGrow() {
-  const int size = std::min(m_size * 2, m_largest);
+  const int size = std::min(m_size * 2, m_maxSize);
   Clear();
   m_size = size;
 }
@@ -98,7 +98,7 @@ const Atlas::Entry& Atlas::Of(const Skin& skin, float pixelsPerUnit) {
           Vec2{std::max(q.x, 0.0f), std::max(q.y, 0.0f)}.Length() + std::min(std::max(q.x, q.y), 0.0f) - radius;
       float coverage = std::clamp(0.5f - away / std::max(soft, 1.0f), 0.0f, 1.0f);
       if (soft > 0) coverage = coverage * coverage * (3 - 2 * coverage);
-      sum = cut ? sum * (1 - coverage) : Over(Premultiplied(color) * coverage, sum);
+      sum = cut ? sum * (1 - coverage) : BlendOver(Premultiplied(color) * coverage, sum);
     }
     return sum;
   };
@@ -133,7 +133,7 @@ const Atlas::Entry& Atlas::Icon(Texture& painted, int pixels, int outline) {
   }
   Entry& entry = Add(key, width, height, [&](int x, int y) {
     float coverage = float(around[std::size_t(y * width + x)]) / 255;
-    return Over(Premultiplied(resized.Pixel(x - outline, y - outline)), kOutline * (coverage * coverage));
+    return BlendOver(Premultiplied(resized.Pixel(x - outline, y - outline)), kOutline * (coverage * coverage));
   });
   entry.origin = {float(outline), float(outline)};
   return entry;

@@ -25,8 +25,8 @@ class Atlas {
     std::vector<std::uint8_t> bytes;
   };
 
-  // `largest`: the pixels of a side
-  explicit Atlas(int largest) : m_largest(largest), m_size(std::min(largest, 512)) {}
+  // `maxSize`: the pixels of a side
+  explicit Atlas(int maxSize) : m_maxSize(maxSize), m_size(std::min(maxSize, 512)) {}
   int size() const { return m_size; }
 
   const Entry& Glyph(const Face& face, std::uint32_t number, float size, float shift, float outline);
@@ -36,12 +36,12 @@ class Atlas {
 
   bool full() const { return m_full; }  // something has found no room, and is empty
   void ClearAndGrow();                  // empties the atlas and doubles its size, up to the largest
-  void Clear() { *this = Atlas(m_largest); }
+  void Clear() { *this = Atlas(m_maxSize); }
   std::vector<Patch> patches;
 
  private:
   struct Key {
-    std::size_t what;
+    std::size_t contentID;
     std::uint32_t number = 0;
     float size = 0, shift = 0, outline = 0;
     bool operator==(const Key&) const = default;
@@ -54,7 +54,7 @@ class Atlas {
   };
   Entry& Add(const Key& key, int width, int height, const std::function<Color(int x, int y)>& pixel);
 
-  int m_largest, m_size;
+  int m_maxSize, m_size;
   bool m_full = false;
   std::vector<Shelf> m_shelves;
   std::unordered_map<Key, Entry, Hash> m_entries;

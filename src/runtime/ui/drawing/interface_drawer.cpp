@@ -50,9 +50,9 @@ void main() {{
 )";
 
 // The interface's resources on the graphics card. Another window needs new ones.
-class Card {
+class GpuResources {
  public:
-  explicit Card(const std::shared_ptr<Window>& window);
+  explicit GpuResources(const std::shared_ptr<Window>& window);
   bool BelongsTo(const std::shared_ptr<Window>& window) const { return m_window.lock() == window; }
   int Draw(Drawer& drawer);
   void Forget();
@@ -70,7 +70,7 @@ class Card {
   std::vector<Ref<Shader>> m_compiledWhileLoading;  // shaders used first while loading: Forget frees their programs
 };
 
-Card::Card(const std::shared_ptr<Window>& window)
+GpuResources::GpuResources(const std::shared_ptr<Window>& window)
     : m_window(window),
       m_array(window, gl::Handle::kVertexArray),
       m_vertices(window, gl::Handle::kBuffer),
@@ -88,7 +88,7 @@ Card::Card(const std::shared_ptr<Window>& window)
   attribute(3, 2, GL_FLOAT, offsetof(Vertex, light));
 }
 
-void Card::SendAtlas() {
+void GpuResources::SendAtlas() {
   Atlas& atlas = m_painter.atlas();
   if (atlas.patches.empty()) return;
   gl::SetSampling(m_atlas, true, true);
@@ -98,7 +98,7 @@ void Card::SendAtlas() {
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, bytes.data());
 }
 
-const gl::Program& Card::ProgramOf(Source source, Shader* shader) {
+const gl::Program& GpuResources::ProgramOf(Source source, Shader* shader) {
   auto& programs = m_programs[std::size_t(source)];
   if (auto known = programs.find(shader); known != programs.end()) return known->second;
   std::string parameters, lines = "vec4 color = vec4(v_color.rgb, 1) * v_color.a;";
@@ -121,7 +121,7 @@ const gl::Program& Card::ProgramOf(Source source, Shader* shader) {
   return made;
 }
 
-bool Card::Use(const Painter::Brush& brush, Drawer& drawer) {
+bool GpuResources::Use(const Painter::Brush& brush, Drawer& drawer) {
   const Material* material = brush.material;
   Shader* shader = material ? material->shader.get() : nullptr;
   const gl::Program& program = ProgramOf(brush.source, shader);
@@ -147,7 +147,7 @@ bool Card::Use(const Painter::Brush& brush, Drawer& drawer) {
   return true;
 }
 
-int Card::Draw(Drawer& drawer) {
+int GpuResources::Draw(Drawer& drawer) {
   m_painter.Paint();
   if (m_painter.batches().empty()) return 0;
   SendAtlas();
@@ -169,29 +169,29 @@ int Card::Draw(Drawer& drawer) {
   return int(m_painter.batches().size());
 }
 
-void Card::Forget() {
+void GpuResources::Forget() {
   m_painter.atlas().Clear();
   for (const Ref<Shader>& shader : std::exchange(m_compiledWhileLoading, {}))
     m_programs[std::size_t(Source::Texture)].erase(shader);
 }
 
-std::unique_ptr<Card>& TheCard() {
-  static PerPeer<std::unique_ptr<Card>> s_card;
+std::unique_ptr<GpuResources>& gpuResources() {
+  static PerPeer<std::unique_ptr<GpuResources>> s_card;
   return *s_card;
 }
 
 }  // namespace
 
 int DrawInterface(Drawer& drawer) {
-  std::unique_ptr<Card>& card = TheCard();
-  if (card && !card->BelongsTo(drawer.window())) card.reset();
+  std::unique_ptr<GpuResources>& resources = gpuResources();
+  if (resources && !resources->BelongsTo(drawer.window())) resources.reset();
   drawer.window()->Use();
-  if (!card) card = std::make_unique<Card>(drawer.window());
-  return card->Draw(drawer);
+  if (!resources) resources = std::make_unique<GpuResources>(drawer.window());
+  return resources->Draw(drawer);
 }
 
 void FreeInterfaceCache() {
-  if (std::unique_ptr<Card>& card = TheCard()) card->Forget();
+  if (std::unique_ptr<GpuResources>& resources = gpuResources()) resources->Forget();
 }
 
 }  // namespace rt

@@ -22,7 +22,7 @@ static float Whole(float pixels) {
 }
 
 // Maps a point of one area to the same relative place in another.
-static Vec2 Map(Vec2 point, const Area& from, const Area& to) {
+static Vec2 MapPoint(Vec2 point, const Area& from, const Area& to) {
   return {to.min.x + (point.x - from.min.x) / from.size().x * to.size().x,
           to.min.y + (point.y - from.min.y) / from.size().y * to.size().y};
 }
@@ -67,8 +67,9 @@ void Painter::Begin(const ShownElement& shown) {
   m_shown = &shown;
   m_brush = {.clip = shown.clip};
   m_scale = m_pixelsPerUnit;
-  m_exact = m[0] == m_scale && m[5] == m_scale && m[1] == 0 && m[4] == 0 && m[3] == 0 && m[7] == 0 && m[15] == 1;
-  if (m_exact) return;
+  m_snapsToPixels =
+      m[0] == m_scale && m[5] == m_scale && m[1] == 0 && m[4] == 0 && m[3] == 0 && m[7] == 0 && m[15] == 1;
+  if (m_snapsToPixels) return;
   // An element that is scaled, turned or seen in perspective is painted at the next of a few sizes: otherwise each size
   // would need its own entries in the atlas.
   float larger = (PixelOf(shown.matrix, {1, 0}) - PixelOf(shown.matrix, {})).Length() / m_scale;
@@ -77,7 +78,7 @@ void Painter::Begin(const ShownElement& shown) {
 
 // --- images
 
-static Area Filled(Area area, Image::Fill fill, float amount) {
+static Area FilledPart(Area area, Image::Fill fill, float amount) {
   Vec2 missing = area.size() * (1 - amount);
   if (fill == Image::Fill::Right) area.max.x -= missing.x;
   if (fill == Image::Fill::Left) area.min.x += missing.x;
@@ -89,19 +90,19 @@ static Area Filled(Area area, Image::Fill fill, float amount) {
 void Painter::PaintImage(const Image& image, Area area) {
   if (!(image._Amount > 0) || image._Color.a <= 0 || area.empty()) return;
   float amount = std::min(image._Amount, 1.0f);
-  m_round = image._Fill == Image::Fill::Round ? amount : 1;
+  m_roundFillShare = image._Fill == Image::Fill::Round ? amount : 1;
   m_brush.material = image._Material.get();
   if (Texture* texture = (image._Sprite ? image._Sprite->texture : image._Texture).get())
     PaintPicture(image, *texture, area);
   else if (image._Material) Quad(area, {{}, {1, 1}}, image._Color, Source::Texture);
-  else if (image._Skin) PaintSkin(*image._Skin, Filled(area, image._Fill, amount), image._Color);
-  else if (!image._Icon) Flat(Filled(area, image._Fill, amount), image._Color);
-  m_round = 1;
+  else if (image._Skin) PaintSkin(*image._Skin, FilledPart(area, image._Fill, amount), image._Color);
+  else if (!image._Icon) Flat(FilledPart(area, image._Fill, amount), image._Color);
+  m_roundFillShare = 1;
   m_brush = {.clip = m_brush.clip};
 }
 
 void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
-  constexpr float kOutline = 3, kLargestIcon = 512;  // units, pixels
+  constexpr float kOutline = 3, kMaxIconPixels = 512;  // units, pixels
   Vec2 pixels = image._Sprite ? image._Sprite->size() : Vec2{float(texture.width()), float(texture.height())};
   if (pixels.x <= 0 || pixels.y <= 0) return;
   if (image._KeepAspect) area = Area::Around({}, pixels * std::min(area.size().x / pixels.x, area.size().y / pixels.y));
@@ -110,7 +111,7 @@ void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
   Source source = Source::Texture;
 
   float units = std::max(area.size().x, area.size().y);
-  if (!texture.marks().empty() && !image._Material && part == Vec4{0, 0, 1, 1} && units * m_scale <= kLargestIcon) {
+  if (!texture.marks().empty() && !image._Material && part == Vec4{0, 0, 1, 1} && units * m_scale <= kMaxIconPixels) {
     auto side = float(std::bit_ceil(unsigned(std::max(units * m_scale, 8.0f))));
     float outline = image._Icon ? std::clamp(kOutline / units, 0.0f, 0.035f) * side : 0;
     const Atlas::Entry& icon = m_atlas.Icon(texture, int(side), int(std::lround(outline)));
@@ -120,8 +121,8 @@ void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
   } else {
     m_brush.texture = &texture;
   }
-  Area shown = Filled(area, image._Fill, std::min(image._Amount, 1.0f));
-  Quad(shown, {Map(shown.min, area, uv), Map(shown.max, area, uv)}, image._Color, source);
+  Area shown = FilledPart(area, image._Fill, std::min(image._Amount, 1.0f));
+  Quad(shown, {MapPoint(shown.min, area, uv), MapPoint(shown.max, area, uv)}, image._Color, source);
 }
 
 void Painter::PaintSkin(const Skin& skin, Area area, Color color) {
@@ -129,8 +130,9 @@ void Painter::PaintSkin(const Skin& skin, Area area, Color color) {
   area = area.Expanded(entry.origin.x / m_scale);
   // Corners that have no room are cut off towards the middle.
   float corner = (entry.size.x - 1) / 2 / m_scale, texels = m_scale / float(m_atlas.size());
-  Vec2 kept{std::min(corner, area.size().x / 2), std::min(corner, area.size().y / 2)};
-  Area inner{area.min + kept, area.max - kept}, innerUv{entry.uv.min + kept * texels, entry.uv.max - kept * texels};
+  Vec2 cornerSize{std::min(corner, area.size().x / 2), std::min(corner, area.size().y / 2)};
+  Area inner{area.min + cornerSize, area.max - cornerSize},
+      innerUv{entry.uv.min + cornerSize * texels, entry.uv.max - cornerSize * texels};
   Vec2 middle = entry.uv.middle();
   const Area parts[] = {{area.min, inner.min}, inner, {inner.max, area.max}};
   const Area uvs[] = {{entry.uv.min, innerUv.min}, {middle, middle}, {innerUv.max, entry.uv.max}};
@@ -143,15 +145,15 @@ void Painter::PaintSkin(const Skin& skin, Area area, Color color) {
 }
 
 void Painter::PaintRing(const ShownElement& selected) {
-  constexpr float kSeconds = 0.08f;
+  constexpr float kRingGlideSeconds = 0.08f;
   if (!selected.canvas->_Ring) return;
   const Clock& clock = Clock::current();
   Area goal = AreaOnScreen(selected.matrix, selected.rect->sizeAtLastLayout());
-  if (std::exchange(m_ringed, selected.rect) != selected.rect) {
+  if (std::exchange(m_ringedElement, selected.rect) != selected.rect) {
     m_ringFrom = m_ringFrame + 1 >= clock.frame ? m_ring : goal;
     m_ringSince = clock.unscaledTime;
   }
-  float left = std::max(1 - float(clock.unscaledTime - m_ringSince) / kSeconds, 0.0f);
+  float left = std::max(1 - float(clock.unscaledTime - m_ringSince) / kRingGlideSeconds, 0.0f);
   m_ring = {goal.min + (m_ringFrom.min - goal.min) * (left * left),
             goal.max + (m_ringFrom.max - goal.max) * (left * left)};
   m_ringFrame = clock.frame;
@@ -165,8 +167,8 @@ void Painter::PaintRing(const ShownElement& selected) {
 // --- texts
 
 void Painter::PaintText(const Text& text, Area area) {
-  constexpr float kBelowMiddle = 0.34f;  // sizes from the middle of a line to its base: capitals sit in the middle
-  constexpr float kShifts = 3;           // subpixel positions at which a glyph is painted separately
+  constexpr float kBaselineOffset = 0.34f;  // sizes from the middle of a line to its base: capitals sit in the middle
+  constexpr float kSubpixelPositions = 3;   // subpixel positions at which a glyph is painted separately
   const Text::Lines& lines = text.lines();
   const TextStyle& style = text.style();
   float size = lines.size, step = size * Text::kLineHeight, height = step * float(lines.all.size());
@@ -178,10 +180,10 @@ void Painter::PaintText(const Text& text, Area area) {
       pen.x += glyph.advance * size;
       if (glyph.blank || (text.caret && (at.x < area.min.x - 1 || pen.x > area.max.x + 1))) continue;
       float shift = 0;
-      if (m_exact) {
-        float x = m_shown->matrix.m[12] + at.x * m_scale + 0.5f / kShifts, beyond = x - std::floor(x);
-        shift = std::floor(beyond * kShifts) / kShifts;
-        at.x -= (beyond - 0.5f / kShifts) / m_scale;
+      if (m_snapsToPixels) {
+        float x = m_shown->matrix.m[12] + at.x * m_scale + 0.5f / kSubpixelPositions, beyond = x - std::floor(x);
+        shift = std::floor(beyond * kSubpixelPositions) / kSubpixelPositions;
+        at.x -= (beyond - 0.5f / kSubpixelPositions) / m_scale;
       }
       const Atlas::Entry& entry = m_atlas.Glyph(*glyph.face, glyph.number, size * m_scale, shift, outline * m_scale);
       at = at + entry.origin * (1 / m_scale);
@@ -190,7 +192,7 @@ void Painter::PaintText(const Text& text, Area area) {
   };
   auto paintLines = [&](float outline, Color color) {
     for (float middle = firstMiddle; const Text::Line& line : lines.all) {
-      Vec2 pen{text.StartOf(line, area.size().x), middle - kBelowMiddle * size};
+      Vec2 pen{text.StartOf(line, area.size().x), middle - kBaselineOffset * size};
       paintGlyphs(std::span(lines.shaped->glyphs).subspan(line.first, line.end - line.first), pen, outline, color);
       if (lines.ellipsis) paintGlyphs(lines.ellipsis->glyphs, pen, outline, color);
       middle -= step;
@@ -210,9 +212,9 @@ void Painter::PaintText(const Text& text, Area area) {
 // --- triangles
 
 void Painter::Flat(Area area, Color color) {
-  constexpr float kLarge = 400 * 400;  // units
+  constexpr float kLargeArea = 400 * 400;  // units
   Vec2 white = m_atlas.White().uv.middle();
-  Quad(area, {white, white}, color, area.size().x * area.size().y > kLarge ? Source::Flat : Source::Atlas);
+  Quad(area, {white, white}, color, area.size().x * area.size().y > kLargeArea ? Source::Flat : Source::Atlas);
 }
 
 void Painter::Quad(Area area, Area uv, Color color, Source source) {
@@ -220,22 +222,22 @@ void Painter::Quad(Area area, Area uv, Color color, Source source) {
   m_brush.source = source;
   if (m_batches.empty() || m_batches.back().brush != m_brush) m_batches.push_back({m_brush, m_vertices.size(), 0});
   const Vec2 whole[] = {area.min, {area.min.x, area.max.y}, area.max, {area.max.x, area.min.y}};
-  if (m_round >= 1) return Polygon(whole, area, uv, color);
+  if (m_roundFillShare >= 1) return Polygon(whole, area, uv, color);
 
   // A round fill is one or two wedges of at most half a turn, each cut out by two lines through the middle.
-  for (float from = 0; from < m_round; from += 0.5f) {
-    std::array<Vec2, 8> points, kept;
+  for (float from = 0; from < m_roundFillShare; from += 0.5f) {
+    std::array<Vec2, 8> points, clipped;
     std::size_t count = std::ranges::copy(whole, points.begin()).out - points.begin();
-    for (auto [turn, side] : {std::pair{from, 1.0f}, {std::min(from + 0.5f, m_round), -1.0f}}) {
+    for (auto [turn, side] : {std::pair{from, 1.0f}, {std::min(from + 0.5f, m_roundFillShare), -1.0f}}) {
       Vec2 inwards = Vec2{std::cos(turn * 2 * kPi), -std::sin(turn * 2 * kPi)} * side;
       std::size_t left = 0;
       for (std::size_t i = 0; i < count; ++i) {
         Vec2 a = points[i], b = points[(i + 1) % count];
         float depthA = a.x * inwards.x + a.y * inwards.y, depthB = b.x * inwards.x + b.y * inwards.y;
-        if (depthA >= 0) kept[left++] = a;
-        if (depthA * depthB < 0) kept[left++] = a + (b - a) * (depthA / (depthA - depthB));
+        if (depthA >= 0) clipped[left++] = a;
+        if (depthA * depthB < 0) clipped[left++] = a + (b - a) * (depthA / (depthA - depthB));
       }
-      points = kept;
+      points = clipped;
       count = left;
     }
     Polygon({points.data(), count}, area, uv, color);
@@ -249,8 +251,8 @@ void Painter::Polygon(std::span<const Vec2> points, Area area, Area uv, Color co
   for (std::size_t i = 0; i < points.size(); ++i) {
     auto [x, y] = points[i];
     vertex.place = {m[0] * x + m[4] * y + m[12], m[1] * x + m[5] * y + m[13], m[3] * x + m[7] * y + m[15]};
-    if (m_exact && m_round >= 1) vertex.place = {Whole(vertex.place.x), Whole(vertex.place.y), 1};
-    vertex.uv = Map(points[i], area, uv);
+    if (m_snapsToPixels && m_roundFillShare >= 1) vertex.place = {Whole(vertex.place.x), Whole(vertex.place.y), 1};
+    vertex.uv = MapPoint(points[i], area, uv);
     if (i == 0) first = vertex;
     if (i >= 2) m_vertices.insert(m_vertices.end(), {first, last, vertex});
     last = vertex;

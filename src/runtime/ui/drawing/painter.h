@@ -56,11 +56,11 @@ class Painter {
   const Interface::ShownElement* m_shown = nullptr;
   Brush m_brush;
   float m_scale = 1;     // pixels in the atlas for one unit of the element
-  bool m_exact = false;  // pixels in the atlas are pixels of the screen, so edges are rounded to whole ones
-  float m_round = 1;     // the share that a round fill shows
+  bool m_snapsToPixels = false;  // pixels in the atlas are pixels of the screen, so edges are rounded to whole ones
+  float m_roundFillShare = 1;    // the share that a round fill shows
 
   // The ring glides from where it was to the selection.
-  Ref<Rect> m_ringed;
+  Ref<Rect> m_ringedElement;
   Area m_ring, m_ringFrom;
   double m_ringSince = 0;
   int m_ringFrame = -2;

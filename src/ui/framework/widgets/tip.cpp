@@ -27,9 +27,9 @@ const std::string& TipText(int number) {
 }  // namespace
 
 void Tip::Init() {
-  constexpr int kMostTips = 99;
+  constexpr int kMaxTips = 99;
   if (std::exchange(s_tips->initialized, true)) return;
-  while (s_tips->tipCount < kMostTips && !TipText(s_tips->tipCount + 1).empty()) ++s_tips->tipCount;
+  while (s_tips->tipCount < kMaxTips && !TipText(s_tips->tipCount + 1).empty()) ++s_tips->tipCount;
 }
 
 void Tip::OnStart() {

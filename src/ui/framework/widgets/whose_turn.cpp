@@ -23,8 +23,8 @@ namespace rpg::ui {
 
 void WhoseTurn::OnUpdate() {
   const auto players = GameInput::assignedPlayerInputs();
-  const bool talk = App::onUI() == OnUIType::OnDialog;  // in a dialogue it only matters who answers
-  IInputActions* input = _OfOwner && !talk ? UI::owner() : UI::input();
+  const bool isInDialog = App::onUI() == OnUIType::OnDialog;  // in a dialogue it only matters who answers
+  IInputActions* input = _OfOwner && !isInDialog ? UI::owner() : UI::input();
   const auto found = std::ranges::find(players, input);
   const bool known = App::isCouch() && input && found != players.end();
   const int player = known ? int(found - players.begin()) : -1;

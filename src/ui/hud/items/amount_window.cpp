@@ -79,8 +79,8 @@ void AmountWindow::OnCloseWindow() {
 void AmountWindow::ManualUpdate(float dt) {
   Window::ManualUpdate(dt);
   if (!open() || !UI::input()) return;
-  const ITwoAxisInputAction& way = UI::input()->uiNavigation();
-  if (int change = m_stepper.Update(way.pressed(), way.axes().x, dt))
+  const ITwoAxisInputAction& navigation = UI::input()->uiNavigation();
+  if (int change = m_stepper.Update(navigation.pressed(), navigation.axes().x, dt))
     _AmountSlider->SetValue(_AmountSlider->value() + float(change));
 }
 

@@ -71,17 +71,17 @@ void ChestWindow::ReadKeys(const IInputActions& input) {
   const rt::SceneObject* seen = rt::Focus::hoveredOrSelected();
   UISlot* slot = seen ? seen->GetInParents<UISlot>() : nullptr;
   const rt::Button* button = seen ? seen->GetInParents<rt::Button>() : nullptr;
-  if (m_chest.IndexOf(slot) >= 0 || button == _ChestSortButton) m_seenSide = &m_chest;
-  else if (m_backpack.IndexOf(slot) >= 0 || button == _BackpackSortButton) m_seenSide = &m_backpack;
+  if (m_chest.IndexOf(slot) >= 0 || button == _ChestSortButton) m_lastViewedSide = &m_chest;
+  else if (m_backpack.IndexOf(slot) >= 0 || button == _BackpackSortButton) m_lastViewedSide = &m_backpack;
   else slot = nullptr;
   for (auto [sortButton, side] : {std::pair{_ChestSortButton, &m_chest}, {_BackpackSortButton, &m_backpack}})
-    Show(rt::Ref(sortButton->object().GetInChildren<ControlHint>()), side == m_seenSide);
+    Show(rt::Ref(sortButton->object().GetInChildren<ControlHint>()), side == m_lastViewedSide);
 
   if (input.moveToChestBackpack().pressed() && slot) {
     m_currentSlot = slot;
     MoveToOtherSide();
   } else if (input.uiAction2().down()) {
-    Sort(*m_seenSide);
+    Sort(*m_lastViewedSide);
   }
 }
 

@@ -28,7 +28,7 @@ class ChestWindow : public BackpackWindow {
   void MoveToOtherSide();
 
   Side m_chest{BackpackType::CampChest};
-  Side* m_seenSide = &m_backpack;  // the side that the player looked at last
+  Side* m_lastViewedSide = &m_backpack;  // the side that the player looked at last
 };
 
 }  // namespace rpg::ui

@@ -40,7 +40,7 @@ void FlyingIcons::Launch(const gameitem::GameItem& item, int amount, int count, 
   from = parent.ToLocal(from);
   to = parent.ToLocal(to);
   from.z = to.z = 0;
-  rt::Vec3 way = (to - from).Normalized();
+  rt::Vec3 direction = (to - from).Normalized();
   auto& random = vald::math::Random::Default;
 
   float due = 0;
@@ -58,7 +58,7 @@ void FlyingIcons::Launch(const gameitem::GameItem& item, int amount, int count, 
     m_anims.push_back({.obj = &image->transform(),
                        .fromPos = from,
                        .to = to,
-                       .ampDir = {-way.y, way.x, 0},
+                       .ampDir = {-direction.y, direction.x, 0},
                        .t = -m_params._Delay * float(count - 1 - i),
                        .phase = random.nextAngleRadians(),
                        .timePhase = random.nextAngleRadians(),

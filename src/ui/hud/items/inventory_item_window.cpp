@@ -136,10 +136,10 @@ void InventoryItemWindow::ShowUse(const gameitem::Item* item) {
 }
 
 void InventoryItemWindow::ShowHeal(int healValue) {
-  constexpr int kHealsAll = 1000;
+  constexpr int kHealsCompletely = 1000;
   m_useType = healValue > 0 ? UseType::Heal : UseType::Poison;
   _UseValue->SetText(std::to_string(healValue));
-  Show(_UseValue, std::abs(healValue) < kHealsAll);
+  Show(_UseValue, std::abs(healValue) < kHealsCompletely);
   Show(_Heal, healValue >= 0);
   _HealthBar->SetRange(0, float(m_hero->maxHealth()));
   _HealthBar->SetValue(float(m_hero->uiHealth()));

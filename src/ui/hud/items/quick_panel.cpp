@@ -95,8 +95,8 @@ void QuickPanel::OnUpdate() {
 
 // A slot without a usable item lets clicks through to the ground: a player who flees from an attack may click there.
 void QuickPanel::LetClicksThrough() const {
-  const bool plays = App::onUI() == rpg::OnUIType::None;
-  auto take = [&](rt::Button& slot, bool useful) { slot.Get<rt::Image>()->_TakesPointer = useful || !plays; };
+  const bool isPlaying = App::onUI() == rpg::OnUIType::None;
+  auto take = [&](rt::Button& slot, bool isUsable) { slot.Get<rt::Image>()->_TakesPointer = isUsable || !isPlaying; };
   for (const auto& slot : m_slots) take(*slot->_Button, !slot->empty() && slot->item()->amount() > 0);
   for (const auto& slot : m_skillSlots) take(*slot->_Button, !slot->empty());
 }

@@ -17,17 +17,17 @@ class TemporarilyHidden {
   TemporarilyHidden() = default;
   TemporarilyHidden(const TemporarilyHidden&) = delete;
   ~TemporarilyHidden() {
-    for (auto& [thing, position] : m_moved)
+    for (auto& [thing, position] : m_originalPositions)
       if (thing) thing->SetLocalPosition(position);
   }
 
   void Add(rt::Transform& thing) {
-    m_moved.emplace_back(&thing, thing.localPosition());
+    m_originalPositions.emplace_back(&thing, thing.localPosition());
     thing.SetPosition(rt::kUp * 1000);
   }
 
  private:
-  std::vector<std::pair<rt::Ref<rt::Transform>, rt::Vec3>> m_moved;
+  std::vector<std::pair<rt::Ref<rt::Transform>, rt::Vec3>> m_originalPositions;
 };
 
 void HideUnvisited(Level_Dungeon& dungeon, TemporarilyHidden& hidden) {

@@ -50,7 +50,7 @@ using location::ILocationObject;
 
 namespace {
 
-bool IsThere(ILocationObject& object) {
+bool IsActive(ILocationObject& object) {
   return object.active();
 }
 
@@ -105,14 +105,14 @@ void UIMap::AddMarkers(Thing& object) {
   if (opens && object.gameItem()->isChest()) {
     CreateMarker(_ChestMarker, &object, IsFullChest);
   } else if (type == BehaviorType::iDoor || type == BehaviorType::iGate) {
-    CreateMarker(_DoorMarker, &object, IsThere);
+    CreateMarker(_DoorMarker, &object, IsActive);
   } else if (type == BehaviorType::iTorch) {
     CreateMarker(_TorchMarker, &object, IsUnused);
     CreateMarker(_UsedTorchMarker, &object, IsLit).torch = true;
   } else if (type == BehaviorType::iExit) {
     bool cave =
         App::game()->currentLocationDungeon() || game::Game::IsDungeonLevel(object.behavior()->asExit()->location);
-    CreateMarker(cave ? _DungeonMarker : _ExitMarker, &object, IsThere);
+    CreateMarker(cave ? _DungeonMarker : _ExitMarker, &object, IsActive);
   } else if (type == BehaviorType::iTreasure) {
     CreateMarker(_TreasureMarker, &object, IsUnused).secret = false;
   }
@@ -147,9 +147,9 @@ bool UIMap::HasQuestSign(Thing& thing) const {
   });
 }
 
-UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing* object, Condition wanted) {
+UIMap::Marker& UIMap::CreateMarker(const Mark& original, Thing* object, Condition isShown) {
   rt::Rect* copy = rt::World::current().Copy(*original, original->transform().parent());
-  Marker& marker = m_markers.emplace_back(Marker{.marker = copy, .wanted = std::move(wanted)});
+  Marker& marker = m_markers.emplace_back(Marker{.marker = copy, .isShown = std::move(isShown)});
   marker.AttachTo(object);
   return marker;
 }
@@ -198,7 +198,7 @@ void UIMap::UpdateMarks() {
   for (Marker& m : m_markers) {
     if (m.task)
       m.AttachTo(App::game()->location()->GetObject(tasks ? tasks->GetGoal(*m.task) : m.task->objectPointerID()));
-    bool shown = m.lo && m.wanted(*m.lo) && !(m.lo->behavior() && m.lo->behavior()->hidden) &&
+    bool shown = m.lo && m.isShown(*m.lo) && !(m.lo->behavior() && m.lo->behavior()->hidden) &&
                  (!m.secret || Visited(m.position)) && picture.Contains(GetMapPos(m.position));
     Show(m.marker, shown);
     if (!shown) continue;

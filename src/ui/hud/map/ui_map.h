@@ -68,7 +68,7 @@ class UIMap : public HudWindow {
   struct Marker {
     rt::Ref<Thing> lo;
     Mark marker;
-    Condition wanted;
+    Condition isShown;
     rt::Vec3 position;                    // where the object was when it got the marker
     rt::Ref<questsystem::TaskNode> task;  // for a task's marker, which follows the task's goal
     bool torch = false;                   // drawn larger at the torch where the party would respawn
@@ -84,7 +84,7 @@ class UIMap : public HudWindow {
   void AddTaskMarkers();
   void AddNPC(gameobject::HIO_NPC& npc);
   bool HasQuestSign(Thing& thing) const;
-  Marker& CreateMarker(const Mark& original, Thing* object, Condition wanted);
+  Marker& CreateMarker(const Mark& original, Thing* object, Condition isShown);
   void UpdateMap();
   void UpdateHeroes();
   bool Visited(rt::Vec3 position) const;

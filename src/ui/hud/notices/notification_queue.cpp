@@ -12,13 +12,13 @@ void NotificationQueue::Add(NotificationData n) {
   if (n.text.empty() || (recent && n.text == m_lastNotificationText)) return;
   // If a task is complete, drops its announcement if that is still waiting. If many notifications are waiting, adds no
   // text that already waits: otherwise players who come and go all the time would fill the queue.
-  constexpr std::size_t kMuch = 3;
-  if (n.iconType == NotificationData::IconType::Task || m_notifications.size() >= kMuch)
+  constexpr std::size_t kManyWaiting = 3;
+  if (n.iconType == NotificationData::IconType::Task || m_notifications.size() >= kManyWaiting)
     std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });
   m_notifications.push_back(std::move(n));
 }
 
-void NotificationQueue::Feed(UINotification& banner, float dt, bool onlyAnswers) {
+void NotificationQueue::ShowNext(UINotification& banner, float dt, bool onlyAnswers) {
   banner.ManualUpdate(dt);
   auto next = std::ranges::find_if(m_notifications, [&](const auto& n) { return n.answer || !onlyAnswers; });
   if (next == m_notifications.end() || !banner.hidden()) return;

@@ -26,7 +26,7 @@ class NotificationQueue {
   static constexpr double NOTIFICATION_DUPLICATE_TIME = 3;  // seconds
 
   void Add(NotificationData n);  // skips empty notifications, and one that has been shown just now
-  void Feed(UINotification& banner, float dt, bool onlyAnswers);
+  void ShowNext(UINotification& banner, float dt, bool onlyAnswers);
 
  private:
   std::deque<NotificationData> m_notifications;

@@ -7,11 +7,11 @@
 namespace rpg::ui {
 
 void FadeOver(rt::SceneObject& panel, std::span<const rt::Vec2> pixels, float dt) {
-  constexpr float kFaint = 0.3f;
+  constexpr float kFadedAlpha = 0.3f;
   rt::Rect* rect = panel.Get<rt::Rect>();
   const rt::Area area = rect ? rect->screenArea() : rt::Area();
   const bool covers = rect && std::ranges::any_of(pixels, [&](rt::Vec2 pixel) { return area.Contains(pixel); });
-  FadeTo(covers ? kFaint : 1, panel, dt);
+  FadeTo(covers ? kFadedAlpha : 1, panel, dt);
 }
 
 void FadeTo(float alpha, rt::SceneObject& panel, float dt) {

@@ -116,8 +116,8 @@ void HUD::InitMobileControls() {
   }
   Show(controls._Root, true);
   if (controls._Joystick)
-    controls._Joystick->onChange.Add(this, [this](rt::Vec2 way) {
-      if (m_game) m_game->OnJoystick(way);
+    controls._Joystick->onChange.Add(this, [this](rt::Vec2 direction) {
+      if (m_game) m_game->OnJoystick(direction);
     });
   controls.ApplySettings();
   if (_PauseWindow) _PauseWindow->onClose.Add(this, [&controls](Window&) { controls.ApplySettings(); });
@@ -175,18 +175,18 @@ void HUD::UpdatePlayers(float dt) {
     m_mobileControls->Update(m_touchProcessor.touchCount() > 0, GameInput::isGamepadPresent(), dt,
                              m_players[0]->gamepadQuickPanel);
 
-  const auto& cries = rt::World::current().All<Outcry>();
+  const auto& outcries = rt::World::current().All<Outcry>();
   const bool bossNear = m_fightLine && m_fightLine->shown();
-  if (heroCamera() && (App::isCouch() || !cries.empty() || bossNear)) {
+  if (heroCamera() && (App::isCouch() || !outcries.empty() || bossNear)) {
     const FighterPixels fighters(*heroCamera());
-    for (Outcry* cry : cries) cry->FadeOverFighters(fighters.all(), dt);
+    for (Outcry* cry : outcries) cry->FadeOverFighters(fighters.all(), dt);
     if (bossNear) m_fightLine->FadeOverFighters(fighters.all(), dt);
     if (App::isCouch()) FadeCouchPanels(fighters.all(), dt);
   }
   if (App::isCoop() && heroCamera()) {
-    const std::vector<rt::Vec2> news = QuestSignPixels(*heroCamera());
+    const std::vector<rt::Vec2> questSigns = QuestSignPixels(*heroCamera());
     for (const Ref<Player>& partner : std::span(m_players).subspan(1))
-      if (partner->hero) FadeOver(partner->object(), news, dt);
+      if (partner->hero) FadeOver(partner->object(), questSigns, dt);
   }
   if (MarginNote* note = MarginNote::shown(); note && !App::isCouch())
     PlaceUnder(*m_players[0]->transform().parent()->Get<rt::Rect>(), *note->_Card->Get<rt::Rect>());
@@ -198,9 +198,9 @@ void HUD::UpdatePlayers(float dt) {
 }
 
 void HUD::FadeCouchPanels(std::span<const rt::Vec2> fighters, float dt) {
-  constexpr int kUpper = 2;  // panels that stay visible during a dialogue, which covers the lower ones
+  constexpr int kPanelsShownInDialog = 2;  // panels that stay visible during a dialogue, which covers the lower ones
   for (int i = 0; const Ref<Player>& player : m_players)
-    if (i++ >= kUpper && state() == State::Dialog) FadeTo(0, player->object(), dt);
+    if (i++ >= kPanelsShownInDialog && state() == State::Dialog) FadeTo(0, player->object(), dt);
     else if (player->hero) FadeOver(player->object(), fighters, dt);
   if (MarginNote* note = MarginNote::shown()) FadeOver(*note->_Card, fighters, dt);
 }

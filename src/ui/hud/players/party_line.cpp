@@ -20,7 +20,7 @@ RT_DESCRIBE(rpg::ui::PartyLine) {
 
 namespace rpg::ui {
 
-static std::string Say(std::string_view textID, const std::vector<std::string>& names) {
+static std::string TextWithNames(std::string_view textID, const std::vector<std::string>& names) {
   return FormatText(Localization::GetUIText(textID), fmt::format("{}", fmt::join(names, ", ")));
 }
 
@@ -30,30 +30,31 @@ void PartyLine::OnCreate() {
 
 void PartyLine::OnDialogStart(const ev::M2A_DialogStart& e) {
   m_talkerID = e->heroID;
-  m_stale = true;
+  m_needsUpdate = true;
 }
 
 void PartyLine::OnDialogEnd(const ev::M2A_DialogEnd&) {
   m_talkerID.clear();
-  m_stale = true;
+  m_needsUpdate = true;
 }
 
-std::string PartyLine::News() const {
+std::string PartyLine::WaitingText() const {
   Coop* coop = App::coop();
   if (!coop || !App::game()) return {};
   const Coop::IPlayer* talker = coop->GetPlayer(m_talkerID);
-  if (talker && talker != &coop->player()) return Say("party_talks", {talker->name});
+  if (talker && talker != &coop->player()) return TextWithNames("party_talks", {talker->name});
 
   const Coop::IPlayer* master = coop->GetMasterPlayer();
-  if (master && !master->ready) return Say("party_waits_for", {master->name});
+  if (master && !master->ready) return TextWithNames("party_waits_for", {master->name});
 
   std::vector<std::string> atExit, missing;
-  for (const Friend& one : m_party) (one.atExit ? atExit : missing).push_back(one.name);
+  for (const PartyMember& one : m_party) (one.atExit ? atExit : missing).push_back(one.name);
   if (atExit.empty() || missing.empty()) return {};
-  return coop->player().agreedToExit ? Say("party_waits_for", missing) : Say("party_at_exit", atExit);
+  return coop->player().agreedToExit ? TextWithNames("party_waits_for", missing)
+                                     : TextWithNames("party_at_exit", atExit);
 }
 
-bool PartyLine::Friend::Is(const CoopPlayer& player) const {
+bool PartyLine::PartyMember::Is(const CoopPlayer& player) const {
   return player.playerID == playerID && player.ready == ready && player.agreedToExit == atExit && player.name == name;
 }
 
@@ -64,35 +65,36 @@ void PartyLine::NotifyJoinedOrLeft() {
   const double now = vald::GameTime::realTime();
   if (m_announcedParty.empty()) m_announcedParty = m_party;  // a new scene
   if (now < m_announcedAt + kPause) return;
-  auto firstNotIn = [](const std::vector<Friend>& known, const std::vector<Friend>& those) {
-    return std::ranges::find_if(
-        those, [&](const Friend& one) { return !std::ranges::count(known, one.playerID, &Friend::playerID); });
+  auto firstNotIn = [](const std::vector<PartyMember>& known, const std::vector<PartyMember>& those) {
+    return std::ranges::find_if(those, [&](const PartyMember& one) {
+      return !std::ranges::count(known, one.playerID, &PartyMember::playerID);
+    });
   };
-  auto tell = [&](std::string_view textID, const Friend& one) {
-    ClientEvents::SendEvent("notification", Say(textID, {one.name}));
+  auto notify = [&](std::string_view textID, const PartyMember& one) {
+    ClientEvents::SendEvent("notification", TextWithNames(textID, {one.name}));
     m_announcedAt = now;
   };
   if (const auto left = firstNotIn(m_party, m_announcedParty); left != m_announcedParty.end()) {
-    tell("notif_friend_left", *left);
+    notify("notif_friend_left", *left);
     m_announcedParty.erase(left);
-  } else if (const auto comes = firstNotIn(m_announcedParty, m_party); comes != m_party.end()) {
-    tell("notif_friend_comes", *comes);
-    m_announcedParty.push_back(*comes);
+  } else if (const auto newMember = firstNotIn(m_announcedParty, m_party); newMember != m_party.end()) {
+    notify("notif_friend_comes", *newMember);
+    m_announcedParty.push_back(*newMember);
   }
 }
 
 void PartyLine::OnUpdate() {
   std::vector<const Coop::IPlayer*> players;
   if (App::coop()) players = App::coop()->players();
-  auto same = [](const Friend& one, const Coop::IPlayer* player) { return one.Is(*player); };
+  auto same = [](const PartyMember& one, const Coop::IPlayer* player) { return one.Is(*player); };
   NotifyJoinedOrLeft();
-  if (!std::exchange(m_stale, false) && std::ranges::equal(m_party, players, same)) return;
+  if (!std::exchange(m_needsUpdate, false) && std::ranges::equal(m_party, players, same)) return;
 
   m_party.clear();
   for (auto* player : players) m_party.push_back({player->playerID, player->name, player->ready, player->agreedToExit});
-  const std::string news = News();
-  if (!news.empty()) _Text->SetText(news);
-  Show(_Banner, !news.empty());
+  const std::string text = WaitingText();
+  if (!text.empty()) _Text->SetText(text);
+  Show(_Banner, !text.empty());
 }
 
 }  // namespace rpg::ui

@@ -28,7 +28,7 @@ class PartyLine : public rt::Component {
   void OnUpdate() override;
 
  private:
-  struct Friend {
+  struct PartyMember {
     int playerID;
     std::string name;
     bool ready, atExit;
@@ -37,14 +37,14 @@ class PartyLine : public rt::Component {
 
   void OnDialogStart(const ev::M2A_DialogStart& e);
   void OnDialogEnd(const ev::M2A_DialogEnd&);
-  std::string News() const;  // empty: nobody is waiting
+  std::string WaitingText() const;  // empty: nobody is waiting
   void NotifyJoinedOrLeft();
 
   std::string m_talkerID;
-  std::vector<Friend> m_party;           // includes this player
-  std::vector<Friend> m_announcedParty;  // the party as this player knows it from the notices
+  std::vector<PartyMember> m_party;           // includes this player
+  std::vector<PartyMember> m_announcedParty;  // the party as this player knows it from the notices
   double m_announcedAt = -INFINITY;
-  bool m_stale = true;  // a dialogue has started or ended, so the text must be updated
+  bool m_needsUpdate = true;  // a dialogue has started or ended, so the text must be updated
 };
 
 }  // namespace rpg::ui

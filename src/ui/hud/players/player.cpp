@@ -47,11 +47,11 @@ namespace {
 
 // Whether the value has changed. Stores the new one.
 template <class T>
-bool Changed(T& shown, const std::type_identity_t<T>& now) {
+bool UpdateShown(T& shown, const std::type_identity_t<T>& now) {
   return std::exchange(shown, now) != now;
 }
 
-void Write(const rt::Ref<rt::Text>& text, int number) {
+void ShowNumber(const rt::Ref<rt::Text>& text, int number) {
   if (text) text->SetText(std::to_string(number));
 }
 
@@ -96,8 +96,8 @@ void HUD::Player::Setup(int index, std::shared_ptr<gameitem::Hero> shown,
              .newLevel = hero->newLevel,
              .betterItem = hero->betterItem,
              .newSkillUpgrade = hero->newSkillUpgrade};
-  Write(_HeroLevel, hero->level());
-  Write(_Score, 0);
+  ShowNumber(_HeroLevel, hero->level());
+  ShowNumber(_Score, 0);
   Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
   Show(_BetterItemObject, local && hero->betterItem);
   Show(_ScoreObject, game.currentLocationSurvival());
@@ -119,9 +119,10 @@ void HUD::Player::UpdateIcon() {
 
 bool HUD::Player::Refresh() {
   bool healthChanged = RefreshHealth();
-  if (App::game()->currentLocationSurvival() && Changed(m_shown.score, App::game()->GetHeroScore(hero->instanceID())))
-    Write(_Score, m_shown.score);
-  if (Changed(m_shown.level, hero->level())) Write(_HeroLevel, m_shown.level);
+  if (App::game()->currentLocationSurvival() &&
+      UpdateShown(m_shown.score, App::game()->GetHeroScore(hero->instanceID())))
+    ShowNumber(_Score, m_shown.score);
+  if (UpdateShown(m_shown.level, hero->level())) ShowNumber(_HeroLevel, m_shown.level);
   int needed = hero->GetNextLevelExperience();
   if (_XPBar) _XPBar->_Amount = needed > 0 ? std::min(float(hero->levelExperience()) / float(needed), 1.0f) : 1;
 
@@ -140,21 +141,21 @@ bool HUD::Player::Refresh() {
 
 bool HUD::Player::RefreshHealth() {
   auto* remote = local ? nullptr : CoopPlayerOf(*hero);
-  auto most = float(remote ? remote->maxHealth() : hero->maxHealth());
+  auto maxHealth = float(remote ? remote->maxHealth() : hero->maxHealth());
   int health = std::max(remote ? remote->health() : hero->uiHealth(), 0);
-  if (_HealthBar->max() != most) _HealthBar->SetRange(0, most);
+  if (_HealthBar->max() != maxHealth) _HealthBar->SetRange(0, maxHealth);
   _HealthBar->SetValue(float(health));
-  if (!Changed(m_shown.health, health)) return false;
-  Write(_Health, health);
+  if (!UpdateShown(m_shown.health, health)) return false;
+  ShowNumber(_Health, health);
   if (App::isCouch()) ShowDead(!hero->alive());
   return true;
 }
 
 void HUD::Player::RefreshBadges() {
-  bool level = Changed(m_shown.newLevel, hero->newLevel),
-       skill = Changed(m_shown.newSkillUpgrade, hero->newSkillUpgrade);
+  bool level = UpdateShown(m_shown.newLevel, hero->newLevel),
+       skill = UpdateShown(m_shown.newSkillUpgrade, hero->newSkillUpgrade);
   if (level || skill) Show(_NewLevelObject, local && (hero->newLevel || hero->newSkillUpgrade));
-  if (Changed(m_shown.betterItem, hero->betterItem)) Show(_BetterItemObject, local && hero->betterItem);
+  if (UpdateShown(m_shown.betterItem, hero->betterItem)) Show(_BetterItemObject, local && hero->betterItem);
   if (!level || !hero->newLevel) return;
   // Drops the flag of a hero who isn't played here: nobody opens his skills, and his next level wouldn't be noticed.
   if (!local) hero->DropNewLevelFlag();

@@ -93,7 +93,7 @@ void JournalWindow::AddCharacter(const std::string& npcID, const std::shared_ptr
     character.SetCaption(visible ? Localization::GetNPCName(npcID) : "");
   });
   character.onSelect = {};
-  character.onSelect.Add(this, showTalk(kTop));
+  character.onSelect.Add(this, showTalk(kScrollToTop));
   chain.Append(*character._Button);
 
   for (const auto& [taskID, task] : npc->tasks) {

@@ -24,7 +24,7 @@ class JournalWindow : public HudWindow {
   void ManualUpdate(float dt) override;
 
  private:
-  static constexpr int kTop = -1;  // used instead of a conversation's index: scrolls to the top
+  static constexpr int kScrollToTop = -1;  // used instead of a conversation's index: scrolls to the top
 
   void OnOpenWindow() override;
   void AfterOpenWindow() override { m_list->UpdateTexts(); }

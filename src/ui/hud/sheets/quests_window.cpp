@@ -92,8 +92,8 @@ void QuestsWindow::Clear() {
 }
 
 void QuestsWindow::ShowTrackedTasks() {
-  constexpr int kMostLines = 4;
-  for (const TrackedTasks::Task& task : tasks | std::views::take(kMostLines)) {
+  constexpr int kMaxLines = 4;
+  for (const TrackedTasks::Task& task : tasks | std::views::take(kMaxLines)) {
     TaskSlot& line = *m_taskSlots.emplace_back(MakeRow(_TaskSlotPrefab, _TaskSlots.get()));
     line.SetText(Localization::GetLocationText(task.descriptionID()));
     line.SetProgress(task.progress());

@@ -71,8 +71,8 @@ std::string MainValueText(SkillType type, float value, float duration) {
 
 bool HasSecondValue(const gameitem::Hero::Skill& skill) {
   using enum SkillType;
-  constexpr SkillType kWithout[] = {Aura, PowerUpArmor, Freeze, Speed, Invisible};
-  return skill.value2() > 0 && !std::ranges::count(kWithout, skill.skillType());
+  constexpr SkillType kSkillsWithoutSecondValue[] = {Aura, PowerUpArmor, Freeze, Speed, Invisible};
+  return skill.value2() > 0 && !std::ranges::count(kSkillsWithoutSecondValue, skill.skillType());
 }
 
 }  // namespace
@@ -142,7 +142,7 @@ void SkillWindow::SetSkill(UIHeroSkillSlot& slot) {
 std::string SkillWindow::UpgradeRequirementText(SkillType type, int heroLevel) const {
   if (m_hero->level() < heroLevel) return UIHeroSkillSlot::LevelText(heroLevel);
   return FormatText(Localization::GetUIText("sheets_learn_first"),
-                    Localization::GetSubstitution(rt::EnumName(gameitem::Hero::SkillBefore(type))));
+                    Localization::GetSubstitution(rt::EnumName(gameitem::Hero::PrerequisiteOf(type))));
 }
 
 // Currencies that aren't needed are dimmed. If the price contains one of Gloamfen's, they are hidden instead.

@@ -73,9 +73,9 @@ void ShopSlot::Init(std::shared_ptr<gameitem::Hero> hero, std::shared_ptr<GameIt
 }
 
 void ShopSlot::UpdatePrice(Price price) {
-  constexpr int kMostLines = 6;
+  constexpr int kMaxLines = 6;
   m_price = std::move(price);
-  int parts = m_price ? std::min(m_price->priceCount(), kMostLines) : 0, shown = 0;
+  int parts = m_price ? std::min(m_price->priceCount(), kMaxLines) : 0, shown = 0;
   for (int i = 0; i < parts; ++i) {
     const vald::store::IItemPrice& part = m_price->GetPrice(i);
     auto currency = gameitem::GameItemManager::CreateGameItem(part.itemID());

@@ -129,8 +129,8 @@ void ShopWindow::OnRowPressed(ShopSlot& row) {
 
 void ShopWindow::BuyItem(ShopSlot& row) {
   if (row.gameItem()->instance() || row.price()->priceCount() > 1) return BuyAmount(1);
-  int most = App::game()->CanBuyItemAmount(m_hero->instanceID(), row.gameItem()->itemID());
-  m_buyWindow->Reset(row.icon(), most, 1, row.price()->GetPrice(0).amount());
+  int maxAmount = App::game()->CanBuyItemAmount(m_hero->instanceID(), row.gameItem()->itemID());
+  m_buyWindow->Reset(row.icon(), maxAmount, 1, row.price()->GetPrice(0).amount());
   m_subWindows.Open(*m_buyWindow, row.GetButton());
 }
 

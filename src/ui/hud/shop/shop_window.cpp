@@ -55,9 +55,9 @@ void ShopWindow::Tab::SelectFirst() {
 }
 
 void ShopWindow::Init() {
-  constexpr int kRows = 144;
+  constexpr int kPoolSize = 144;
   if (m_slotsPool) return;
-  m_slotsPool.emplace("ShopSlots", kRows, [] { return ObjectCreator::CreateShopSlot<ShopSlot>(); });
+  m_slotsPool.emplace("ShopSlots", kPoolSize, [] { return ObjectCreator::CreateShopSlot<ShopSlot>(); });
   m_buy = {Mode::Buy, _BuyToggle, _BuyScrollRect};
   m_sell = {Mode::Sell, _SellToggle, _SellScrollRect};
   m_upgrade = {Mode::Upgrade, _UpgradeToggle, _UpgradeScrollRect};
@@ -160,9 +160,9 @@ void ShopWindow::UpdateScroll(Tab& tab, float dt) {
 }
 
 void ShopWindow::ReadKeys(const IInputActions& input) {
-  if (int way = input.tabRight().down() ? 1 : input.tabLeft().down() ? -1 : 0) {
+  if (int step = input.tabRight().down() ? 1 : input.tabLeft().down() ? -1 : 0) {
     int index = int(shownTab().mode);
-    do index = vald::math::Math::Repeat(index + way, int(tabs().size()));
+    do index = vald::math::Math::Repeat(index + step, int(tabs().size()));
     while (!tabs()[index]->enabled);
     tabs()[index]->toggle->SetOn(true);
   }

@@ -36,7 +36,7 @@ void FightLine::OnStart() {
   m_lastNotice = vald::GameTime::gameTime() + 1;  // the tasks of a location are announced when it starts
 }
 
-std::string FightLine::TasksNow() {
+std::string FightLine::OpenTasksText() {
   std::string lines, guarded;
   for (const TrackedTasks::Task& task : m_hud->tasks().all()) {
     if (task.complete() || task.descriptionID().empty()) continue;
@@ -59,28 +59,29 @@ void FightLine::WatchGuarded(std::string_view loid) {
 }
 
 void FightLine::OnUpdate() {
-  constexpr double kLookEvery = 0.25, kAlarmLasts = 3, kBetweenNotices = 0.6;  // seconds
+  constexpr double kCheckInterval = 0.25, kAlarmSeconds = 3, kNoticeInterval = 0.6;  // seconds
   const game::Game* game = App::game();
   if (!m_hud || !game || !game->onLocation()) return;
 
   const double now = vald::GameTime::gameTime();
-  if (now >= m_nextLook) {
-    m_nextLook = now + kLookEvery;
+  if (now >= m_nextCheck) {
+    m_nextCheck = now + kCheckInterval;
     m_boss = gameobject::BossFight::currentBoss();
-    const std::string tasks = TasksNow();
+    const std::string tasks = OpenTasksText();
     _Name->SetText(m_boss ? m_boss->gameItem()->title() : "");
     _Tasks->SetText(tasks);
     Show(_Tasks, !tasks.empty());
   }
 
-  const ILocationObject* attacked = now - m_lastHit < kAlarmLasts ? game->location()->GetObject(m_guardedID) : nullptr;
+  const ILocationObject* attacked =
+      now - m_lastHit < kAlarmSeconds ? game->location()->GetObject(m_guardedID) : nullptr;
   if (attacked && attacked->gameItem())
     _Alarm->SetText(FormatText(Localization::GetUIText("hud_guarded_hit"), attacked->gameItem()->title()));
   Show(_Alarm, attacked != nullptr);
   Show(_Name, !attacked && m_boss);  // the boss's health bar is just below
   if (_Notice && _Notice->activeSelf()) m_lastNotice = now;
-  const bool quiet = now - m_lastNotice > kBetweenNotices;
-  const bool fights = attacked || (quiet && (m_boss || !m_guardedID.empty()));
+  const bool mayNotify = now - m_lastNotice > kNoticeInterval;
+  const bool fights = attacked || (mayNotify && (m_boss || !m_guardedID.empty()));
   Show(_Banner, fights && !m_hud->paused());  // the banner would cover the title of the pause window
 
   rt::Camera* camera = m_hud->heroCamera();

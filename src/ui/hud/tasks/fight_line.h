@@ -33,13 +33,13 @@ class FightLine : public rt::Component {
   void FadeOverFighters(std::span<const rt::Vec2> fighters, float dt);
 
  private:
-  std::string TasksNow();
+  std::string OpenTasksText();
   void WatchGuarded(std::string_view loid);
 
   rt::Ref<HUD> m_hud;
   rt::Ref<gameobject::CreatureHost> m_boss;  // null: no fight with a boss
   std::string m_guardedID;                   // empty: nothing to guard
-  double m_nextLook = 0, m_lastHit = -60, m_lastNotice = -60;
+  double m_nextCheck = 0, m_lastHit = -60, m_lastNotice = -60;
   float m_guardedHealth = 0;
 };
 

@@ -30,8 +30,8 @@ void TaskPointerParams::Place(const rt::Camera& camera, rt::Vec3 hero, rt::Vec3 
 
   // The angle comes from world directions, not from the two screen positions: a target behind the camera would be on
   // the wrong side.
-  rt::Vec3 way = camera.view().TransformDirection(target - hero);
-  float angle = std::atan2(way.y, way.x);
+  rt::Vec3 direction = camera.view().TransformDirection(target - hero);
+  float angle = std::atan2(direction.y, direction.x);
   float radius = std::min(rt::Lerp(_MinRadius, _MaxRadius, distance / _MaxRadius), distance - _MinDistToTarget);
 
   _Pointer->transform().SetLocalPosition({from.x + std::cos(angle) * radius, from.y + std::sin(angle) * radius, 0});

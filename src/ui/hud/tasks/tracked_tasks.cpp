@@ -97,8 +97,8 @@ void TrackedTasks::CloseTasksWithoutNPC() {
 
 std::string_view TrackedTasks::GetGoal(const questsystem::TaskNode& task) const {
   auto first = std::ranges::find_if(m_tasks, [](const Task& one) { return !one.complete() && one.questNode->pointer; });
-  const bool led = !pointerObjectID.empty() && first != m_tasks.end() && first->taskNode.get() == &task;
-  return led ? std::string_view(pointerObjectID) : task.objectPointerID();
+  const bool isGoalOverridden = !pointerObjectID.empty() && first != m_tasks.end() && first->taskNode.get() == &task;
+  return isGoalOverridden ? std::string_view(pointerObjectID) : task.objectPointerID();
 }
 
 std::optional<rt::Vec3> TrackedTasks::GetTaskPoint(bool pointer, bool arrow) const {

@@ -49,9 +49,9 @@ namespace rpg::ui {
 
 // Colours an empty field red until the player has typed something.
 static bool Check(rt::TextField& field) {
-  constexpr rt::Color kCalm{1, 1, 1, 1}, kBlush{1, 0.8f, 0.74f, 1};
+  constexpr rt::Color kNormalColor{1, 1, 1, 1}, kErrorColor{1, 0.8f, 0.74f, 1};
   const bool filled = !field.text().empty();
-  field.Get<rt::Image>()->_Color = filled ? kCalm : kBlush;
+  field.Get<rt::Image>()->_Color = filled ? kNormalColor : kErrorColor;
   return filled;
 }
 

@@ -37,7 +37,7 @@ void SelectHeroWindow::ResetHeroList(const std::vector<int>& excludeHeroes) {
   ClearSlots(*_HeroList);
   for (const auto& [index, save] : m_gameSaves->saves())
     if (save.hero && !std::ranges::count(excludeHeroes, index))
-      m_template->CopyTo(*_HeroList, save, GameSaves::LevelText(save.hero->level()), Chooser(index));
+      m_template->CopyTo(*_HeroList, save, GameSaves::LevelText(save.hero->level()), CallbackToChoose(index));
   AddNewEntry("new_hero");
   _HeroScrollRect->SetVerticalPosition(1);
 }
@@ -45,14 +45,14 @@ void SelectHeroWindow::ResetHeroList(const std::vector<int>& excludeHeroes) {
 void SelectHeroWindow::ResetGameSaves() {
   ClearSlots(*_HeroList);
   for (const auto& [index, save] : m_gameSaves->saves())
-    if (save.info) m_template->CopyTo(*_HeroList, save, save.saveText, Chooser(index));
+    if (save.info) m_template->CopyTo(*_HeroList, save, save.saveText, CallbackToChoose(index));
   AddNewEntry("new_game");
 }
 
 void SelectHeroWindow::ResetCopies(const GameSave& save, const std::vector<App::GameSaveInfo>& copies) {
   ClearSlots(*_HeroList);
   for (int i = 0; i < std::ssize(copies); ++i)
-    m_template->CopyTo(*_HeroList, save, GameSaves::InfoText(copies[i]), Chooser(i))
+    m_template->CopyTo(*_HeroList, save, GameSaves::InfoText(copies[i]), CallbackToChoose(i))
         .object()
         .SetName(fmt::format("Copy{}", i));
   MainMenu::BuildNavigationForGameSlots(*_HeroList, {}, false);
@@ -60,11 +60,11 @@ void SelectHeroWindow::ResetCopies(const GameSave& save, const std::vector<App::
 }
 
 void SelectHeroWindow::AddNewEntry(std::string_view newTextID) {
-  m_template->CopyTo(*_HeroList, "New").Init(Localization::GetUIText(newTextID), Chooser(-1));
+  m_template->CopyTo(*_HeroList, "New").Init(Localization::GetUIText(newTextID), CallbackToChoose(-1));
   MainMenu::BuildNavigationForGameSlots(*_HeroList, {}, false);
 }
 
-std::function<void()> SelectHeroWindow::Chooser(int saveIndex) {
+std::function<void()> SelectHeroWindow::CallbackToChoose(int saveIndex) {
   return [this, saveIndex] {
     if (auto selected = onHeroSelected) selected(saveIndex);
   };
@@ -104,7 +104,7 @@ void DeleteGameSaveWindow::OnOpenWindow() {
 }
 
 void DeleteGameSaveWindow::Ask(int position) {
-  m_asked = position;
+  m_askedPosition = position;
   const rt::Ref<GameSlot> entry = _SaveList->child(position).Get<GameSlot>();
   _ConfirmDeletionWindow->SetText(entry->_Text->text() + "\n" +
                                   Localization::GetUIText("delete_ask"));  // the question covers the entry
@@ -118,7 +118,7 @@ void DeleteGameSaveWindow::Ask(int position) {
 
 void DeleteGameSaveWindow::OnAnswered() {
   if (_SaveList->childCount() == 0) return CloseWindow();
-  UI::Select(&_SaveList->child(std::min(m_asked, int(_SaveList->childCount()) - 1)).object());
+  UI::Select(&_SaveList->child(std::min(m_askedPosition, int(_SaveList->childCount()) - 1)).object());
 }
 
 bool DeleteGameSaveWindow::OnCancel() {

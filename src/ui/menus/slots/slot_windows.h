@@ -37,7 +37,7 @@ class SelectHeroWindow : public Window {
  private:
   void OnOpenWindow() override;
   void AfterCloseWindow() override;
-  std::function<void()> Chooser(int saveIndex);
+  std::function<void()> CallbackToChoose(int saveIndex);
   void AddNewEntry(std::string_view newTextID);
 
   rt::Ref<GameSlot> m_template;
@@ -65,7 +65,7 @@ class DeleteGameSaveWindow : public Window {
 
   rt::Ref<GameSlot> m_template;
   const GameSaves* m_gameSaves = nullptr;
-  int m_asked = 0;  // the position in the list that the question is about
+  int m_askedPosition = 0;  // the position in the list that the question is about
 };
 
 }  // namespace rpg::ui

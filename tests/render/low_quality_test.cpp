@@ -5,16 +5,16 @@
 
 namespace studio {
 
-static void DrawIn(bool lightWay, int width = 64, int height = 64) {
-  Graphics::SetDisplay({.width = width, .height = height, .vsync = false, .lightWay = lightWay, .offscreen = true});
+static void DrawIn(bool lowQuality, int width = 64, int height = 64) {
+  Graphics::SetDisplay({.width = width, .height = height, .vsync = false, .lowQuality = lowQuality, .offscreen = true});
 }
 
 // Of the squares of a coarse grid, how far apart the two ways are in the worst one.
 static float WaysApart() {
   std::unique_ptr<Texture> pictures[2];
-  for (bool lightWay : {false, true}) {
-    DrawIn(lightWay, 960, 540);
-    pictures[lightWay] = Graphics::Screenshot(16);
+  for (bool lowQuality : {false, true}) {
+    DrawIn(lowQuality, 960, 540);
+    pictures[lowQuality] = Graphics::Screenshot(16);
   }
   float worst = 0;
   for (int y = 0; y < 9; ++y)
@@ -52,8 +52,8 @@ TEST_F(Rendering, OverlayKeepsItsColoursAndHidesBehindScene) {
   over._Layers = 2;
   over._Order = 1;
   over._Clear = Camera::Clear::Nothing;
-  for (bool lightWay : {true, false}) {
-    DrawIn(lightWay);
+  for (bool lowQuality : {true, false}) {
+    DrawIn(lowQuality);
     EXPECT_COLOR(At({2, kPixel / 2, 0}), kGreen);
     EXPECT_COLOR(At({2, -kPixel / 2, 0}), kBlack);
     EXPECT_COLOR(At({-2, kPixel / 2, 0}), {0.3f, 0.3f, 0.3f, 1});

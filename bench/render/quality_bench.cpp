@@ -60,14 +60,14 @@ double SecondsOfThisThread() {
 // What drawing alone costs, without a game and a window: bench_levels has the whole of it, and the promise. "CPU" is
 // the time of all threads. Mesa shares out the pixels among the cores, but not the triangles: "own_ms" is what the
 // game's thread takes, and no number of cores makes that less.
-void Picture(benchmark::State& state, const char* place, bool fight, bool lightWay) {
+void Picture(benchmark::State& state, const char* place, bool fight, bool lowQuality) {
   Peer peer;
   Peer::Scope scope(peer);
   World& world = World::current();
   AddPlace(place);
   if (fight) AddFight();
   for (int i = 0; i < 50; ++i) world.Frame(0.02f);  // the torches burn
-  if (!Graphics::Open({.vsync = false, .lightWay = lightWay, .offscreen = true}))
+  if (!Graphics::Open({.vsync = false, .lowQuality = lowQuality, .offscreen = true}))
     return state.SkipWithError("no driver");
 
   Texture pixel(1, 1);
@@ -90,14 +90,14 @@ void TwentyPictures(benchmark::internal::Benchmark* run) {
 constexpr const char *kCamp = "Locations/level_camp", *kWoods = "Locations/level_woods",
                      *kGraveyard = "Locations/level_c2_north_graveyard", *kLabyrinth = "Locations/level_c3_labyrinth";
 BENCHMARK_CAPTURE(Picture, Camp_Full, kCamp, false, false)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Camp_Light, kCamp, false, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Camp_LowQuality, kCamp, false, true)->Apply(TwentyPictures);
 BENCHMARK_CAPTURE(Picture, Fight_Full, kCamp, true, false)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Fight_Light, kCamp, true, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Fight_LowQuality, kCamp, true, true)->Apply(TwentyPictures);
 BENCHMARK_CAPTURE(Picture, Woods_Full, kWoods, false, false)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Woods_Light, kWoods, false, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Woods_LowQuality, kWoods, false, true)->Apply(TwentyPictures);
 BENCHMARK_CAPTURE(Picture, Graveyard_Full, kGraveyard, false, false)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Graveyard_Light, kGraveyard, false, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Graveyard_LowQuality, kGraveyard, false, true)->Apply(TwentyPictures);
 BENCHMARK_CAPTURE(Picture, Labyrinth_Full, kLabyrinth, false, false)->Apply(TwentyPictures);
-BENCHMARK_CAPTURE(Picture, Labyrinth_Light, kLabyrinth, false, true)->Apply(TwentyPictures);
+BENCHMARK_CAPTURE(Picture, Labyrinth_LowQuality, kLabyrinth, false, true)->Apply(TwentyPictures);
 
 }  // namespace
