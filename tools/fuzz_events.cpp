@@ -34,7 +34,7 @@ namespace {
 constexpr int kInputsInARound = 5000;
 
 Bytes Serialized(const IEvent& e) {
-  ByteStreamBuffer buffer(NetServer::kLongestEvent);
+  ByteStreamBuffer buffer(NetServer::kMaxEventSize);
   NetServer::SerializeGameEvent(e, buffer);
   return buffer.CloneData();
 }
@@ -80,7 +80,7 @@ void Damage(Bytes& bytes, const Bytes& other, std::mt19937& random) {
 // What is taken must be something that this peer could pass on, and that would arrive the same.
 bool IsSound(const NetServer::Event& e) {
   if (e.eventCode != rpg::CoopEvents::GameEvent) {
-    ByteStreamBuffer(NetServer::kLongestEvent).WriteObject(e.obj);
+    ByteStreamBuffer(NetServer::kMaxEventSize).WriteObject(e.obj);
     return true;
   }
   Bytes bytes = Serialized(e.gameEvent);

@@ -43,17 +43,17 @@ using vald::GameTime;
 // Saves the game when a hero has used a brazier. This is rate-limited, since any player, also a remote one, can use
 // braziers again and again.
 static void SaveAtTorch() {
-  constexpr double kPause = 2;  // seconds between two saves
+  constexpr double kMinSaveInterval = 2;  // seconds between two saves
   struct Torch {
     std::optional<std::string> heroID;  // the hero who has used a brazier since the last save
-    double savedAt = -kPause;
+    double savedAt = -kMinSaveInterval;
   };
   static rt::PerPeer<Torch> torch;
   ClientEvents::PopEvents("App", "saveGameTorch", [](const rt::Value& heroID) { torch->heroID = heroID.text(); });
   GameParams* playing = gameParams();
   if (!playing) torch->heroID.reset();
   const double now = rt::Clock::current().unscaledTime;
-  if (!torch->heroID || now < torch->savedAt + kPause) return;
+  if (!torch->heroID || now < torch->savedAt + kMinSaveInterval) return;
   torch->savedAt = now;
   UpdateGameBeforeSave();  // lets quests react to the brazier before the save
   const std::string heroID = *std::exchange(torch->heroID, {});

@@ -97,21 +97,21 @@ void WaitMinLoadingDisplay(GameParams& p) {
 // Saves a guest's hero from time to time. If the guest's game crashes, all that the hero has found since the last save
 // is lost, since the master doesn't keep it.
 void AutosaveGuestsHero() {
-  constexpr double kPause = 30;  // seconds between two saves
+  constexpr double kSaveInterval = 30;  // seconds between two saves
   static rt::PerPeer<std::pair<double, std::string>> last;
-  if (isMaster() || rt::Clock::current().unscaledTime < last->first + kPause) return;
+  if (isMaster() || rt::Clock::current().unscaledTime < last->first + kSaveInterval) return;
   std::string hero = vald::ToJSON(game()->firstHero());
   if (std::exchange(*last, {rt::Clock::current().unscaledTime, hero}).second != hero) SaveCoop();
 }
 
 void BackUpSlotOnline() {
-  constexpr double kPause = 600;  // seconds between two backups
+  constexpr double kBackupInterval = 600;  // seconds between two backups
   static rt::PerPeer<double> last;
   const double now = rt::Clock::current().unscaledTime;
   // The first guest who joins doesn't need this: Coop::OnConnect makes a backup then. A guest is always in company,
   // also if a dishonest host says that nobody else is there.
   if (isMaster() && coop()->playerCount() < 2) *last = now;
-  if (now < *last + kPause) return;
+  if (now < *last + kBackupInterval) return;
   *last = now;
   UpdateGameBeforeSave();
   BackUpRunningSlot();

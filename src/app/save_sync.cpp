@@ -22,9 +22,9 @@ struct Sync {
 };
 rt::PerPeer<Sync> s_sync;
 
-void UseProvider(bool file) {
+void UseProvider(bool forceStandalone) {
   GameSave::Init(
-      {}, [](vald::ByteView, vald::ByteView) { return false; }, file);
+      {}, [](vald::ByteView, vald::ByteView) { return false; }, forceStandalone);
 }
 
 std::string SizeOf(const Blob& blob) {

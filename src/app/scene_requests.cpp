@@ -286,8 +286,8 @@ void LeaveEndlessLoading() {
 }
 
 void ShowWhoIsMissing(const SceneParams& sp) {
-  constexpr double kPause = 1;  // seconds
-  if (!s_sceneFlow->loading || !coop() || sp.timeLeft() > -kPause) return;
+  constexpr double kSecondsAfterDeadline = 1;  // seconds
+  if (!s_sceneFlow->loading || !coop() || sp.timeLeft() > -kSecondsAfterDeadline) return;
   std::vector<std::string> names;
   for (const Coop::IPlayer* player : coop()->players())
     if (isMaster() ? !player->ready : player == coop()->GetMasterPlayer()) names.push_back(player->name);

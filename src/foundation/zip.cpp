@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kGzipWindowBits = 16 + MAX_WBITS;
 constexpr std::size_t kHeaderAndTrailer = 18;  // header and trailer
-constexpr std::size_t kChunk = 0x20000;
+constexpr std::size_t kChunkSize = 0x20000;
 
 // Setting a stream up costs more than packing a batch of events, so each thread keeps its two.
 struct Streams {
@@ -84,8 +84,8 @@ std::optional<Bytes> Zip::Decompress(ByteView data) {
   Bytes bytes;
   int result;
   do {
-    bytes.resize(bytes.size() + kChunk);
-    result = Finish(stream, inflate, ByteBuffer(bytes).last(kChunk));
+    bytes.resize(bytes.size() + kChunkSize);
+    result = Finish(stream, inflate, ByteBuffer(bytes).last(kChunkSize));
   } while (result == Z_BUF_ERROR && stream.avail_out == 0);
   if (!HasEnded(stream, result)) return {};
   bytes.resize(stream.total_out);

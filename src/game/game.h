@@ -326,7 +326,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // --- model/game_location.cpp
   void Arrive(std::string newLocation);
-  std::shared_ptr<Transformation> KeepOrForgetDungeon(Text left, Text now, const std::shared_ptr<Transformation>& place);
+  std::shared_ptr<Transformation> KeepOrForgetDungeon(Text left, Text now,
+                                                      const std::shared_ptr<Transformation>& place);
   void ForgetLocation(Text locationID);
   void MoveDropsToCampChest(Text locationID);
   void ExitLocation(Text newLocation);

@@ -30,9 +30,9 @@ bool LevelBase::AddNavmeshSources(std::span<NavMeshSource* const> sources) {
 void LevelBase::UpdateNavigation() {
   // Seconds between two bakes. Otherwise a host who adds something in every frame would keep his guests baking all the
   // time.
-  constexpr double kPause = 0.25;
+  constexpr double kMinBakeInterval = 0.25;
   const double now = rt::Clock::current().unscaledTime;
-  if (!m_rebakeNavmesh || onRebakeNavmesh() || m_heroNavMesh.onBuild() || now < m_bakedAt + kPause) return;
+  if (!m_rebakeNavmesh || onRebakeNavmesh() || m_heroNavMesh.onBuild() || now < m_bakedAt + kMinBakeInterval) return;
   m_bakedAt = now;
   DoUpdateNavMeshAsync();
   DoUpdateHeroNavMeshAsync();

@@ -25,7 +25,7 @@ namespace rpg {
 using game::TQEventType;
 
 Coop::Coop()
-    : m_streamBuffer(NetServer::kLongestEvent),
+    : m_streamBuffer(NetServer::kMaxEventSize),
       m_objects(std::make_unique<CoopObjects>()),
       m_tasks(std::make_unique<CoopTasks>()) {}
 
@@ -299,14 +299,14 @@ void Coop::SendChangedBackpack() {
 }
 
 void Coop::OnPlayerParams(const NetEvent& e) {
-  constexpr std::size_t kMostParams = 2000, kLongestKey = 200;  // more than any backpack has
+  constexpr std::size_t kMaxParams = 2000, kMaxKeySize = 200;  // more than any backpack has
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   if (in.ReadInt() != e.senderID) throw std::runtime_error("they are not the sender's");
   Player& player = *GetPlayerInt(e.senderID);
   while (!in.end()) {
     std::string key = in.ReadString();
     rt::Value value = in.ReadObject();
-    if (key.size() > kLongestKey || (player.params.size() >= kMostParams && !player.params.contains(key)))
+    if (key.size() > kMaxKeySize || (player.params.size() >= kMaxParams && !player.params.contains(key)))
       throw std::runtime_error("too much to keep");
     if (auto* number = value.GetIf<std::int32_t>()) player.SetParam(key, *number);
     else if (auto* byte = value.GetIf<std::uint8_t>()) player.SetParam(key, *byte);
@@ -321,13 +321,14 @@ void Coop::OnPlayerParams(const NetEvent& e) {
 void Coop::ApplySentHealth() {
   for (auto& player : m_players) {
     gameitem::Hero& hero = *player->hero;
-    const int told = player->health();
-    if (player.get() == m_player || !hero.alive() || told < 1) continue;  // deaths and revivals have their own events
+    const int received = player->health();
+    if (player.get() == m_player || !hero.alive() || received < 1)
+      continue;  // deaths and revivals have their own events
     // A higher maximum means that the hero has spent a point on health; or has reached a new level, if that event is
     // still queued.
     if (hero.maxHealth() < player->maxHealth() && game::GameEvents::idle())
       hero.UsePoint(gameitem::Hero::PointType::Health);
-    if (hero.uiHealth() != told) hero.SetHealth(float(told));
+    if (hero.uiHealth() != received) hero.SetHealth(float(received));
   }
 }
 

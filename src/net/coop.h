@@ -224,7 +224,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   double m_woundsSentAt = 0;
   std::vector<game::IEvent> m_dialogEvents;  // of the running dialogue, for late joiners
 
-  int m_logSecond = -1, m_logLines = 0;
+  int m_logSecond = -1, m_logLinesLeft = 0;
   ByteStreamBuffer m_streamBuffer;
   std::shared_ptr<CoopViews> m_views;
   std::unique_ptr<CoopObjects> m_objects;

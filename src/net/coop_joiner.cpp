@@ -38,9 +38,9 @@ void Coop::UpdateNonMaster() {
   if (m_state == State::LevelLoading) return;
   if (auto& load = m_loadLevelData; m_state == State::LoadLevel && !load.locationID.empty() && load.clientReadyToLoad)
     if (!MayFollowMaster() || NonMaster_LoadLevel(load.locationID, load.enterID, load.state)) return;
-  constexpr double kPause = 3;  // at least so many seconds between two scenes, since each saves the game
+  constexpr double kMinSceneInterval = 3;  // at least so many seconds between two scenes, since each saves the game
   const double now = rt::Clock::current().unscaledTime;
-  if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_lastSceneLoadTime + kPause) {
+  if (m_state == State::LoadScene && !m_loadScene.empty() && now > m_lastSceneLoadTime + kMinSceneInterval) {
     m_lastSceneLoadTime = now;
     m_state = State::None;
     App::SaveCoop();  // as the master does: the main menu may come next
@@ -67,10 +67,10 @@ void Coop::UpdateNonMaster() {
 // Whether to follow the master to the next place now. If the master changes the place again and again, this peer first
 // gives its player time to open the pause window and to leave the game. The master's other events wait until then.
 bool Coop::MayFollowMaster() const {
-  constexpr double kTimeToOpenPause = 3, kTimeToLeave = 15;  // seconds
+  constexpr double kSecondsToOpenPause = 3, kSecondsToLeave = 15;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   return !changesSceneTooOften() ||
-         now > (m_pauseOpen ? m_askedToFollowAt + kTimeToLeave : m_playsSince + kTimeToOpenPause);
+         now > (m_pauseOpen ? m_askedToFollowAt + kSecondsToLeave : m_playsSince + kSecondsToOpenPause);
 }
 
 bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state) {
@@ -179,9 +179,9 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
 
 void Coop::OnLoadSceneEvent(const NetEvent& e) {
   const std::string& scene = e.Get<std::string>();
-  constexpr std::string_view kWithAWayOut[] = {GlobalParams::finalSceneName, GlobalParams::finalGFSceneName,
-                                               GlobalParams::comingSoonSceneName};
-  if (std::ranges::count(kWithAWayOut, scene) == 0) throw std::runtime_error("nobody could leave that scene");
+  constexpr std::string_view kScenesThatCanBeLeft[] = {GlobalParams::finalSceneName, GlobalParams::finalGFSceneName,
+                                                       GlobalParams::comingSoonSceneName};
+  if (std::ranges::count(kScenesThatCanBeLeft, scene) == 0) throw std::runtime_error("nobody could leave that scene");
   ResetPlayersStates();
   if (!m_hasGame) return;
   m_loadScene = scene;
@@ -197,16 +197,17 @@ void Coop::OnPass(const NetEvent& e) {
   if (!m_server->relay().room()) return;  // this peer has left since the master sent it
   const std::string& secret = e.Get<std::string>();
   const std::string &room = m_server->relay().room()->name, &hero = m_player->hero->instanceID();
-  if (secret.size() > CoopPass::kLongest || std::exchange(m_hasPass, true)) throw std::runtime_error("one is enough");
-  if (secret != CoopPass::Find(room, hero)) CoopPass{room, hero, secret}.Keep();
+  if (secret.size() > CoopPass::kMaxSecretSize || std::exchange(m_hasPass, true))
+    throw std::runtime_error("one is enough");
+  if (secret != CoopPass::Find(room, hero)) CoopPass{room, hero, secret}.Save();
 }
 
 // Somebody else plays a hero with this id there, or has played one: from a copy of the same save, or because he has
 // taken the id. This hero gets a new id, so both can play.
 void Coop::OnHeroInUse(const NetEvent&) {
-  constexpr int kMostIDs = 20;  // a new id is free at once, unless the master doesn't want to let this player in
+  constexpr int kMaxRefusedIDs = 20;  // a new id is free at once, unless the master doesn't want to let this player in
   if (m_hasGame) return;
-  if (++m_refusedIDs > kMostIDs) return m_server->relay().LeaveRoom();
+  if (++m_refusedIDs > kMaxRefusedIDs) return m_server->relay().LeaveRoom();
   App::GiveNewID(*m_player->hero);
   RequestAdmission();
 }

@@ -39,16 +39,16 @@ namespace {
 
 // Whether a hero who stood at `start` can walk to the thing, and take it from there.
 bool IsInReach(rt::Vec3 thing, rt::Vec3 start) {
-  constexpr float kHands = 2, kHighest = 1.5f, kBesideWall = 0.4f;  // metres
+  constexpr float kHandReach = 2, kMaxHeightDifference = 1.5f, kWallTolerance = 0.4f;  // metres
   const NavMeshAreas::Mask mask = NavMeshAreas::heroWalkableMask();
   rt::NavHit ground;
-  rt::NavPath way;
+  rt::NavPath path;
   if (!rt::Navigation::Sample(thing, INFINITY, mask, ground) ||
-      !rt::Navigation::FindPath(start, ground.position, mask, way))
+      !rt::Navigation::FindPath(start, ground.position, mask, path))
     return true;  // without a navigation mesh nobody can tell
-  const rt::Vec3 end = way.corners().back(), rest{thing.x - end.x, 0, thing.z - end.z};
-  return rest.Length() < kHands && std::abs(thing.y - end.y) < kHighest &&
-         !rt::Physics::Cast(rt::Shape::Point(end + rt::kUp / 2), rest, std::max(0.0f, rest.Length() - kBesideWall),
+  const rt::Vec3 end = path.corners().back(), rest{thing.x - end.x, 0, thing.z - end.z};
+  return rest.Length() < kHandReach && std::abs(thing.y - end.y) < kMaxHeightDifference &&
+         !rt::Physics::Cast(rt::Shape::Point(end + rt::kUp / 2), rest, std::max(0.0f, rest.Length() - kWallTolerance),
                             Layers::ToMask(Layers::wall()), rt::Triggers::Ignore);
 }
 
@@ -65,12 +65,12 @@ void Coop::UpdateMaster() {
   }
 
   RemoveAbsentPlayers();
-  constexpr std::ptrdiff_t kMostThatWait = 64;  // events of one sender
+  constexpr std::ptrdiff_t kMaxWaitingEvents = 64;  // events of one sender
   std::erase_if(m_arrivals, [&](const NetEvent& e) { return !m_server->FindPlayer(e.senderID); });
   while (std::optional<NetEvent> e = m_server->PopDueEvent()) {
     auto waiting = std::ranges::count(m_arrivals, e->senderID, &NetEvent::senderID);
     if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
-    else if (waiting < kMostThatWait) m_arrivals.push_back(*std::move(e));
+    else if (waiting < kMaxWaitingEvents) m_arrivals.push_back(*std::move(e));
   }
   if (m_arrivals.empty()) m_joinersWaitSince = rt::Clock::current().unscaledTime;
   else if (MayAdmit()) {
@@ -99,9 +99,9 @@ void Coop::RemoveAbsentPlayers() {
 // players. If one peer applies a hit before somebody joins or leaves, and another peer after that, the hit takes
 // different shares of the creature's health there.
 void Coop::SendWounds() {
-  constexpr double kPause = 1;  // seconds
+  constexpr double kWoundsInterval = 1;  // seconds
   const double now = rt::Clock::current().unscaledTime;
-  if (!onLevel() || playerCount() < 2 || !App::game()->onLocation() || now < m_woundsSentAt + kPause) return;
+  if (!onLevel() || playerCount() < 2 || !App::game()->onLocation() || now < m_woundsSentAt + kWoundsInterval) return;
   m_woundsSentAt = now;
   ByteStreamBuffer& out = NewPayload();
   for (const auto& [loid, object] : App::game()->location()->objects) {
@@ -127,10 +127,10 @@ void Coop::OnThingThrown(std::string_view heroID, std::string_view loid) {
 // moves an object that heroes can't reach to where the thrower stood. A modified game could otherwise throw an object
 // that the story needs over a wall.
 void Coop::ReturnThingsOutOfReach() {
-  constexpr double kLongestFlight = 5;  // seconds
+  constexpr double kMaxFlightSeconds = 5;  // seconds
   m_recentThrows.EraseIf([&](const auto& entry) {
     const auto& [loid, recentThrow] = entry;
-    if (rt::Clock::current().unscaledTime < recentThrow.time + kLongestFlight || App::game()->IsInHand(loid))
+    if (rt::Clock::current().unscaledTime < recentThrow.time + kMaxFlightSeconds || App::game()->IsInHand(loid))
       return false;
     m_views->TransferOwnership(loid, m_masterID);
     ICoopObject* object = m_views->Find(loid);
@@ -155,14 +155,14 @@ void Coop::OnSaveLocation() {
 // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
 // would hold their places for good, and delay each exit.
 void Coop::KickSilentJoiners() {
-  constexpr double kHelloTimeout = 10, kTimeToLoad = 120;  // seconds
+  constexpr double kHelloTimeout = 10, kLoadingTimeout = 120;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   if (!m_server->inGame()) return;
   rt::OrderedMap<int, double> silent;
   for (const rt::net::Player& player : m_server->relay().room()->players) {
     const int id = player.actorID;
     const Player* known = GetPlayerInt(id);
-    if (known && SecondsWaitedFor(*known) < kTimeToLoad) continue;
+    if (known && SecondsWaitedFor(*known) < kLoadingTimeout) continue;
     if (std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
     silent[id] = since ? *since : now;
@@ -176,13 +176,14 @@ void Coop::KickSilentJoiners() {
 // Whether joiners can be admitted now. They miss all events that were sent before their copy of the game was made, so
 // that waits until these have been handled, but for a second at most.
 bool Coop::MayAdmit() const {
-  constexpr double kLongestWait = 1, kPause = 1;  // seconds
+  constexpr double kMaxAdmissionWait = 1, kMinAdmissionInterval = 1;  // seconds
   // Admits somebody at most once a second: each joiner briefly delays all others, and some keep coming and going.
-  if (!App::game() || rt::Clock::current().unscaledTime - m_lastAdmission < kPause) return false;
+  if (!App::game() || rt::Clock::current().unscaledTime - m_lastAdmission < kMinAdmissionInterval) return false;
   if (std::ranges::any_of(m_players, [](auto& player) { return player->leftAt.has_value(); }))
     return false;  // until RemoveAbsentPlayers has made room
   bool settled = game::GameEvents::idle() && m_server->idle();
-  return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_joinersWaitSince > kLongestWait;
+  return settled || !App::game()->onLocation() ||
+         rt::Clock::current().unscaledTime - m_joinersWaitSince > kMaxAdmissionWait;
 }
 
 // --- Admitting
@@ -220,14 +221,15 @@ void Coop::OnConnect(const NetEvent& e) {
       (seat && seat->playerID != e.senderID))
     return Send(Events::HeroInUse, {}, e.senderID);  // his game gives the hero another id, and sends Connect again
 
-  constexpr std::chrono::seconds kPause(10);  // a limit, since strangers can join and leave as often as they like
-  if (App::AgeOfNewestBackup(App::currentSaveIndex()) > kPause) App::BackUpRunningSlot();
+  constexpr std::chrono::seconds kMinBackupAge(
+      10);  // a limit, since strangers can join and leave as often as they like
+  if (App::AgeOfNewestBackup(App::currentSaveIndex()) > kMinBackupAge) App::BackUpRunningSlot();
   // The joiner's HUD reads its tasks and its arrow from the game's variables. This stores them there.
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  constexpr std::size_t kMostSeats = 1000;
-  if (!seat && m_seats.size() < kMostSeats)
+  constexpr std::size_t kMaxSeats = 1000;
+  if (!seat && m_seats.size() < kMaxSeats)
     seat = &m_seats.emplace_back(id, CoopPass::NewSecret(), nullptr, newcomer.playerID);
   if (seat) Send(Events::Pass, seat->secret, newcomer.playerID);
 
@@ -248,7 +250,7 @@ void Coop::OnConnect(const NetEvent& e) {
   for (auto& player : m_players) {
     game::ITransformation* where = game.GetHeroTransform(player->hero->instanceID());
     SendAddHero(*player, where ? *where : Transformation(), {newcomer.playerID},
-                player->lastHandled - m_server->LastMissed(newcomer.playerID, player->playerID));
+                player->lastHandled - m_server->LastMissedEvent(newcomer.playerID, player->playerID));
     SendPlayerPlatform(*player, newcomer.playerID);
   }
   SendCurrentScene(newcomer.playerID);

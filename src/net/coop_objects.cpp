@@ -12,7 +12,8 @@ namespace rpg {
 
 namespace {
 
-constexpr int kMostCopies = 500, kMostOfAHero = 40;  // effects that the master, or a guest, can have at a time
+constexpr int kMaxMasterEffects = 500,
+              kMaxGuestEffects = 40;  // effects that the master, or a guest, can have at a time
 
 int MakerOf(int id) {
   return id & 3;
@@ -31,11 +32,11 @@ bool IsUpright(rt::Quat rotation) {
 // Anti-cheat: whether an effect may get this message. It can be attached only to its creator's own hero, and held only
 // close to him.
 bool IsAllowed(std::string_view message, const rt::Value& param, const CoopPlayer& sender, const Gate& gate) {
-  constexpr float kBesideHero = 1;  // metres
+  constexpr float kMaxHandDistance = 1;  // metres
   if (message == "setParent") return param.text() == sender.hero->instanceID();
   if (auto* place = param.GetIf<rt::Vec3>()) return gate.MayShowEffect(sender, *place);
   const auto inHand = param.Shared<game::Transformation>();
-  return !inHand || (inHand->position.asVector().Length() < kBesideHero &&
+  return !inHand || (inHand->position.asVector().Length() < kMaxHandDistance &&
                      IsUpright(inHand->rotation.asQuaternion().Normalized()));
 }
 
@@ -58,7 +59,7 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   DestroyNetGameObject(id);
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
   auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
-  if (std::ranges::count_if(m_id2NetObject, isSenders) >= (sender.coopID == 0 ? kMostCopies : kMostOfAHero))
+  if (std::ranges::count_if(m_id2NetObject, isSenders) >= (sender.coopID == 0 ? kMaxMasterEffects : kMaxGuestEffects))
     throw std::runtime_error("too many effects");
   if (INetObjectCopy* copy = INetObjectCopy::Create(path, position, rotation)) m_id2NetObject[id] = copy;
 }

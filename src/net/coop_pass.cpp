@@ -17,13 +17,13 @@ namespace rpg {
 
 using vald::engine::FileUtils;
 
-static std::string File() {
+static std::string PassesFile() {
   return FileUtils::MakeDataFolderPath("way_back");
 }
 
 std::string CoopPass::NewSecret() {
-  std::random_device chance;
-  return fmt::format("{:08x}{:08x}{:08x}{:08x}", chance(), chance(), chance(), chance());
+  std::random_device randomDevice;
+  return fmt::format("{:08x}{:08x}{:08x}{:08x}", randomDevice(), randomDevice(), randomDevice(), randomDevice());
 }
 
 std::string CoopPass::ProofOf(std::string_view secret) {
@@ -31,24 +31,24 @@ std::string CoopPass::ProofOf(std::string_view secret) {
 }
 
 // One pass a line, the latest last.
-static std::string Kept() {
-  return FileUtils::Exists(File()) ? FileUtils::ReadTextFile(File()) : "";
+static std::string LoadPasses() {
+  return FileUtils::Exists(PassesFile()) ? FileUtils::ReadTextFile(PassesFile()) : "";
 }
 
 std::string CoopPass::Find(std::string_view room, std::string_view heroID) {
   std::string secret;
-  std::istringstream lines(Kept());
+  std::istringstream lines(LoadPasses());
   for (std::string line; std::getline(lines, line);)
     if (auto pass = vald::FromJSON<CoopPass>(line); pass && pass->room == room && pass->heroID == heroID)
       secret = pass->secret;
   return secret;
 }
 
-void CoopPass::Keep() const {
-  constexpr std::size_t kMostBytes = 16 << 10;  // about a hundred passes
-  std::string all = Kept() + '\n' + vald::ToJSON(*this);
-  if (all.size() > kMostBytes) all.erase(0, all.find('\n', all.size() - kMostBytes));
-  FileUtils::WriteFile(File(), all);
+void CoopPass::Save() const {
+  constexpr std::size_t kMaxFileSize = 16 << 10;  // about a hundred passes
+  std::string all = LoadPasses() + '\n' + vald::ToJSON(*this);
+  if (all.size() > kMaxFileSize) all.erase(0, all.find('\n', all.size() - kMaxFileSize));
+  FileUtils::WriteFile(PassesFile(), all);
 }
 
 }  // namespace rpg

@@ -18,10 +18,10 @@ struct CoopPass {
   // A hash of the secret, which a player sends to the master when he reconnects. The master answers with the secret
   // itself. A stranger who has opened a room of the same name can't.
   static std::string ProofOf(std::string_view secret);
-  static constexpr std::size_t kLongest = 64;  // bytes of a secret
+  static constexpr std::size_t kMaxSecretSize = 64;  // bytes of a secret
   // The latest passes that this player got are kept on disk, so they survive a restart of the game.
   static std::string Find(std::string_view room, std::string_view heroID);  // the secret, or empty
-  void Keep() const;
+  void Save() const;
 };
 
 }  // namespace rpg

@@ -52,9 +52,10 @@ const Coop::Rule* Coop::Rule::For(Events code) {
   };
   auto seenMap = [](Coop&, const NetEvent& e) {
     const auto json = e.Get<std::string>();
-    const auto told = vald::FromJSON<game::FogOfWarData>(json);
+    const auto received = vald::FromJSON<game::FogOfWarData>(json);
     const auto own = App::game() ? App::game()->fogOfWar() : nullptr;
-    if (told && own && told->HasSameGridAs(*own)) vald::FromJSON(rt::TypeOf<game::FogOfWarData>(), own.get(), json);
+    if (received && own && received->HasSameGridAs(*own))
+      vald::FromJSON(rt::TypeOf<game::FogOfWarData>(), own.get(), json);
   };
   auto viewIDs = [](Coop&, const NetEvent& e) {
     game::GameEvents::SendEvent("", game::TQEventType::LocalServerEvent, rt::Value::Box(e));
@@ -111,7 +112,7 @@ bool Coop::ProcessEvent(NetEvent& e) {
     if (e.eventCode == Events::PlayerParams) PostponeIfEarly(e);
     return true;
   }
-  rt::ScopedLogLimit ration(logLinesLeft());
+  rt::ScopedLogLimit logLimit(logLinesLeft());
   if (rule->from == Rule::Master && e.senderID != m_masterID) {
     LOG::ErrorF("Coop: refused {0} of player {1}, who is not the master", e.eventCode, e.senderID);
     return true;
@@ -191,22 +192,22 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (type == game::TQEventType::A2A_Die && !GetPlayerInt(e.gameEvent.receiver())) return;
   // After a connection has stalled, a hero's event may arrive just before the position from which it was sent: tries
   // again for a moment.
-  constexpr double kPatience = 0.25;
+  constexpr double kRetrySeconds = 0.25;
   const double now = rt::Clock::current().unscaledTime;
   if (e.refusedAt == 0) e.refusedAt = now;
-  if (now < e.refusedAt + kPatience) return m_server->Postpone(std::move(e));
+  if (now < e.refusedAt + kRetrySeconds) return m_server->Postpone(std::move(e));
   AnswerRefusedRequest(e.gameEvent, *sender);
-  rt::ScopedLogLimit ration(logLinesLeft());
+  rt::ScopedLogLimit logLimit(logLinesLeft());
   LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
               e.senderID);
 }
 
 // A rate limit, so that no joiner can flood the others' logs.
 int& Coop::logLinesLeft() {
-  constexpr int kLinesASecond = 8;
+  constexpr int kLogLinesPerSecond = 8;
   if (int now = int(rt::Clock::current().unscaledTime); std::exchange(m_logSecond, now) != now)
-    m_logLines = kLinesASecond;
-  return m_logLines;
+    m_logLinesLeft = kLogLinesPerSecond;
+  return m_logLinesLeft;
 }
 
 Coop::Player* Coop::RequireSubject(const NetEvent& e, int playerID) const {

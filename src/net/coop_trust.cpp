@@ -12,7 +12,7 @@ bool MaySend(const game::IEvent& e, int masterID, const ActorOfHero& actorOfHero
   using enum game::Sender;
   using game::PowerUpType;
   namespace TQEvents = game::TQEvents;
-  constexpr float kStrongestArea = 1000;
+  constexpr float kMaxAreaValue = 1000;
   if (e.senderID() == 0) return true;  // this peer itself
   const bool master = e.senderID() == masterID;
   auto isOwn = [&](std::string_view loid) { return actorOfHero(loid) == e.senderID(); };
@@ -46,7 +46,7 @@ bool MaySend(const game::IEvent& e, int masterID, const ActorOfHero& actorOfHero
       auto& area = *e.As<TQEvents::PowerUpAreaParams>();
       bool harmless =
           area.type == PowerUpType::Heal || area.type == PowerUpType::Armor || area.type == PowerUpType::Damage;
-      return master || (harmless && area.value >= 0 && area.value <= kStrongestArea);
+      return master || (harmless && area.value >= 0 && area.value <= kMaxAreaValue);
     }
   }
   return false;

@@ -135,7 +135,7 @@ void CoopViews::Configure(ICoopObject& gio) {
   if (auto* animator = setup->mirrorsAnimator ? object.GetInChildren<rt::Animator>() : nullptr) {
     m_id2Animator[viewID] = {animator, view.meantFor ? view.meantFor : m_coop.m_masterID};
     m_animator2ID[animator] = viewID;
-    if (auto told = m_id2State.extract(viewID)) ApplyState(viewID, told.mapped());
+    if (auto received = m_id2State.extract(viewID)) ApplyState(viewID, received.mapped());
   }
   if (m_coop.isMaster()) return;
   m_transformUpdateObjects.emplace_back(&gio);
@@ -226,11 +226,11 @@ void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
   const NetEvent* e = ge.data().Unbox<NetEvent>();
   if (!e || e->eventCode != CoopEvents::SetNetViewIDs)
     return LOG::ErrorF("Coop.OnLocalServerEvent: no handler for event {0}", e ? int(e->eventCode) : -1);
-  constexpr std::size_t kMostNames = 10'000;
+  constexpr std::size_t kMaxViewIDs = 10'000;
   for (ByteStreamBuffer in(e->Get<vald::Bytes>()); !in.end();) {
     std::string loid = in.ReadString();
     int viewID = in.ReadInt();
-    if (!IsViewID(viewID) || !game::IsName(loid) || m_viewIDs.size() >= kMostNames) continue;
+    if (!IsViewID(viewID) || !game::IsName(loid) || m_viewIDs.size() >= kMaxViewIDs) continue;
     m_viewIDs[loid] = viewID;
     if (ICoopObject* gio = Find(loid)) Configure(*gio);
   }

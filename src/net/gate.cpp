@@ -32,7 +32,7 @@ namespace {
 constexpr float kHandReach = 10, kAttackReach = 35;
 // Metres above the ground for all that a guest moves, makes or puts somewhere: higher up, it could hide the scene from
 // another player's camera. Ghosts fly up to 1.7 m high, and a hero on a crate stands 1.3 m high.
-constexpr float kHighest = 2.5f;
+constexpr float kMaxHeightAboveGround = 2.5f;
 
 constexpr auto kGameEventRates = [] {  // most per second, by the number of the event
   std::array<double, 256> rates{};
@@ -48,12 +48,12 @@ constexpr bool IsNeverSent(std::string_view name) {
   static_assert(IsNeverSent(#name) || kGameEventRates[number] > 0, "gate_table.h needs a row for " #name);
 #include "game/events/tq_event_table.h"
 
-struct CoopRow {
+struct CoopEventLimit {
   double ratePerSecond = 0;
   std::size_t kilobytes = 0;
 };
 constexpr auto kCoopEventLimits = [] {
-  std::array<CoopRow, 256> rows{};
+  std::array<CoopEventLimit, 256> rows{};
 #define GATE_COOP(name, ratePerSecond, kilobytes) rows[std::size_t(CoopEvents::name)] = {ratePerSecond, kilobytes};
 #include "net/gate_table.h"
   return rows;
@@ -75,28 +75,28 @@ bool IsDeathPlausible(std::string_view loid) {
 // Limits what a master can add to the guests' location. The fullest places have 500 things and 60 creatures, and what
 // those drop.
 bool HasRoom() {
-  constexpr std::size_t kThings = 3000, kCreatures = 200;
+  constexpr std::size_t kMaxObjects = 3000, kMaxCreatures = 200;
   const auto things = App::game()->location()->GetAllLocationObjects();
   const auto creatures =
       std::ranges::count(things, location::BehaviorType::Enemy, &location::ILocationObject::behaviorType);
-  return things.size() < kThings && std::size_t(creatures) < kCreatures;
+  return things.size() < kMaxObjects && std::size_t(creatures) < kMaxCreatures;
 }
 
 // Whether so many things lie in one place that another one would slow down the guests' physics: its work grows with the
 // square of a heap. Honest players can pile up 20 logs.
 bool IsOvercrowded(game::Position place) {
-  constexpr float kSpot = 1;  // metre
+  constexpr float kSpotRadius = 1;  // metre
   return std::ranges::count_if(App::game()->location()->GetAllLocationObjects(), [&](const auto* object) {
            return object->gameItem() && object->gameItem()->gameItemType() == gameitem::GameItem::Type::Interactable &&
-                  rt::Distance(object->transform().position.asVector(), place.asVector()) < kSpot;
+                  rt::Distance(object->transform().position.asVector(), place.asVector()) < kSpotRadius;
          }) > 25;
 }
 
 std::optional<rt::NavPath> FindPath(rt::Vec3 from, rt::Vec3 to) {
   // Metres that a position may lie off the navigation mesh, as when a hero falls off an edge.
-  constexpr float kBeside = 4;
+  constexpr float kMaxDistanceOffMesh = 4;
   rt::NavPath path;
-  if (!rt::FindRecentPath(from, to, kBeside, NavMeshAreas::heroWalkableMask(), path)) return {};
+  if (!rt::FindRecentPath(from, to, kMaxDistanceOffMesh, NavMeshAreas::heroWalkableMask(), path)) return {};
   return path;
 }
 
@@ -104,24 +104,24 @@ std::optional<rt::NavPath> FindPath(rt::Vec3 from, rt::Vec3 to) {
 // gates. A barricade removes more of the navigation mesh than it stands on, and a hero can slip past it: so if there is
 // no path, it may begin or end a step to either side.
 std::optional<rt::NavPath> FindHeroPath(rt::Vec3 from, rt::Vec3 to) {
-  constexpr float kStep = 2;  // metres
+  constexpr float kStepAside = 2;  // metres
   constexpr rt::Vec3 kSides[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
   from.y = std::max(from.y, 0.0f);
   to.y = std::max(to.y, 0.0f);
   auto isFree = [](rt::Vec3 place, rt::Vec3 side) {
-    return !rt::Physics::Cast(rt::Shape::Point(place + rt::kUp), side, kStep, Layers::ToMask(Layers::wall()),
+    return !rt::Physics::Cast(rt::Shape::Point(place + rt::kUp), side, kStepAside, Layers::ToMask(Layers::wall()),
                               rt::Triggers::Ignore);
   };
   std::optional<rt::NavPath> path = FindPath(from, to);
   for (rt::Vec3 side : kSides) {
-    if (!path && isFree(from, side)) path = FindPath(from + side * kStep, to);
-    if (!path && isFree(to, side)) path = FindPath(from, to + side * kStep);
+    if (!path && isFree(from, side)) path = FindPath(from + side * kStepAside, to);
+    if (!path && isFree(to, side)) path = FindPath(from, to + side * kStepAside);
   }
   return path;
 }
 
-rt::Vec3 PointAlongPath(const rt::NavPath& way, float metres) {
-  const std::vector<rt::Vec3>& corners = way.corners();
+rt::Vec3 PointAlongPath(const rt::NavPath& path, float metres) {
+  const std::vector<rt::Vec3>& corners = path.corners();
   for (std::size_t i = 1; i < corners.size(); ++i) {
     const float leg = rt::Distance(corners[i - 1], corners[i]);
     if (metres < leg) return rt::Lerp(corners[i - 1], corners[i], metres / leg);
@@ -133,8 +133,8 @@ rt::Vec3 PointAlongPath(const rt::NavPath& way, float metres) {
 // In metres per second. This peer knows which potions the hero has drunk, but not which skills he has learned since he
 // joined: it assumes the best.
 float TopSpeedOf(gameitem::Hero& hero) {
-  constexpr float kRun = 4, kBestSkill = 1.6f, kSkillAndPotion = 1.1f;
-  return kRun * std::max(kBestSkill, kSkillAndPotion * hero.GetSpeedPowerUpValue());
+  constexpr float kRunSpeed = 4, kMaxSkillFactor = 1.6f, kPotionFactor = 1.1f;
+  return kRunSpeed * std::max(kMaxSkillFactor, kPotionFactor * hero.GetSpeedPowerUpValue());
 }
 
 // Whether the hero can reach the thing, in a straight line or by a short path round a corner.
@@ -147,8 +147,8 @@ bool Reaches(rt::Vec3 hero, rt::Vec3 thing, float reach) {
   if (!rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), straight, std::max(0.0f, straight.Length() - throughWalls),
                          Layers::ToMask(Layers::wall()), rt::Triggers::Ignore))
     return true;
-  const std::optional<rt::NavPath> way = FindHeroPath(hero, thing);
-  return way && way->Length() < 2 * reach;
+  const std::optional<rt::NavPath> path = FindHeroPath(hero, thing);
+  return path && path->Length() < 2 * reach;
 }
 
 double Now() {
@@ -162,9 +162,9 @@ int Gate::masterID() const {
 }
 
 bool Gate::RateLimit::Allows(double seconds) {
-  const double doneAt = std::max(m_doneAt, Now() - kStall) + seconds;
+  const double doneAt = std::max(m_lastAllowedAt, Now() - kMaxStall) + seconds;
   if (doneAt > Now()) return false;
-  m_doneAt = doneAt;
+  m_lastAllowedAt = doneAt;
   return true;
 }
 
@@ -178,8 +178,8 @@ Gate::Allowance& Gate::AllowanceOf(int actorID) {
 // While a level loads, received events wait and keep their memory. So a peer's memory limit then recovers only as fast
 // as normal play needs.
 void Gate::RefillAllowances(bool eventsWait) {
-  constexpr std::size_t kMemoryOfAFrame = 128 << 10;
-  const double before = std::exchange(m_renewedAt, Now()), seconds = Now() - before;
+  constexpr std::size_t kMemoryPerFrame = 128 << 10;
+  const double before = std::exchange(m_refilledAt, Now()), seconds = Now() - before;
   const bool isSameSecond = std::floor(before) == std::floor(Now());
   for (auto& [actorID, allowance] : m_allowances) {
     const Allowance old = std::exchange(allowance, FullAllowance(actorID));
@@ -189,7 +189,7 @@ void Gate::RefillAllowances(bool eventsWait) {
         std::min(allowance.unpacked, old.unpacked + std::size_t(seconds * allowance.unpackedPerSecond));
     // Log lines come back once a second, not in every frame: otherwise a hostile peer could flood the log.
     if (isSameSecond) allowance.logLines = old.logLines;
-    if (eventsWait) allowance.memory = std::min(allowance.memory, old.memory + kMemoryOfAFrame);
+    if (eventsWait) allowance.memory = std::min(allowance.memory, old.memory + kMemoryPerFrame);
   }
 }
 
@@ -214,9 +214,9 @@ void Gate::OnPlayerRemoved(int actorID) {
 
 // Events that put something new on the screen cost the most.
 int Gate::HandlingCostOf(const NetEvent& e) const {
-  // kPage: bytes that cost 1; kPortraitCost: painting a hero's portrait
-  constexpr int kPage = 4096, kRecordCost = 30, kPortraitCost = 50;
-  const int pages = int(SizeOf(e) / kPage);
+  // kBytesPerCost: bytes that cost 1; kPortraitCost: painting a hero's portrait
+  constexpr int kBytesPerCost = 4096, kRecordCost = 30, kPortraitCost = 50;
+  const int pages = int(SizeOf(e) / kBytesPerCost);
   if (IsMaster(e.senderID)) {  // from other peers these events are refused at once
     switch (e.eventCode) {
       case CoopEvents::AddHero: return kPortraitCost + pages;
@@ -242,7 +242,7 @@ bool Gate::IsAccepted(const NetEvent& e) {
     return ratePerSecond <= 0 || !m_rateLimits[e.senderID][number].Allows(1 / ratePerSecond);
   };
   if (!e.isGameEvent()) {
-    const CoopRow& row = kCoopEventLimits[std::size_t(e.eventCode)];
+    const CoopEventLimit& row = kCoopEventLimits[std::size_t(e.eventCode)];
     return SizeOf(e) <= row.kilobytes << 10 && !isTooOften(int(e.eventCode), row.ratePerSecond);
   }
   const auto type = std::size_t(e.gameEvent.eventType());
@@ -277,7 +277,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
   };
   auto handsReach = [&](std::string_view loid) { return isNear(loid, kHandReach); };
   auto handsReachTo = [&](game::Position place) {
-    return IsLow(sender, place.asVector()) && (hasJustLoaded() || IsNear(sender, place.asVector(), kHandReach));
+    return IsNearGround(sender, place.asVector()) && (hasJustLoaded() || IsNear(sender, place.asVector(), kHandReach));
   };
   auto attackReaches = [&](std::string_view loid) { return isNear(loid, kAttackReach); };
   switch (event.eventType()) {
@@ -293,7 +293,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
 }
 
 bool Gate::hasJustLoaded() const {
-  return !App::isMaster() && Now() < m_arrivedAt + kStall;
+  return !App::isMaster() && Now() < m_arrivedAt + kMaxStall;
 }
 
 // Returns the position nearest to `near` where the player's hero is or has been lately: events arrive later than
@@ -304,7 +304,7 @@ std::optional<rt::Vec3> Gate::PlaceOf(const CoopPlayer& player, rt::Vec3 near) c
     const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
     return shown ? std::optional(shown->position.asVector()) : std::nullopt;
   }
-  auto away = [&](const Walk::Place& at) { return rt::Distance(at.at, near); };
+  auto away = [&](const RecentWalk::Place& at) { return rt::Distance(at.at, near); };
   return std::ranges::min(walk->second.places, {}, away).at;
 }
 
@@ -315,10 +315,10 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   return hero && Reaches(*hero, place, reach);
 }
 
-bool Gate::IsLow(const CoopPlayer& player, rt::Vec3 place) const {
+bool Gate::IsNearGround(const CoopPlayer& player, rt::Vec3 place) const {
   if (IsMaster(player.playerID)) return true;
   const std::optional<rt::Vec3> hero = PlaceOf(player, place);
-  return hero && place.y < hero->y + kHighest;
+  return hero && place.y < hero->y + kMaxHeightAboveGround;
 }
 
 // Anti-cheat: whether the player may create this effect here. A guest can only create effects of its hero's hands and
@@ -327,30 +327,30 @@ bool Gate::MayCreateEffect(const CoopPlayer& player, std::string_view effect, rt
   if (IsMaster(player.playerID)) return true;
   const bool skill = effect.starts_with("Effects/HeroSkill_");
   if (!skill && !effect.starts_with("Effects/Hero/")) return false;
-  constexpr std::size_t kKinds = 100;  // more than there are: a guest can invent names without end
+  constexpr std::size_t kMaxEffectKinds = 100;  // more than there are: a guest can invent names without end
   auto& limits = m_effects[player.playerID];
-  if (!MayShowEffect(player, place) || (limits.size() >= kKinds && !limits.contains(effect))) return false;
+  if (!MayShowEffect(player, place) || (limits.size() >= kMaxEffectKinds && !limits.contains(effect))) return false;
   return limits[std::string(effect)].Allows(skill ? 2.5 : 0.3);
 }
 
 bool Gate::MayShowEffect(const CoopPlayer& player, rt::Vec3 place) const {
   // metres; during a stalled connection the hero may have run far, and the effect may arrive before its new position
-  constexpr float kReach = 50;
+  constexpr float kMaxEffectDistance = 50;
   if (IsMaster(player.playerID)) return true;
   const std::optional<rt::Vec3> hero = PlaceOf(player, place);
-  return hero && rt::Distance(*hero, place) < kReach && IsLow(player, place);
+  return hero && rt::Distance(*hero, place) < kMaxEffectDistance && IsNearGround(player, place);
 }
 
 // Adds the places along the way, for IsNear: while the connection had stalled, the hero may have used anything there.
-float Gate::Walk::Follow(const rt::NavPath& way, float pace) {
-  constexpr std::size_t kMost = 200;  // places; more than are sent while a connection stalls
-  arrival = std::max(arrival, Now() - kStall);
-  const float reach = std::min(way.Length(), float(Now() - arrival) * pace);
+float Gate::RecentWalk::Follow(const rt::NavPath& path, float pace) {
+  constexpr std::size_t kMaxPlaces = 200;  // places; more than are sent while a connection stalls
+  arrival = std::max(arrival, Now() - kMaxStall);
+  const float reach = std::min(path.Length(), float(Now() - arrival) * pace);
   arrival += reach / pace;
   for (float passed = kHandReach / 2; passed < reach; passed += kHandReach / 2)
-    places.push_back({PointAlongPath(way, passed), Now()});
-  places.push_back({PointAlongPath(way, reach), Now()});
-  while (places.size() > kMost || (places.size() > 1 && places[1].time < Now() - kStall)) places.pop_front();
+    places.push_back({PointAlongPath(path, passed), Now()});
+  places.push_back({PointAlongPath(path, reach), Now()});
+  while (places.size() > kMaxPlaces || (places.size() > 1 && places[1].time < Now() - kMaxStall)) places.pop_front();
   return reach;
 }
 
@@ -361,13 +361,13 @@ bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net:
   if (IsMaster(player.playerID)) return true;
   if (pose.held) return pose.position.Length() < kHandReach;  // relative to the hands that carry it
   if (view.meantFor != player.playerID)
-    return IsLow(player, pose.position) && IsNear(player, pose.position, kAttackReach);
+    return IsNearGround(player, pose.position) && IsNear(player, pose.position, kAttackReach);
 
-  Walk& walk = m_walks[player.playerID];
+  RecentWalk& walk = m_walks[player.playerID];
   if (walk.places.empty()) walk.places.push_back({view.transform().position(), Now()});
-  const std::optional<rt::NavPath> way = FindHeroPath(walk.places.back().at, pose.position);
-  if (!way || pose.position.y > way->corners().back().y + kHighest) return false;
-  if (walk.Follow(*way, TopSpeedOf(*player.hero)) < way->Length()) pose.position = walk.places.back().at;
+  const std::optional<rt::NavPath> path = FindHeroPath(walk.places.back().at, pose.position);
+  if (!path || pose.position.y > path->corners().back().y + kMaxHeightAboveGround) return false;
+  if (walk.Follow(*path, TopSpeedOf(*player.hero)) < path->Length()) pose.position = walk.places.back().at;
   return true;
 }
 

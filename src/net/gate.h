@@ -58,7 +58,7 @@ class Gate {
   bool IsAccepted(const NetEvent& e);           // false if the event comes too often, is too long or makes no sense
 
   // --- Before an event is handled
-  bool MayRestart() { return m_restarts.Allows(kStall); }       // rate limit for masters who restart again and again
+  bool MayRestart() { return m_restarts.Allows(kMaxStall); }    // rate limit for masters who restart again and again
   void OnArrival();                                             // call it when this peer has entered a location
   void OnPlayerRemoved(int actorID);                            // call it when the game has no such player any more
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
@@ -79,23 +79,23 @@ class Gate {
  private:
   static constexpr int kNextToJoin = 0;  // key of the limits that the next player to join takes over
   // Seconds that a connection can stall. Then all that was sent meanwhile arrives at once.
-  static constexpr double kStall = 10;
+  static constexpr double kMaxStall = 10;
 
-  // For one kind of event. After a pause it allows up to kStall seconds' worth at once.
+  // For one kind of event. After a pause it allows up to kMaxStall seconds' worth at once.
   class RateLimit {
    public:
     bool Allows(double seconds);
 
    private:
-    double m_doneAt = -kStall;
+    double m_lastAllowedAt = -kMaxStall;
   };
-  struct Walk {  // where a guest's hero has been lately
+  struct RecentWalk {  // where a guest's hero has been lately
     struct Place {
       rt::Vec3 at;
       double time = 0;
     };
     std::deque<Place> places;  // on the ground; the latest is kept however old it is
-    double arrival = -kStall;  // the earliest time at which it can have reached the latest place
+    double arrival = -kMaxStall;  // the earliest time at which it can have reached the latest place
 
     // Goes along the way from the latest place, as far as the hero can have got by now. Returns metres.
     float Follow(const rt::NavPath& way, float pace);
@@ -107,15 +107,15 @@ class Gate {
   std::optional<rt::Vec3> PlaceOf(const CoopPlayer& player, rt::Vec3 near) const;
   Allowance FullAllowance(int actorID) const { return IsMaster(actorID) ? Allowance::OfMaster() : Allowance(); }
   bool IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const;
-  bool IsLow(const CoopPlayer& player, rt::Vec3 place) const;
+  bool IsNearGround(const CoopPlayer& player, rt::Vec3 place) const;
 
   const rt::net::RelayClient* m_relay;
   int m_masterOfGame = 0;  // 0 before a game has started
-  double m_renewedAt = 0, m_arrivedAt = 0;
+  double m_refilledAt = 0, m_arrivedAt = 0;
   // By actor id
   rt::OrderedMap<int, Allowance> m_allowances;
   std::map<int, std::map<int, RateLimit>> m_rateLimits;  // by actor id, then by the number of the event
-  std::map<int, Walk> m_walks;
+  std::map<int, RecentWalk> m_walks;
   std::map<int, std::map<std::string, RateLimit, std::less<>>> m_effects;  // by actor id, then by the effect's template
 };
 

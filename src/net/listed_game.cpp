@@ -6,7 +6,7 @@ namespace rpg {
 
 using rt::net::Read;
 
-constexpr int kLongestPing = 60'000;  // milliseconds; limits what a host claims, since our own ping is added to it
+constexpr int kMaxPing = 60'000;  // milliseconds; limits what a host claims, since our own ping is added to it
 
 NetServer::Game::Game(NetServer& server, std::shared_ptr<const rt::net::RoomInfo> room)
     : m_server(&server), m_room(std::move(room)) {
@@ -24,7 +24,7 @@ NetServer::Game::Game(NetServer& server, std::shared_ptr<const rt::net::RoomInfo
   gameRegion = byte("re", CloudRegionCode::none);
   difficulty = byte("gd", game::GameDifficulty::Normal);
   socialNetwork = byte("snet", vald::SocialNetworkType::None);
-  gamePing = std::clamp(Read<int>(properties, "pi").value_or(0), 0, kLongestPing);
+  gamePing = std::clamp(Read<int>(properties, "pi").value_or(0), 0, kMaxPing);
   blockCrossplay = Read<bool>(properties, "bcplay").value_or(false);
   for (auto levels = unsigned(Read<int>(properties, "hl").value_or(0)); levels; levels >>= 8)
     if (levels & 0xFF) heroLevels.push_back(int(levels & 0xFF));

@@ -72,8 +72,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
 
   static constexpr std::string_view LOBBY = "shared";
   static constexpr double ROOM_PROPERTIES_UPDATE_INTERVAL = 60;  // seconds of real time
-  // Bytes. An array is sent before it exceeds kArraySize; only a single event that is longer makes a longer array.
-  static constexpr std::size_t kArraySize = 1 << 20, kLongestEvent = 16 << 20;
+  // Bytes. An array is sent before it exceeds kMaxArraySize; only a single event that is longer makes a longer array.
+  static constexpr std::size_t kMaxArraySize = 1 << 20, kMaxEventSize = 16 << 20;
 
   // These find the player who gets an M2P event. The application sets them, from the game model and the co-op layer.
   std::function<bool(std::string_view heroID)> isLocalHero;
@@ -198,7 +198,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void Postpone(Event e) { m_postponedEvents.push_back(std::move(e)); }
   // NetEvent::number, as counted here, of the speaker's last event before the newcomer joined. The newcomer has missed
   // the events up to there, and counts from the next one.
-  int LastMissed(int newcomerID, int speakerID) const;
+  int LastMissedEvent(int newcomerID, int speakerID) const;
 
   // Write and read an item of an array. Writing includes its code, reading begins after that.
   static void SerializeGameEvent(const game::IEvent& e, ByteStreamBuffer& buffer);
@@ -289,8 +289,8 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::deque<Event> m_receivedEvents;
   std::vector<Event> m_postponedEvents;
 
-  ByteStreamBuffer m_streamBuffer{kLongestEvent};  // the item that is being written
-  vald::Bytes m_array;                             // the items that go out together
+  ByteStreamBuffer m_streamBuffer{kMaxEventSize};  // the item that is being written
+  vald::Bytes m_outgoingEvents;                    // the items that go out together
   std::unique_ptr<std::uint8_t[]> m_buffer;        // for packing and unpacking
 };
 

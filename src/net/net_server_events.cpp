@@ -126,8 +126,8 @@ void NetServer::SendEvents() {
     std::size_t runs = 1;
     for (std::size_t i = 1; i < m_gameEventsToMerge.size(); ++i)
       runs += m_gameEventsToMerge[i].options != m_gameEventsToMerge[i - 1].options;
-    constexpr std::size_t kMostRuns = 4;
-    if (!m_isMaster || runs <= kMostRuns) RaiseRuns({});
+    constexpr std::size_t kMaxRuns = 4;
+    if (!m_isMaster || runs <= kMaxRuns) RaiseRuns({});
     else
       for (int player : m_otherPlayers) RaiseRuns(player);
   } catch (...) {
@@ -140,15 +140,15 @@ void NetServer::SendEvents() {
 void NetServer::RaiseRuns(std::optional<int> player) {
   const Options toPlayer{.targetActors = {player.value_or(0)}};
   const Options* run = player ? &toPlayer : &m_gameEventsToMerge.front().options;
-  m_array.clear();
+  m_outgoingEvents.clear();
   for (const ServerEvent& e : m_gameEventsToMerge) {
     const std::vector<int>& targets = e.options.targetActors;
     if (player && !targets.empty() && std::ranges::count(targets, *player) == 0) continue;
     if (!player && e.options != *run) RaiseArray(*std::exchange(run, &e.options));
     if (!WriteItem(e)) continue;
     vald::ByteView item = m_streamBuffer.data();
-    if (m_array.size() + item.size() > kArraySize) RaiseArray(*run);
-    m_array.insert(m_array.end(), item.begin(), item.end());
+    if (m_outgoingEvents.size() + item.size() > kMaxArraySize) RaiseArray(*run);
+    m_outgoingEvents.insert(m_outgoingEvents.end(), item.begin(), item.end());
   }
   RaiseArray(*run);
 }
@@ -182,26 +182,26 @@ void NetServer::SerializeGameEvent(const IEvent& e, ByteStreamBuffer& buffer) {
 }
 
 void NetServer::RaiseArray(const Options& options) {
-  if (m_array.empty()) return;
+  if (m_outgoingEvents.empty()) return;
   Events code = Events::EventArray;
-  vald::ByteView content = m_array;
-  if (m_array.size() >= kMinBytesToCompress) {
+  vald::ByteView content = m_outgoingEvents;
+  if (m_outgoingEvents.size() >= kMinBytesToCompress) {
     int size = 0;
-    if (!vald::Zip::CompressInplace(m_array, zipBuffer(), size)) {
+    if (!vald::Zip::CompressInplace(m_outgoingEvents, zipBuffer(), size)) {
       LOG::ErrorF("NetServer.RaiseEvent: unable to compress event {0}", code);
-    } else if (std::size_t(size) < m_array.size()) {
+    } else if (std::size_t(size) < m_outgoingEvents.size()) {
       code = Events::EventArray_Compressed;
       content = zipBuffer().first(std::size_t(size));
     }
   }
   m_relay.RaiseEvent(std::uint8_t(code), content, rt::net::Group(options.group), options.targetActors);
-  m_array.clear();
+  m_outgoingEvents.clear();
 }
 
 // The buffer isn't initialised, so it takes real memory only as far as it is used.
 vald::ByteBuffer NetServer::zipBuffer() {
-  if (!m_buffer) m_buffer = std::make_unique_for_overwrite<std::uint8_t[]>(kLongestEvent);
-  return {m_buffer.get(), kLongestEvent};
+  if (!m_buffer) m_buffer = std::make_unique_for_overwrite<std::uint8_t[]>(kMaxEventSize);
+  return {m_buffer.get(), kMaxEventSize};
 }
 
 // --- Receiving -------------------------------------------------------------------------------------------------------
@@ -209,7 +209,7 @@ vald::ByteBuffer NetServer::zipBuffer() {
 void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID) {
   if (!m_isCoop) return;
   Gate::Allowance& allowance = gate.AllowanceOf(senderID);
-  rt::ScopedLogLimit ration(allowance.logLines);
+  rt::ScopedLogLimit logLimit(allowance.logLines);
   try {
     PushReceivedEvent(Events(code), content, senderID, allowance);
   } catch (...) {
@@ -226,11 +226,11 @@ void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int 
     }
     return views->OnEvent(std::uint8_t(eventType), content, senderID);
   }
-  if (content.size() > kLongestEvent) throw std::runtime_error("too long");
+  if (content.size() > kMaxEventSize) throw std::runtime_error("too long");
   if (eventType == Events::EventArray) return ParseEventArray(content, senderID, allowance);
   if (eventType != Events::EventArray_Compressed) throw std::runtime_error("peers send only arrays");
   if (allowance.unpacked == 0) throw std::runtime_error("too much to unpack at once");
-  vald::ByteBuffer room = zipBuffer().first(std::min(allowance.unpacked, kLongestEvent));
+  vald::ByteBuffer room = zipBuffer().first(std::min(allowance.unpacked, kMaxEventSize));
   int size = 0;
   bool unpacked = vald::Zip::DecompressInplace(content, room, size);  // logs what is broken or too long
   allowance.unpacked -= unpacked ? std::size_t(size) : room.size();
@@ -242,10 +242,10 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
   buffer.LimitMemory(allowance.memory);
   std::uint8_t code = 0;
   bool hasRefused = false;
-  constexpr int kMostWaiting = 3000;  // events of one player: half a minute of wild play
+  constexpr int kMaxPostponedEvents = 3000;  // events of one player: half a minute of wild play
   // Events of the master: four players cause as many in most of a minute, and they wait here while this peer loads.
-  constexpr int kMostOfMaster = 5000;
-  int left = senderID == masterID() ? kMostOfMaster : kMostWaiting;
+  constexpr int kMaxPostponedOfMaster = 5000;
+  int left = senderID == masterID() ? kMaxPostponedOfMaster : kMaxPostponedEvents;
   for (const Event& waiting : m_receivedEvents)
     if (waiting.senderID == senderID) left -= gate.HandlingCostOf(waiting);
   try {
@@ -264,11 +264,11 @@ void NetServer::ParseEventArray(vald::ByteView array, int senderID, Gate::Allowa
       }
       // After the master has left, requests that were meant for it may reach this peer: refuses them without a log
       // line.
-      const bool comesLate = m_masterDisconnected;
+      const bool masterHasLeft = m_masterDisconnected;
       if (MayReceive(e)) {
         left -= gate.HandlingCostOf(e) - 1;
         m_receivedEvents.push_back(std::move(e));
-      } else if (!comesLate && !std::exchange(hasRefused, true)) {  // logs only one refusal for each array
+      } else if (!masterHasLeft && !std::exchange(hasRefused, true)) {  // logs only one refusal for each array
         LOG::ErrorF("NetServer.ParseEventArray: refused {0} of player {1}",
                     e.isGameEvent() ? rt::EnumName(e.gameEvent.eventType()) : rt::EnumName(e.eventCode), senderID);
       }
@@ -298,9 +298,9 @@ bool NetServer::MayReceive(const Event& e) {
   return gate.IsAccepted(e);
 }
 
-int NetServer::LastMissed(int newcomerID, int speakerID) const {
-  const auto* told = m_numbersAtJoin.Get(newcomerID);
-  const int* last = told ? told->Get(speakerID) : nullptr;
+int NetServer::LastMissedEvent(int newcomerID, int speakerID) const {
+  const auto* numbers = m_numbersAtJoin.Get(newcomerID);
+  const int* last = numbers ? numbers->Get(speakerID) : nullptr;
   return last ? *last : 0;
 }
 

@@ -19,8 +19,8 @@ using rt::net::Failure, rt::net::Properties, rt::net::Read;
 
 // Doesn't use the peer's random generator: games that were started with one seed must get different names.
 static std::string NewRoomName(std::string_view playerID) {
-  std::random_device chance;
-  return fmt::format("{}|{:06x}{:06x}", playerID, chance() & 0xFFFFFF, chance() & 0xFFFFFF);
+  std::random_device randomDevice;
+  return fmt::format("{}|{:06x}{:06x}", playerID, randomDevice() & 0xFFFFFF, randomDevice() & 0xFFFFFF);
 }
 
 static std::int32_t PackHeroLevels(std::span<const int> heroLevels) {

@@ -276,7 +276,7 @@ TEST_F(PlayerIntent, HeroUnderAttackOpensNoChest) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@c,", ",,,,,,w"});
   player.Approach("c");
   Until(
-      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
+      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.isFighting(); }, 12);
   Frames(2);
   EXPECT_EQ(HeroOf(player).parts().interactions.current(), nullptr);
   while (GameItemObject::GetByLOID("s") && player.Alive("s")) player.Tap(ControlType::Action), Wait(0.1f);
@@ -291,7 +291,7 @@ TEST_F(PlayerIntent, SteadyAttackingPullsNoLeverAfterLastKill) {
                              R"(, "objects": [{"id": "thing", "item": "inter_lever", "position": [7, 0, 4]}])");
   App::settings().game.SetAutoAttack(false);
   Until(
-      "the skeleton to attack", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
+      "the skeleton to attack", [&] { return bool(HeroOf(player).parts().actionButton.FindFoe()); }, 12);
   auto strike = [&] { player.Tap(ControlType::Action), Wait(0.6f); };
   while (player.Alive("s")) strike();
   for (int blows = 0; blows < 6; ++blows) strike();
@@ -325,7 +325,7 @@ TEST_P(HeroUnderAttack, SeesOnlyPromptsUsefulInFight) {
   player.Approach("thing");
   if (offer.used) player.Use("thing");
   Until(
-      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
+      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.isFighting(); }, 12);
   Wait(0.6f);
   const GameItemObject* offered = HeroOf(player).parts().interactions.current();
   EXPECT_EQ(offered ? offered->loid() : "", offer.waits ? "" : "thing");
@@ -338,7 +338,7 @@ TEST_F(PlayerIntent, BrazierLitInFightShowsNoFurtherPrompt) {
   App::settings().game.SetAutoAttack(false);
   player.Approach("h");
   Until(
-      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.fights(); }, 12);
+      "the skeleton to attack", [&] { return HeroOf(player).parts().actionButton.isFighting(); }, 12);
   player.Tap(ControlType::Action);
   Until(
       "the brazier to be lit", [&] { return machine().Heard(TQEventType::M2A_Interacted, "h") > 0; }, 3);
@@ -352,7 +352,7 @@ class FightingSkeleton : public HeroTest {
     Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"});
     App::settings().game.SetAutoAttack(false);
     Until(
-        "the skeleton to attack", [&] { return bool(HeroOf(player).parts().actionButton.Foe()); }, 12);
+        "the skeleton to attack", [&] { return bool(HeroOf(player).parts().actionButton.FindFoe()); }, 12);
     player.Tap(ControlType::Action);
     return player;
   }
@@ -380,7 +380,7 @@ TEST_F(FightingSkeleton, HeroWhoTurnsToKegTakesItAtOnce) {
   App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_powder_keg"),
                              game::Position(player.position() + Vec3{1.3f, 0, 0}), {});
   player.Run({1, 0}, 0.3f);
-  ASSERT_TRUE(parts.actionButton.Foe()) << "it is still at his heels";
+  ASSERT_TRUE(parts.actionButton.FindFoe()) << "it is still at his heels";
   player.Tap(ControlType::Action);
   Wait(0.5f);
   EXPECT_TRUE(HeroOf(player).carrying());

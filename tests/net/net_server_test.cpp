@@ -307,7 +307,7 @@ TEST_F(NetServerTest, BatchesAreCompressedFrom150Bytes) {
 }
 
 TEST_F(NetServerTest, LargeBatchIsSplitWithoutLoss) {
-  const std::size_t sizes[] = {600'000, 600'000, 3'000'000, 10, NetServer::kLongestEvent, 20};
+  const std::size_t sizes[] = {600'000, 600'000, 3'000'000, 10, NetServer::kMaxEventSize, 20};
   Spy spy(room);
   Listen();
   Send(master, [&] {
@@ -396,7 +396,7 @@ TEST_F(NetServerTest, HostileEventsCostLittleMemoryAndLogPerFrame) {
       {"tiny events", Repeated("", "07 0D 01", 300'000), "too many events are waiting"},
       {"a list of empty texts", Repeated("07 0D 05 00 20 00 00", "01", 0x200000), "too much at once"},
       {"texts that double", Repeated("07 0D 03 00 30 00 00", "FF", 0x300000), "too much to unpack at once"},
-      {"more than the buffer", vald::Bytes(NetServer::kLongestEvent + 1), "the buffer is too small"},
+      {"more than the buffer", vald::Bytes(NetServer::kMaxEventSize + 1), "the buffer is too small"},
       {"a hero as an item", Dropped(hero), "a hero is no item"},
       {"a hero in an item", Dropped(R"({"deep":[)" + hero + "]}"), "a hero is no item"},
       {"a long item", Dropped(std::string(5000, ' ')), "the item is too long"},

@@ -31,7 +31,7 @@ TEST_F(Reconnecting, ReturnsHeroToHisOldPlaceEveryTime) {
   for (int lineOfBob = 1; lineOfBob < 6; lineOfBob = lineOfBob == 1 ? 3 : lineOfBob + 1) {
     SCOPED_TRACE(lineOfBob);
     Kill(bob, lineOfBob);
-    bob.Do([&] { CoopPass{"elsewhere", hero, "secret"}.Keep(); });  // he has looked in at another friend's
+    bob.Do([&] { CoopPass{"elsewhere", hero, "secret"}.Save(); });  // he has looked in at another friend's
     Rejoin(bob);
     Until(
         "the player to return", [&] { return bob.playing(); }, 8);
@@ -46,10 +46,10 @@ TEST_F(Reconnecting, KeepsOnePassForEachGameAndHero) {
   Launch().Do([] {
     vald::engine::FileUtils::WriteFile(vald::engine::FileUtils::MakeDataFolderPath("way_back"), R"({"room": "dama)");
     auto room = [](int number) { return std::string(1000, 'r') + std::to_string(number); };
-    CoopPass{room(0), "hero", "of 0"}.Keep();
+    CoopPass{room(0), "hero", "of 0"}.Save();
     EXPECT_EQ(CoopPass::Find(room(0), "hero"), "of 0");
-    for (int i = 1; i < 30; ++i) CoopPass{room(i), "hero", fmt::format("of {}", i)}.Keep();
-    CoopPass{room(29), "another hero", "another"}.Keep();
+    for (int i = 1; i < 30; ++i) CoopPass{room(i), "hero", fmt::format("of {}", i)}.Save();
+    CoopPass{room(29), "another hero", "another"}.Save();
     EXPECT_EQ(CoopPass::Find(room(29), "hero"), "of 29");
     EXPECT_EQ(CoopPass::Find(room(29), "another hero"), "another");
     EXPECT_EQ(CoopPass::Find(room(20), "hero"), "of 20");
@@ -173,7 +173,7 @@ TEST_F(Reconnecting, NeedsPassFromHost) {
   for (std::string secret : {"", "00000000000000000000000000000000"}) {
     thief.Do([&] {
       App::SaveHero(vald::FromJSON<gameitem::Hero>(record).get(), App::CreateSaveProvider(0).get(), false);
-      CoopPass{"room", hero, secret}.Keep();
+      CoopPass{"room", hero, secret}.Save();
     });
     Rejoin(thief);
     UntilPlaying(thief);

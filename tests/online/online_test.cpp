@@ -19,7 +19,7 @@ int Stranger::ActorID() const {
 }
 
 void Stranger::Say(CoopEvents code, const rt::Value& value) const {
-  ByteStreamBuffer array(NetServer::kLongestEvent);
+  ByteStreamBuffer array(NetServer::kMaxEventSize);
   array.WriteByte(std::uint8_t(code));
   array.WriteObject(value);
   player.Do([&] { App::server().relay().RaiseEvent(1, array.data(), rt::net::Group::MasterClient); });

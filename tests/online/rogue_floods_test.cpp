@@ -61,7 +61,7 @@ TEST_F(RogueFloods, GuestsMessagesCostOthersLittleTime) {
   Player& guest = *party[2];
   const int actor = ActorOf(guest);
   auto carries = [&](const std::function<void(ByteStreamBuffer&)>& fill) {
-    ByteStreamBuffer params(NetServer::kLongestEvent);
+    ByteStreamBuffer params(NetServer::kMaxEventSize);
     params.WriteInt(actor);
     fill(params);
     guest.Do([&] { App::server().SendEvent(PlayerParams, rt::Value::Box(params.CloneData()), Group::Others); });
@@ -291,7 +291,7 @@ TEST_F(RogueFloods, HostsLocationMayHoldOnlyValidObjects) {
   const std::string map = fmt::format(
       R"({{"$type": "rpg.game.Game+LocationData", "fogOfWar": {{"data": "{}", "cellSize": 0.02, "sizeX": 3000, "sizeY": 3000}}}})",
       std::string(1'500'000, '/'));
-  ByteStreamBuffer cave(NetServer::kLongestEvent);
+  ByteStreamBuffer cave(NetServer::kMaxEventSize);
   cave.WriteString(kCave);
   cave.WriteString("");
   cave.WriteString(fmt::format(R"({{"objects": {{{}}}, "customData": {}}})", things, map));
@@ -361,7 +361,7 @@ TEST_F(RogueFloods, PeersCannotShowArbitraryText) {
   const std::size_t before = BytesInUse();
   std::size_t told = 0;  // these tests keep all events
   for (int message = 0; message < 30; ++message) {
-    ByteStreamBuffer names(NetServer::kLongestEvent);
+    ByteStreamBuffer names(NetServer::kMaxEventSize);
     for (int i = 0; i < 10'000; ++i) {
       names.WriteString(fmt::format("{:0250}", message * 10'000 + i));
       names.WriteInt(1 + i);

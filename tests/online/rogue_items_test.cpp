@@ -295,7 +295,7 @@ TEST_F(RogueItems, GuestLosesNothingWhenAnotherObjectHasHisId) {
   const std::string barrel = Add("hp_barrel", guest.position());
   auto state = App::game()->GetCurrentLocationState();
   state->objects = {{guest.heroID(), state->objects[barrel]}};
-  ByteStreamBuffer cave(NetServer::kLongestEvent);
+  ByteStreamBuffer cave(NetServer::kMaxEventSize);
   for (const std::string& text : {std::string(kCave), std::string(), vald::ToJSON(state)}) cave.WriteString(text);
   App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
   guest.Until("the guest to load the cave",

@@ -233,7 +233,7 @@ TEST_F(RogueVisits, GuestCanLeaveHostWhoRestartsIntoNowhere) {
   Player& guest = *party[1];
   App::server().SendEvent(CoopEvents::Restart, {}, NetServer::ReceiverGroup::Others);
   Wait(0.5f);
-  ByteStreamBuffer game(NetServer::kLongestEvent);
+  ByteStreamBuffer game(NetServer::kMaxEventSize);
   game.WriteString(vald::ToJSON(*App::game()->firstHero()));
   game.WriteString(vald::ToJSON(*App::game()));
   game.WriteTransformation(game::Transformation().Clone().get());
@@ -277,7 +277,7 @@ TEST_F(RogueVisits, HostWhoKeepsChangingLocationsLosesGuests) {
   afterFrame = [&] {
     if (vald::GameTime::realTime() < next) return;
     next = vald::GameTime::realTime() + 15;  // the guest refuses to be led on much faster
-    ByteStreamBuffer cave(NetServer::kLongestEvent);
+    ByteStreamBuffer cave(NetServer::kMaxEventSize);
     for (std::string_view text : {kCave, std::string_view(), std::string_view()}) cave.WriteString(text);
     App::server().SendEvent(LoadLevel, rt::Value::Box(cave.CloneData()), Group::Others);
   };

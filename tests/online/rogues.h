@@ -76,7 +76,7 @@ class Rogues : public OnlineTest {
 
   // Tells the guests that this player has joined, with this hero.
   static void SendHero(const std::shared_ptr<gameitem::Hero>& hero, int playerID, int coopID) {
-    ByteStreamBuffer joined(NetServer::kLongestEvent);
+    ByteStreamBuffer joined(NetServer::kMaxEventSize);
     joined.WriteString(vald::ToJSON(hero));
     joined.WriteInt(playerID);
     joined.WriteInt(coopID);

@@ -65,7 +65,7 @@ void HandleEventOfOthers(Hero& hero, const game::IEvent& e) {
 }
 
 // The last part of every hero's update, owned or not.
-void UpdateStuff(HeroParts& parts, float dt) {
+void UpdateCommonParts(HeroParts& parts, float dt) {
   parts.social.Update(dt);
   parts.look.Update();
   parts.skills.Update();
@@ -150,7 +150,7 @@ void Hero::ManualUpdate(float dt) {
   parts.inputBuffer.RunBufferedCommand();
   parts.movement.CheckFall();
   parts.interactions.UpdateSelection();
-  UpdateStuff(parts, dt);
+  UpdateCommonParts(parts, dt);
 
   static const rt::ShaderProperty heroPos("_HeroPos");
   rt::Vec3 position = transform().position();
@@ -163,7 +163,7 @@ void Hero::OnUpdate() {
   UpdatePosition();
   m_parts->states.ManualUpdate(dt);
   m_parts->combat.MatchShieldToAnimation();
-  UpdateStuff(*m_parts, dt);
+  UpdateCommonParts(*m_parts, dt);
 }
 
 void Hero::OnFixedUpdate() {
@@ -252,7 +252,7 @@ void Hero::MoveTo(rt::Vec3 point, bool direct) {
   if (state() == State::PushPull) m_parts->digAndPush.SteerTo(point);
   else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
   else if (m_parts->inputBuffer.hasPress()) return;
-  else if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.KeepRun([=, this] { MoveTo(point, direct); });
+  else if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.BufferRun([=, this] { MoveTo(point, direct); });
   else if (TryStartWalking(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
 }
 

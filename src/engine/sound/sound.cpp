@@ -103,9 +103,10 @@ void Sound::Duck(bool inDialogue, float dt) {
 }
 
 void Sound::OnHitLanded(rt::Vec3 place) {
-  constexpr float kMaxFightDistance = 20, kPause = 4;  // units to the listener, and seconds after the last hit
+  constexpr float kMaxFightDistance = 20,
+                  kFightSecondsAfterHit = 4;  // units to the listener, and seconds after the last hit
   if (s_sound->listener && Distance(place, s_sound->listener->transform().position()) < kMaxFightDistance)
-    s_sound->fightSeconds = kPause;
+    s_sound->fightSeconds = kFightSecondsAfterHit;
 }
 
 void Sound::SetListenerPos(rt::Vec3 pos, rt::Quat rot) {

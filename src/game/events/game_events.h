@@ -85,11 +85,11 @@ class GameEvents {
 
  private:
   template <class T>
-  static constexpr bool kShared = requires(T& me) {
+  static constexpr bool kIsShared = requires(T& me) {
     me.weak_from_this();
   };
   template <class T>
-  static constexpr bool kOutlivesHandlers = kShared<T> || requires {
+  static constexpr bool kOutlivesHandlers = kIsShared<T> || requires {
     T::kHasCallbacks;
   };
 
@@ -128,7 +128,7 @@ class GameEvents {
     template <class T>
     static void Call(void (*handler)(), rt::Object& me, const IEvent& e) {
       std::shared_ptr<const void> held;
-      if constexpr (kShared<T>) held = static_cast<T&>(me).weak_from_this().lock();
+      if constexpr (kIsShared<T>) held = static_cast<T&>(me).weak_from_this().lock();
       reinterpret_cast<EventHandler<T>>(handler)(static_cast<T&>(me), e);
     }
 

@@ -104,8 +104,8 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
 // Lets the items of a big drop fly out one after the other, the rarest first. The last one comes after 1.5 seconds, so
 // that nobody has left by then.
 void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
-  // A drop of kHeap units or more is sorted; kLaunchSpread: tenths of a second until the last one flies.
-  constexpr int kHeap = 6, kLaunchSpread = 15;
+  // A drop of kMinSortedAmount units or more is sorted; kLaunchSpread: tenths of a second until the last one flies.
+  constexpr int kMinSortedAmount = 6, kLaunchSpread = 15;
   if (!hasLocationAuthority()) return;
   std::vector<std::pair<std::string, int>> dropped;
   int total = 0;
@@ -113,7 +113,7 @@ void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
     dropped.emplace_back(itemID, amount);
     total += amount;
   }
-  if (total >= kHeap) std::ranges::stable_sort(dropped, {}, &std::pair<std::string, int>::second);
+  if (total >= kMinSortedAmount) std::ranges::stable_sort(dropped, {}, &std::pair<std::string, int>::second);
   SharedItem source = m_currentLocation->GetGameItem<GameItem>(e.receiver());
   DropType type = source && source->isChest() ? DropType::Chest : DropType::Other;
 
@@ -147,11 +147,11 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
 // Limits how many drops of guests lie about: they are saved, and a location with too many couldn't be. Removes none for
 // a new one: under many names, a stranger's litter could push out what friends have left here.
 bool Game::HasRoomForDrop() const {
-  constexpr std::ptrdiff_t kMost = 200;
+  constexpr std::ptrdiff_t kMaxGuestDrops = 200;
   auto isOfGuest = [](const ILocationObject* object) {
     return object->behaviorAs<location::Drop>() && !location::MakerOf(object->loid()).empty();
   };
-  return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isOfGuest) < kMost;
+  return std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isOfGuest) < kMaxGuestDrops;
 }
 
 void Game::ReturnDropToGuest(const ev::A2O_ItemDropped& e) {
@@ -228,9 +228,9 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
 }
 
 void Game::NotePotion(Text heroID, Text itemID) {
-  constexpr float kFight = 18;  // metres
+  constexpr float kFightRadius = 18;  // metres
   ITransformation* place = GetHeroTransform(heroID);
-  if (place && location::FindLivingBoss(*m_currentLocation, place->position.asVector(), kFight))
+  if (place && location::FindLivingBoss(*m_currentLocation, place->position.asVector(), kFightRadius))
     ++m_potionsUsedAtBoss[heroID][itemID];
 }
 

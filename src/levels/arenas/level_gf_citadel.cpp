@@ -91,8 +91,8 @@ void Level_GFCitadel::OnUpdate() {
 }
 
 void Level_GFCitadel::OnBellTouched(const ev::M2A_OnInteraction& e) {
-  constexpr double kPause = 2;  // seconds: a rate limit for guests, who can touch the bell again and again
-  if (App::game()->IsLocalHero(e.data()) || App::secondsSinceSave() > kPause) m_bellRingerID = e.data();
+  constexpr double kMinBellInterval = 2;  // seconds: a rate limit for guests, who can touch the bell again and again
+  if (App::game()->IsLocalHero(e.data()) || App::secondsSinceSave() > kMinBellInterval) m_bellRingerID = e.data();
 }
 
 // Saves while the bell's rope is being pulled: once it has rung, the quests would begin the siege in the loaded game,
@@ -105,8 +105,8 @@ void Level_GFCitadel::SaveAtBell() {
 
 void Level_GFCitadel::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
   if (e.data() == "save_game") {
-    constexpr double kPause = 2;  // seconds: a rate limit for saves that another peer asks for
-    if (e.senderID() == 0 || App::secondsSinceSave() > kPause) App::SaveGame();
+    constexpr double kMinSaveInterval = 2;  // seconds: a rate limit for saves that another peer asks for
+    if (e.senderID() == 0 || App::secondsSinceSave() > kMinSaveInterval) App::SaveGame();
   } else if (e.data() == kSiegeBegins) Invasion();
   else if (e.data() == kSiegeOver && !App::isMaster()) Victory();
 }

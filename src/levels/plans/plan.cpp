@@ -45,10 +45,10 @@ constexpr struct Key {
 };
 
 // Sets a member. Objects are merged member by member, `levels` deep, and null removes the member.
-void SetMember(Json& all, std::string_view name, const Json& value, int levels) {
-  if (value.isNull()) return void(all.Remove(name));
-  Json* known = all.Get(name);
-  if (levels == 0 || !known || !Is<Json::Object>(*known) || !Is<Json::Object>(value)) return all.Set(name, value);
+void SetMember(Json& object, std::string_view name, const Json& value, int levels) {
+  if (value.isNull()) return void(object.Remove(name));
+  Json* known = object.Get(name);
+  if (levels == 0 || !known || !Is<Json::Object>(*known) || !Is<Json::Object>(value)) return object.Set(name, value);
   for (auto& [inner, innerValue] : *value.GetIf<Json::Object>()) SetMember(*known, inner, innerValue, levels - 1);
 }
 

@@ -62,12 +62,12 @@ struct Channel {
   // Queues two seconds of the performance in advance, so that the music plays on while a scene loads. Spreads the first
   // two over a few frames.
   void Feed() {
-    constexpr int kPairs = 16 * ScorePlayer::kBlock, kAhead = 2 * Score::kRate / kPairs, kMostAtOnce = 6;
+    constexpr int kPairs = 16 * ScorePlayer::kBlock, kAhead = 2 * Score::kRate / kPairs, kMaxAtOnce = 6;
     // Asked before new buffers are queued. If the source stops after this, the next frame restarts it: restarting it
     // now would repeat buffers that have been played.
     bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;
     DropPlayedBuffers();
-    int wanted = std::min(kAhead - Get(AL_BUFFERS_QUEUED), kMostAtOnce);
+    int wanted = std::min(kAhead - Get(AL_BUFFERS_QUEUED), kMaxAtOnce);
     for (; wanted > 0 && !scorePlayer->over(); --wanted) {
       std::int16_t samples[2 * kPairs];
       scorePlayer->Play(samples);

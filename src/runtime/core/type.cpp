@@ -104,8 +104,8 @@ std::optional<std::int32_t> Type::EnumeratorNumber(std::string_view enumerator) 
 namespace {
 using TypeGetters = std::vector<const Type& (*)()>;
 TypeGetters& registeredTypes() {
-  static TypeGetters lines;
-  return lines;
+  static TypeGetters getters;
+  return getters;
 }
 }  // namespace
 

@@ -102,11 +102,11 @@ void NavCrowd::FindNeighbours(const Body& self) {
 // Whether an agent has been blocked for too long. Agents of equal priority would deadlock in a narrow place, since all
 // of them give way.
 bool NavCrowd::IsBlockedTooLong(NavAgent& agent, Vec3 desired, float seconds) {
-  constexpr float kMinProgress = 1.5f, kPatience = 5;  // metres: see NavAgent::m_blockedDistance
+  constexpr float kMinProgress = 1.5f, kMaxBlockedDistance = 5;  // metres: see NavAgent::m_blockedDistance
   if (agent.m_blockedDistance == 0) agent.m_blockedAt = agent.position();
-  bool held = desired != Vec3() && Dot(agent.position() - agent.m_blockedAt, desired.Normalized()) < kMinProgress;
-  agent.m_blockedDistance = held ? agent.m_blockedDistance + desired.Length() * seconds : 0;
-  return agent.m_blockedDistance > kPatience;
+  bool isBlocked = desired != Vec3() && Dot(agent.position() - agent.m_blockedAt, desired.Normalized()) < kMinProgress;
+  agent.m_blockedDistance = isBlocked ? agent.m_blockedDistance + desired.Length() * seconds : 0;
+  return agent.m_blockedDistance > kMaxBlockedDistance;
 }
 
 // Lets the agent push through others of equal priority, but not through those that go in its direction: it stays in

@@ -146,13 +146,13 @@ bool DatagramFilter::IsWithinLimits(const ENetProtocol& command, const ENetPeer&
 // a relay busy for seconds. An honest peer needs long searches only after an interruption.
 bool DatagramFilter::IsCheapToInsert(enet_uint16 number, const ENetChannel& channel) {
   // After 65,535, the numbers start again from 0.
-  auto ahead = [&](enet_uint16 other) { return enet_uint16(other - channel.incomingReliableSequenceNumber); };
+  auto distanceAhead = [&](enet_uint16 other) { return enet_uint16(other - channel.incomingReliableSequenceNumber); };
   const int most = kShortSearch + m_searchBudget;
   int steps = 0;
   const ENetListNode& end = channel.incomingReliableCommands.sentinel;
   for (const ENetListNode* node = end.previous; node != &end && steps < most; node = node->previous, ++steps)
-    if (ahead(reinterpret_cast<const ENetIncomingCommand*>(node)->reliableSequenceNumber) <=
-        ahead(ENET_NET_TO_HOST_16(number)))
+    if (distanceAhead(reinterpret_cast<const ENetIncomingCommand*>(node)->reliableSequenceNumber) <=
+        distanceAhead(ENET_NET_TO_HOST_16(number)))
       break;
   if (steps > kShortSearch) m_searchBudget -= steps - kShortSearch;
   return steps < most;
@@ -178,10 +178,10 @@ bool DatagramFilter::MayConnect(ByteView commands) {
 
 // Nobody else can compute it. It is valid for five seconds at most: whoever gives up his address can't use it for long.
 enet_uint32 DatagramFilter::CookieFor(const ENetAddress& address) const {
-  const std::uint32_t facts[] = {m_secret[0],  m_secret[1],  m_secret[2],           m_secret[3],
-                                 address.host, address.port, enet_time_get() / 5000};
+  const std::uint32_t cookieData[] = {m_secret[0],  m_secret[1],  m_secret[2],           m_secret[3],
+                                      address.host, address.port, enet_time_get() / 5000};
   std::array<std::uint8_t, EVP_MAX_MD_SIZE> hash{};
-  EVP_Digest(facts, sizeof facts, hash.data(), nullptr, EVP_sha256(), nullptr);
+  EVP_Digest(cookieData, sizeof cookieData, hash.data(), nullptr, EVP_sha256(), nullptr);
   return Read32(hash.data());
 }
 

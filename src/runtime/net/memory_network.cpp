@@ -95,7 +95,7 @@ class MemoryNetwork::End final : public Transport {
     auto remote = m_links.find(link);
     return remote == m_links.end() ? 0 : int(std::lround(RoundTrip(remote->second) * 1000));
   }
-  int resent() const override { return m_resent; }
+  int resent() const override { return m_resentPackets; }
   double now() const override { return m_medium->now; }
   std::uint16_t port() const override { return m_port; }
 
@@ -128,7 +128,7 @@ class MemoryNetwork::End final : public Transport {
     double due = now() + m_line->delay + remote.line->delay + m_medium->Draw() * (m_line->jitter + remote.line->jitter);
     double& lastDue = remote.lastDue[int(message.delivery)];
     if (message.delivery == Delivery::Unreliable && (IsCut(remote) || isLost() || due < lastDue)) return;
-    for (; message.delivery == Delivery::Reliable && isLost(); ++m_resent) due += RoundTrip(remote) + 0.02;
+    for (; message.delivery == Delivery::Reliable && isLost(); ++m_resentPackets) due += RoundTrip(remote) + 0.02;
     lastDue = std::max(lastDue, due);
     remote.end->m_links.at(message.link).waiting += message.bytes.size();
     remote.end->m_inbox.emplace(lastDue, std::move(message));
@@ -156,7 +156,7 @@ class MemoryNetwork::End final : public Transport {
   std::uint16_t m_port;  // 0 for a client
   std::map<Link, RemoteEnd> m_links;
   std::multimap<double, QueuedMessage> m_inbox;  // by the time of arrival
-  int m_resent = 0;
+  int m_resentPackets = 0;
 };
 
 class MemoryNetwork::Machine final : public Network {

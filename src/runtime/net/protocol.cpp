@@ -45,21 +45,21 @@ concept Composite = requires(T& record) {
 
 struct Writer {
   std::vector<std::uint8_t>& bytes;
-  bool sound = true;
+  bool isValid = true;
 
   template <Number T>
   void Put(T number) {
     for (std::size_t i = 0; i < sizeof(T); ++i) bytes.push_back(std::uint8_t(std::uint32_t(number) >> 8 * i));
   }
   void Put(const std::string& text) {
-    sound &= text.size() <= kMaxTextSize;
+    isValid &= text.size() <= kMaxTextSize;
     Put(std::uint16_t(text.size()));
     bytes.insert(bytes.end(), text.begin(), text.end());
   }
   void Put(ByteView rest) { bytes.insert(bytes.end(), rest.begin(), rest.end()); }
   template <std::ranges::range List>
   void Put(const List& list) {
-    sound &= list.size() <= kMaxListLength;
+    isValid &= list.size() <= kMaxListLength;
     Put(std::uint8_t(list.size()));
     for (const auto& item : list) Put(item);
   }
@@ -77,11 +77,11 @@ struct Writer {
 // Stops reading at the first error, so that a false length can't make a list longer than the data received.
 struct Reader {
   ByteView rest;
-  bool sound = true;
+  bool isValid = true;
 
   ByteView Take(std::size_t count) {
-    sound &= count <= rest.size();
-    return sound ? std::exchange(rest, rest.subspan(count)).first(count) : ByteView();
+    isValid &= count <= rest.size();
+    return isValid ? std::exchange(rest, rest.subspan(count)).first(count) : ByteView();
   }
   template <class T>
   T Next() {
@@ -99,24 +99,24 @@ struct Reader {
   }
   void Get(std::string& text) {
     auto size = Next<std::uint16_t>();
-    sound &= size <= kMaxTextSize;
+    isValid &= size <= kMaxTextSize;
     ByteView bytes = Take(size);
     text.assign(bytes.begin(), bytes.end());
   }
   void Get(ByteView& content) { content = Take(rest.size()); }
   template <class T>
   void Get(std::vector<T>& list) {
-    for (int count = Next<std::uint8_t>(); count > 0 && sound; --count) Get(list.emplace_back());
+    for (int count = Next<std::uint8_t>(); count > 0 && isValid; --count) Get(list.emplace_back());
   }
   void Get(Properties& properties) {
     std::size_t before = rest.size();
     for (auto& [key, value] : Next<std::vector<Properties::Slot>>()) properties[key] = std::move(value);
-    sound &= before - rest.size() <= kMaxRequestSize;
+    isValid &= before - rest.size() <= kMaxRequestSize;
   }
   template <class... Kinds>
   void Get(std::variant<Kinds...>& choice) {
     int kind = Next<std::uint8_t>();
-    sound &= kind < int(sizeof...(Kinds));
+    isValid &= kind < int(sizeof...(Kinds));
     ((kind-- == 0 ? Get(choice.template emplace<Kinds>()) : void()), ...);
   }
   template <Composite T>
@@ -125,11 +125,11 @@ struct Reader {
   }
 };
 
-bool Write(const auto& message, std::vector<std::uint8_t>& bytes, std::size_t longest) {
+bool Write(const auto& message, std::vector<std::uint8_t>& bytes, std::size_t maxSize) {
   bytes.clear();
   Writer writer{bytes};
   writer.Put(message);
-  return writer.sound && bytes.size() <= longest;
+  return writer.isValid && bytes.size() <= maxSize;
 }
 
 template <class Message>
@@ -137,7 +137,7 @@ std::optional<Message> ReadWhole(ByteView bytes) {
   Reader reader{bytes};
   std::optional<Message> message(std::in_place);
   reader.Get(*message);
-  if (!reader.sound || !reader.rest.empty()) message.reset();
+  if (!reader.isValid || !reader.rest.empty()) message.reset();
   return message;
 }
 

@@ -26,7 +26,7 @@ static std::string Printable(std::string name) {
 }
 
 bool Relay::RateLimit::Take(double now, double cost) {
-  left = std::min(most, left + (now - std::exchange(since, now)) * perSecond);
+  left = std::min(capacity, left + (now - std::exchange(since, now)) * perSecond);
   if (left < cost) return false;
   left -= cost;
   return true;

@@ -20,13 +20,13 @@ class Relay final : private Transport::Handler {
   bool hasRooms() const { return !m_rooms.empty(); }
 
  private:
-  // A rate limit (token bucket): allows `most` at once, and refills at `perSecond`.
+  // A rate limit (token bucket): allows `capacity` at once, and refills at `perSecond`.
   struct RateLimit {
-    double most, perSecond;
-    double left = most, since = 0;
+    double capacity, perSecond;
+    double left = capacity, since = 0;
     bool Take(double now, double cost = 1);
     void CapAt(double now, double rest);
-    bool IsFull(double now) const { return left + (now - since) * perSecond >= most; }
+    bool IsFull(double now) const { return left + (now - since) * perSecond >= capacity; }
   };
 
   struct OpenRoom;

@@ -57,8 +57,8 @@ void RelayClient::Service() {
   if (m_pendingEnd) End(m_pendingEnd);
   if (m_ownRelay && !m_settings.needsOwnRelay() && !m_ownRelay->hasRooms()) m_ownRelay.reset();
   if (!m_transport) return;
-  const std::shared_ptr<Transport> polled = m_transport;  // stays alive if a callback calls Connect
-  polled->Poll(*this);
+  const std::shared_ptr<Transport> transport = m_transport;  // stays alive if a callback calls Connect
+  transport->Poll(*this);
   // Once a frame, not for each message: otherwise a dishonest relay could keep the game busy.
   if (std::exchange(m_roomsChanged, false) && m_inLobby)
     CatchAndLog("relay client", [&] { m_listener.OnRoomListUpdate(); });
@@ -74,16 +74,16 @@ void RelayClient::Service() {
 
 void RelayClient::ChooseRegion() {
   const Region* best = nullptr;
-  bool hope = false;
+  bool isAnyPending = false;
   for (auto [link, place] : m_probes) {
     const Region& region = m_settings.regions[place];
     if (m_settings.region && region.code != m_settings.region) continue;
-    hope = true;
+    isAnyPending = true;
     if (!region.ping || (best && best->ping <= region.ping)) continue;
     best = &region;
     m_link = link;
   }
-  if (!hope) return End(m_lastProbeLoss);
+  if (!isAnyPending) return End(m_lastProbeLoss);
   if (!best) return;
   m_settings.region = best->code;
   SendHello();

@@ -89,7 +89,7 @@ class SocketTransport final : public Transport {
   }
 
   void Close(Link link, Cause cause) override {
-    std::erase_if(m_lost, [&](const auto& lost) { return lost.first == link; });
+    std::erase_if(m_lostLinks, [&](const auto& lost) { return lost.first == link; });
     Slot* slot = Find(link);
     if (!slot) return;
     slot->closing = true;
@@ -124,7 +124,7 @@ class SocketTransport final : public Transport {
   int ping(Link link) const override {
     return m_slots[SlotIndex(link)].link == link ? int(m_host->peers[SlotIndex(link)].roundTripTime) : 0;
   }
-  int resent() const override { return m_resent; }
+  int resent() const override { return m_resentPackets; }
   double now() const override {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
   }
@@ -199,7 +199,7 @@ class SocketTransport final : public Transport {
   }
 
   void DropLink(Slot& slot, Cause cause) {
-    if (!slot.closing) m_lost.emplace_back(slot.link, cause);
+    if (!slot.closing) m_lostLinks.emplace_back(slot.link, cause);
     End(slot);
     enet_peer_disconnect_now(&PeerOf(slot), enet_uint32(cause));
   }
@@ -237,9 +237,9 @@ class SocketTransport final : public Transport {
   }
 
   void ReportLost(Handler& handler) {
-    while (!m_lost.empty()) {
-      auto [link, cause] = m_lost.back();
-      m_lost.pop_back();
+    while (!m_lostLinks.empty()) {
+      auto [link, cause] = m_lostLinks.back();
+      m_lostLinks.pop_back();
       handler.OnLost(link, cause);
     }
   }
@@ -259,7 +259,7 @@ class SocketTransport final : public Transport {
       if (slot.closing && peer.state < ENET_PEER_STATE_CONNECTED) End(slot);
       if (!slot.link) continue;
       slot.silence = slot.closing ? slot.silence + listened : m_filter.silence(peer);
-      m_resent += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
+      m_resentPackets += int(std::max(peer.packetsLost, slot.lostPackets) - slot.lostPackets);
       slot.lostPackets = peer.packetsLost;
       if (slot.silence > (m_listens ? kRelayTimeout : kClientTimeout)) DropLink(slot, Cause::Timeout);
     }
@@ -283,10 +283,10 @@ class SocketTransport final : public Transport {
   std::size_t m_memoryLimit;
   std::size_t m_sentSinceCheck = 0;  // bytes, since the last call of FreeMemory
   std::vector<Slot> m_slots;
-  std::vector<std::pair<Link, Cause>> m_lost;  // not yet reported to the handler
+  std::vector<std::pair<Link, Cause>> m_lostLinks;  // not yet reported to the handler
   Link m_lastNumber = 0;
   enet_uint32 m_inspectedAt = enet_time_get();
-  int m_resent = 0;
+  int m_resentPackets = 0;
 };
 
 class RelayThread final : public RunningRelay {

@@ -36,8 +36,8 @@ Pose TransformSync::pose() const {
 void TransformSync::Receive(const Pose& pose, float secondsSinceLast) {
   // An object that lags behind, after a late update or the first one, moves faster to catch up.
   Vec3 here = transform().localPosition();
-  float went = m_goal ? Distance(m_goal->position, pose.position) : 0;
-  m_speed = std::max(went, Distance(here, pose.position) / 2) / secondsSinceLast;
+  float movedDistance = m_goal ? Distance(m_goal->position, pose.position) : 0;
+  m_speed = std::max(movedDistance, Distance(here, pose.position) / 2) / secondsSinceLast;
   m_goal = pose;
 
   if (auto* body = withBody ? Get<RigidBody>() : nullptr; body && !body->kinematic()) {
@@ -53,9 +53,10 @@ void TransformSync::Interpolate(float seconds) {
 
   Transform& t = transform();
   Vec3 from = t.localPosition() + localShift;
-  float way = Distance(from, m_goal->position);
-  float share =
-      way < kArrivalDistance ? 1 : seconds * (interpolation == Interpolation::Lerp ? lerpSpeed : m_speed / way);
+  float distance = Distance(from, m_goal->position);
+  float share = distance < kArrivalDistance
+                    ? 1
+                    : seconds * (interpolation == Interpolation::Lerp ? lerpSpeed : m_speed / distance);
   if (Vec3 next = Lerp(from, m_goal->position, share); next != t.localPosition()) t.SetLocalPosition(next);
   if (t.localRotation() != m_goal->rotation)
     t.SetLocalRotation(TurnTowards(t.localRotation(), m_goal->rotation, turnSpeed * seconds));

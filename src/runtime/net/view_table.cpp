@@ -21,10 +21,11 @@ enum Code : std::uint8_t {
 // kTilted: the rotation's x and z follow. kMoving: the velocities follow.
 enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };
 
-constexpr std::size_t kPacket = 1100;  // bytes: a packet that exceeds this is sent, and still fits into one datagram
+constexpr std::size_t kMaxPacketSize =
+    1100;                              // bytes: a packet that exceeds this is sent, and still fits into one datagram
 constexpr float kMinMove = 0.002f;     // metres
 constexpr float kMaxCoordinate = 1e6f;  // metres
-constexpr float kOne16 = 32767;
+constexpr float kInt16Scale = 32767;
 
 static_assert(std::endian::native == std::endian::little);
 using Bytes = std::vector<std::uint8_t>;
@@ -53,7 +54,7 @@ bool IsPlausible(const Pose& pose) {
 }
 
 void PutPose(Bytes& bytes, const Pose& pose) {
-  auto to16 = [](float part) { return std::int16_t(std::lround(std::clamp(part, -1.0f, 1.0f) * kOne16)); };
+  auto to16 = [](float part) { return std::int16_t(std::lround(std::clamp(part, -1.0f, 1.0f) * kInt16Scale)); };
   Quat q = pose.rotation;
   bool tilted = to16(q.x) || to16(q.z), moving = pose.velocity != Vec3() || pose.angularVelocity != Vec3();
   Put(bytes, std::uint8_t(tilted * kTilted | moving * kMoving | pose.held * kHeld));
@@ -64,7 +65,7 @@ void PutPose(Bytes& bytes, const Pose& pose) {
 }
 
 Pose TakePose(ByteView& bytes) {
-  auto from16 = [&] { return float(Take<std::int16_t>(bytes)) / kOne16; };
+  auto from16 = [&] { return float(Take<std::int16_t>(bytes)) / kInt16Scale; };
   auto flags = Take<std::uint8_t>(bytes);
   Pose pose{.position = Take<Vec3>(bytes), .held = bool(flags & kHeld)};
   Quat& q = pose.rotation;
@@ -127,11 +128,11 @@ void ViewTable::Add(View& view) {
 
 void ViewTable::ApplyLatestPose(View& view) {
   // Seconds. An owner that has put the object down, too, sends a new pose within this time.
-  constexpr double kPatience = 1;
+  constexpr double kPutDownTimeout = 1;
   Entry& entry = m_entries[view.id()];
   if (!entry.received || !view.enabled()) return;
   if (entry.applyPoseFrom == 0) return Follow(entry);
-  entry.applyPoseFrom = Clock::current().unscaledTime + kPatience;
+  entry.applyPoseFrom = Clock::current().unscaledTime + kPutDownTimeout;
 }
 
 void ViewTable::Follow(Entry& entry, float secondsSinceLast) {
@@ -153,9 +154,9 @@ void ViewTable::Remove(View& view) {
   if (found == m_entries.end() || found->second.view != &view) return;
   found->second.view = nullptr;
   if (m_ownActorID != m_master) return;
-  bool handedOn = found->second.owner != 0;
+  bool wasTransferred = found->second.owner != 0;
   m_entries.erase(found);
-  if (handedOn) SendOwner(view.id());
+  if (wasTransferred) SendOwner(view.id());
 }
 
 // --- Owners
@@ -213,9 +214,9 @@ void ViewTable::SendAll() {
 // --- Places
 
 void ViewTable::Update() {
-  constexpr double kEarly = 0.002;  // seconds of tolerance, since frame times vary
+  constexpr double kSendTolerance = 0.002;  // seconds of tolerance, since frame times vary
   double now = Clock::current().unscaledTime;
-  if (now < m_nextSend - kEarly || !connected()) return;
+  if (now < m_nextSend - kSendTolerance || !connected()) return;
   m_nextSend = std::max(m_nextSend, now - kInterval / 2) + kInterval;
 
   Bytes packets[2];  // indexed by Delivery
@@ -243,7 +244,7 @@ void ViewTable::Update() {
     if (packet.empty()) Put(packet, std::uint32_t(std::int64_t(now * 1000)));
     Put(packet, std::uint16_t(viewID));
     PutPose(packet, pose);
-    if (packet.size() > kPacket) flush(delivery);
+    if (packet.size() > kMaxPacketSize) flush(delivery);
   }
   flush(Delivery::Unreliable);
   flush(Delivery::Reliable);

@@ -41,8 +41,8 @@ RT_DESCRIBE(rt::Lighting) {
 const Lighting& Lighting::current() {
   static PerPeer<std::optional<Lighting>> s_lighting;
   if (!*s_lighting) {
-    auto* content = Resources::Load<Lighting>("Shaders/lighting");
-    *s_lighting = content ? *content : Lighting();
+    auto* loaded = Resources::Load<Lighting>("Shaders/lighting");
+    *s_lighting = loaded ? *loaded : Lighting();
   }
   return **s_lighting;
 }

@@ -87,14 +87,14 @@ struct RoutineState {
 
 // Whether a parameter only refers to a value of the caller, which may be gone when the routine goes on.
 template <class T>
-constexpr bool kBorrowed = std::is_same_v<T, std::string_view> ||
-                           (std::is_reference_v<T> && std::is_const_v<std::remove_reference_t<T>>);
+constexpr bool kIsBorrowed = std::is_same_v<T, std::string_view> ||
+                             (std::is_reference_v<T> && std::is_const_v<std::remove_reference_t<T>>);
 
 }  // namespace rt
 
 // `First` may be the object whose member function the routine is.
 template <class First, class... Parameters>
 struct std::coroutine_traits<rt::Routine, First, Parameters...> {
-  static_assert(!(rt::kBorrowed<Parameters> || ...), "a routine outlives its call: take texts and records by value");
+  static_assert(!(rt::kIsBorrowed<Parameters> || ...), "a routine outlives its call: take texts and records by value");
   using promise_type = rt::Routine::promise_type;
 };

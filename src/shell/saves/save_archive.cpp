@@ -109,7 +109,8 @@ std::filesystem::file_time_type TimeOfFile() {
 // it becomes whole even if the other program is still writing it.
 void KeepFileFromElsewhere() {
   namespace fs = std::filesystem;
-  constexpr std::size_t kMost = 10;  // a limit, since another machine may save into a synchronised folder all evening
+  constexpr std::size_t kMaxKeptFiles =
+      10;  // a limit, since another machine may save into a synchronised folder all evening
   // Reads the file only if its time has changed, since that takes long.
   if (!rt::IsFile(saveFile()) || TimeOfFile() == s_archive->fileTime || HashOf(ReadSaveFile()) == s_archive->fileHash)
     return;
@@ -120,7 +121,7 @@ void KeepFileFromElsewhere() {
   std::error_code none;
   for (const fs::directory_entry& entry : fs::directory_iterator(fs::path(prefix).parent_path(), none))
     if (entry.path().string().starts_with(prefix)) kept.insert(entry.path());
-  for (; kept.size() > kMost; kept.erase(kept.begin())) fs::remove(*kept.begin(), none);
+  for (; kept.size() > kMaxKeptFiles; kept.erase(kept.begin())) fs::remove(*kept.begin(), none);
 }
 
 using Names = std::vector<std::string>;
@@ -144,7 +145,7 @@ void RestoreWithSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const
 }
 
 // Restores the lost entries from the file, or else from the previous file.
-bool Replace(DataProvider_Zip& zip, const Names& lost) {
+bool RestoreEntries(DataProvider_Zip& zip, const Names& lost) {
   for (const std::string& file : {saveFile(), rt::PreviousFile(saveFile())}) {
     Bytes bytes;
     if (!FileUtils::ReadFile(file, bytes)) continue;
@@ -160,7 +161,7 @@ bool Replace(DataProvider_Zip& zip, const Names& lost) {
   return false;
 }
 
-bool Take(ByteView data) {
+bool LoadArchive(ByteView data) {
   if (data.empty()) return false;
   auto zip = CreateZipProvider(data);
   Names lost = UnreadableEntries(*zip);
@@ -168,7 +169,7 @@ bool Take(ByteView data) {
   if (zip->unreadable() || damaged) s_archive->backups.emplace_back("damaged", Bytes(data.begin(), data.end()));
   if (zip->unreadable()) return false;
   if (damaged) {
-    s_archive->entriesRestored = Replace(*zip, lost);
+    s_archive->entriesRestored = RestoreEntries(*zip, lost);
     Notify(s_archive->entriesRestored ? "save_partly_restored" : "save_partly_damaged");
   }
   *s_archive->zip = *zip;
@@ -190,19 +191,19 @@ bool RestoreFromBackup(Bytes& newest) {
     const bool whole = !zip->unreadable() && !zip->damaged() && !SlotsIn(*zip).empty();
     if (whole && (newest.empty() || ChooseSave(copy, newest))) newest = std::move(copy);
   }
-  return Take(newest);
+  return LoadArchive(newest);
 }
 
 void Recover(ByteView unreadable) {
   Bytes file, previous;
   // A file that exists but can't be read can't be backed up, and may be good: this run writes nothing.
-  bool hidden = !FileUtils::ReadFile(saveFile(), file) && !IsMissing(saveFile());
-  if (hidden && !s_archive->refusalTextID) s_archive->refusalTextID = "save_not_readable";
+  bool isUnreadable = !FileUtils::ReadFile(saveFile(), file) && !IsMissing(saveFile());
+  if (isUnreadable && !s_archive->refusalTextID) s_archive->refusalTextID = "save_not_readable";
 
-  if (!std::ranges::equal(file, unreadable) && Take(file)) return Notify("save_restored");
-  const bool hasPrevious = FileUtils::ReadFile(rt::PreviousFile(saveFile()), previous) && Take(previous);
-  if (!hasPrevious && (hidden || !RestoreFromBackup(previous))) {
-    if (!hidden) Notify("save_damaged");
+  if (!std::ranges::equal(file, unreadable) && LoadArchive(file)) return Notify("save_restored");
+  const bool hasPrevious = FileUtils::ReadFile(rt::PreviousFile(saveFile()), previous) && LoadArchive(previous);
+  if (!hasPrevious && (isUnreadable || !RestoreFromBackup(previous))) {
+    if (!isUnreadable) Notify("save_damaged");
     return;
   }
   Notify("save_restored");
@@ -249,7 +250,7 @@ void OpenArchive(ByteView data) {
   *s_archive->zip = *CreateZipProvider({});
   s_archive->entriesRestored = false;
   if (Password().empty()) RefuseWithoutPassword();
-  else if (!Take(data) && !(data.empty() && IsFirstStart())) Recover(data);
+  else if (!LoadArchive(data) && !(data.empty() && IsFirstStart())) Recover(data);
   s_archive->open = true;
   if (s_archive->refusalTextID) return Notify(s_archive->refusalTextID);
   // Saves the restored entries at once: the next save would replace the older file, the only one that has them.

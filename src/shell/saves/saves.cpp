@@ -27,12 +27,12 @@ using namespace rpg::game;
 using gameitem::Hero;
 using vald::LOG;
 
-static std::string PathOf(int index) {
+static std::string SlotPath(int index) {
   return GetSavePath(std::to_string(index));
 }
 
 static std::shared_ptr<IDataProviderExt> Slot(int index) {
-  return dataProvider().GetSubprovider(PathOf(index));
+  return dataProvider().GetSubprovider(SlotPath(index));
 }
 
 // --- The running game
@@ -42,7 +42,7 @@ int currentSaveIndex() {
 }
 
 std::string currentSavePath() {
-  return PathOf(currentSaveIndex());
+  return SlotPath(currentSaveIndex());
 }
 
 static bool playsOwnSlot() {
@@ -67,11 +67,11 @@ void GiveNewID(Hero& hero) {
 // A copy of the hero with the wall or tower that he is about to build put back into his backpack: saves don't know what
 // is in a hero's hands.
 static std::shared_ptr<const Hero> WithEmptyHands(const std::shared_ptr<Hero>& hero) {
-  std::shared_ptr<gameitem::GameItem> ware = data().carriedItem ? data().carriedItem(hero->instanceID()) : nullptr;
-  if (!ware) return hero;
+  std::shared_ptr<gameitem::GameItem> item = data().carriedItem ? data().carriedItem(hero->instanceID()) : nullptr;
+  if (!item) return hero;
   std::shared_ptr<Hero> stored = vald::FromJSON<Hero>(vald::ToJSON(*hero));
   using enum Hero::BackpackType;
-  if (!stored->PutToBackpack(Backpack, ware, 1)) stored->PutToBackpack(CampChest, ware, 1);
+  if (!stored->PutToBackpack(Backpack, item, 1)) stored->PutToBackpack(CampChest, item, 1);
   return stored;
 }
 
@@ -169,7 +169,7 @@ int CorrectSaveIndex(int index) {
 }
 
 static void ClearSlot(int index) {
-  dataProvider().DeleteFolder(PathOf(index));
+  dataProvider().DeleteFolder(SlotPath(index));
   DeleteSlotBackups(index);
 }
 
@@ -180,7 +180,7 @@ int OpenSlot(int index) {
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
   else if (HasHeroSave(index)) {
     const auto slot = CreateSaveProvider(index);  // upgrades the slot first: older versions had other names for items
-    WarnOfUnknown(FindUnknownIDs(PathOf(index)), *slot);
+    WarnOfUnknown(FindUnknownIDs(SlotPath(index)), *slot);
   }
   return index;
 }

@@ -40,18 +40,18 @@ namespace {
 // visited in between. The time is that of the backup; the slot may have been saved long before.
 using Parts = rt::OrderedMap<std::string, std::string>;  // ids of texts, by the slot's entry
 using Texts = rt::OrderedMap<std::string, std::string>;
-constexpr std::string_view kCopies = "account/copies", kTexts = "account/copies/texts";
-constexpr std::size_t kMostOfSlot = 32;
+constexpr std::string_view kBackupsFolder = "account/copies", kTextsFolder = "account/copies/texts";
+constexpr std::size_t kMaxBackupsPerSlot = 32;
 // Bytes of text, in all backups and in one of them: guests can fill a slot with rubbish.
-constexpr std::size_t kLargestOfAll = rt::Archive::kMaxSize / 2, kLargestSlot = kLargestOfAll / kMostOfSlot;
+constexpr std::size_t kMaxTotalSize = rt::Archive::kMaxSize / 2, kMaxSlotSize = kMaxTotalSize / kMaxBackupsPerSlot;
 
 // The entry of a slot that counts the achievement steps made in its game.
-constexpr std::string_view kSteps = "achievements";
+constexpr std::string_view kAchievementSteps = "achievements";
 using Steps = rt::OrderedMap<std::string, double>;  // by the achievement's id
 
 using Ticks = GameSaveInfo::Ticks;  // since GameSaveInfo::kFirstDay
 
-std::string In(std::string_view folder, std::string_view name) {
+std::string JoinPath(std::string_view folder, std::string_view name) {
   return fmt::format("{}/{}", folder, name);
 }
 
@@ -59,8 +59,8 @@ std::string SlotOf(int saveIndex) {
   return GetSavePath(std::to_string(saveIndex));
 }
 
-std::string CopiesOf(int saveIndex) {
-  return In(kCopies, std::to_string(saveIndex));
+std::string BackupsFolderOf(int saveIndex) {
+  return JoinPath(kBackupsFolder, std::to_string(saveIndex));
 }
 
 // The names of all entries in a folder, without the folder's own name.
@@ -71,9 +71,9 @@ std::vector<std::string> NamesIn(std::string_view folder) {
   return names;
 }
 
-std::vector<Ticks> TimesOf(int saveIndex) {  // the oldest first
+std::vector<Ticks> BackupTimesOf(int saveIndex) {  // the oldest first
   std::vector<Ticks> times;
-  for (const std::string& name : NamesIn(CopiesOf(saveIndex))) {
+  for (const std::string& name : NamesIn(BackupsFolderOf(saveIndex))) {
     std::int64_t time = 0;
     if (std::from_chars(name.data(), name.data() + name.size(), time).ec == std::errc()) times.emplace_back(time);
   }
@@ -85,44 +85,44 @@ Ticks Now() {
   return std::chrono::floor<Ticks>(std::chrono::system_clock::now()) - GameSaveInfo::kFirstDay;
 }
 
-std::string NameOf(int saveIndex, Ticks time) {
-  return In(CopiesOf(saveIndex), std::to_string(time.count()));
+std::string BackupName(int saveIndex, Ticks time) {
+  return JoinPath(BackupsFolderOf(saveIndex), std::to_string(time.count()));
 }
 
 // Empty if one of the texts is lost.
-Parts PartsOf(int saveIndex, Ticks time) {
-  const Parts parts = dataProvider().Load<Parts>(NameOf(saveIndex, time)).value_or(Parts());
-  const auto exists = [](const auto& part) { return zipProvider().Exist(In(kTexts, part.second)); };
+Parts LoadParts(int saveIndex, Ticks time) {
+  const Parts parts = dataProvider().Load<Parts>(BackupName(saveIndex, time)).value_or(Parts());
+  const auto exists = [](const auto& part) { return zipProvider().Exist(JoinPath(kTextsFolder, part.second)); };
   return std::ranges::all_of(parts, exists) ? parts : Parts();
 }
 
-std::optional<GameSaveInfo> InfoOf(const Parts& parts) {
+std::optional<GameSaveInfo> LoadInfo(const Parts& parts) {
   const std::string* textID = parts.Get(SAVE_INFO_SUBPATH);
-  return textID ? dataProvider().Load<GameSaveInfo>(In(kTexts, *textID)) : std::nullopt;
+  return textID ? dataProvider().Load<GameSaveInfo>(JoinPath(kTextsFolder, *textID)) : std::nullopt;
 }
 
 std::size_t SizeOfTexts() {
   // The number of entries is limited, too, so short texts count as longer.
-  constexpr std::size_t kLeast = rt::Archive::kMaxSize / rt::Archive::kMaxEntries;
+  constexpr std::size_t kMinTextSize = rt::Archive::kMaxSize / rt::Archive::kMaxEntries;
   std::size_t size = 0;
-  for (const std::string& textID : NamesIn(kTexts))
-    size += std::max(kLeast, zipProvider().FingerprintOf(In(kTexts, textID)).size);
+  for (const std::string& textID : NamesIn(kTextsFolder))
+    size += std::max(kMinTextSize, zipProvider().FingerprintOf(JoinPath(kTextsFolder, textID)).size);
   return size;
 }
 
 void DropUnusedTexts() {
   std::unordered_set<std::string> used;
-  for (const std::string& copy : NamesIn(kCopies)) {
+  for (const std::string& copy : NamesIn(kBackupsFolder)) {
     if (copy.starts_with("texts/")) continue;
-    const Parts parts = dataProvider().Load<Parts>(In(kCopies, copy)).value_or(Parts());
+    const Parts parts = dataProvider().Load<Parts>(JoinPath(kBackupsFolder, copy)).value_or(Parts());
     for (const auto& [entry, textID] : parts) used.insert(textID);
   }
-  for (const std::string& text : NamesIn(kTexts))
-    if (!used.contains(text)) zipProvider().Delete(In(kTexts, text));
+  for (const std::string& text : NamesIn(kTextsFolder))
+    if (!used.contains(text)) zipProvider().Delete(JoinPath(kTextsFolder, text));
 }
 
 // Makes a backup from what would be in the folder after `update`.
-void Copy(int saveIndex, const std::string& folder, const std::function<void()>& update = {}) {
+void MakeBackup(int saveIndex, const std::string& folder, const std::function<void()>& update = {}) {
   Parts parts;
   Texts newTexts;  // by id
   std::size_t size = 0;
@@ -130,19 +130,20 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
   zipProvider().RunAndRollBack([&] {
     if (update) zipProvider().RunTransaction(update);
     for (const std::string& name : NamesIn(folder)) {
-      const rt::Archive::Fingerprint mark = zipProvider().FingerprintOf(In(folder, name));
+      const rt::Archive::Fingerprint mark = zipProvider().FingerprintOf(JoinPath(folder, name));
       const std::string& textID = parts[name] = fmt::format("{:08x}-{}", mark.crc, mark.size);
-      if (!zipProvider().Exist(In(kTexts, textID))) newTexts[textID] = zipProvider().LoadString(In(folder, name));
+      if (!zipProvider().Exist(JoinPath(kTextsFolder, textID)))
+        newTexts[textID] = zipProvider().LoadString(JoinPath(folder, name));
       size += mark.size;
     }
-    info = dataProvider().Load<GameSaveInfo>(In(folder, SAVE_INFO_SUBPATH));
+    info = dataProvider().Load<GameSaveInfo>(JoinPath(folder, SAVE_INFO_SUBPATH));
   });
   if (!info || !parts.contains(HERO_SUBPATH)) return;
-  if (size > kLargestSlot) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
+  if (size > kMaxSlotSize) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
   const Ticks time = folder == SlotOf(saveIndex) ? Now() : Ticks(info->timeTics);  // another folder is an old backup
   zipProvider().RunTransaction([&] {
-    for (const auto& [id, text] : newTexts) zipProvider().SaveString(In(kTexts, id), text);
-    dataProvider().Save(NameOf(saveIndex, time), parts);
+    for (const auto& [id, text] : newTexts) zipProvider().SaveString(JoinPath(kTextsFolder, id), text);
+    dataProvider().Save(BackupName(saveIndex, time), parts);
   });
 }
 
@@ -150,13 +151,13 @@ void Copy(int saveIndex, const std::string& folder, const std::function<void()>&
 void ConvertOldBackups() {
   constexpr std::string_view kSlots = "last_visits", kHero = "last_visit", kFolders = "account/visits";
   for (const OldCopy& copy : LoadCustomData<std::vector<OldCopy>>(kSlots).value_or(std::vector<OldCopy>()))
-    Copy(copy.saveIndex, In(kFolders, std::to_string(copy.folder)));
+    MakeBackup(copy.saveIndex, JoinPath(kFolders, std::to_string(copy.folder)));
   const auto copy = LoadCustomData<OldCopy>(kHero);
   const auto hero = copy && copy->info ? LoadHeroFromSave(copy->saveIndex) : nullptr;
   if (hero && hero->instanceID() == copy->heroID)
     BackUpSlot(copy->saveIndex, [&] {
-      zipProvider().SaveString(In(SlotOf(copy->saveIndex), HERO_SUBPATH), copy->hero);
-      dataProvider().Save(In(SlotOf(copy->saveIndex), SAVE_INFO_SUBPATH), *copy->info);
+      zipProvider().SaveString(JoinPath(SlotOf(copy->saveIndex), HERO_SUBPATH), copy->hero);
+      dataProvider().Save(JoinPath(SlotOf(copy->saveIndex), SAVE_INFO_SUBPATH), *copy->info);
     });
   zipProvider().DeleteFolder(kFolders);
   for (std::string_view record : {kSlots, kHero})
@@ -164,7 +165,7 @@ void ConvertOldBackups() {
 }
 
 Steps StepsIn(const std::string& slot) {
-  return dataProvider().Load<Steps>(In(slot, kSteps)).value_or(Steps());
+  return dataProvider().Load<Steps>(JoinPath(slot, kAchievementSteps)).value_or(Steps());
 }
 
 // Replaces the entries of a slot. The trophies of the stories belong to the account: a trophy that this slot had won is
@@ -173,15 +174,15 @@ void Replace(const std::string& slot, const Texts& texts) {
   constexpr std::string_view kStories[] = {STORY_COMPLETE_DATA_NAME, GF_STORY_COMPLETE_DATA_NAME};
   auto trophy = [](std::string_view story) { return std::string(CUSTOM_DATA_SUBPATH).append(story); };
   for (std::string_view story : kStories)
-    if (zipProvider().LoadString(trophy(story)) == zipProvider().LoadString(In(slot, story)))
+    if (zipProvider().LoadString(trophy(story)) == zipProvider().LoadString(JoinPath(slot, story)))
       zipProvider().Delete(trophy(story));
 
   zipProvider().DeleteFolder(slot);
-  for (const auto& [name, text] : texts) zipProvider().SaveString(In(slot, name), text);
+  for (const auto& [name, text] : texts) zipProvider().SaveString(JoinPath(slot, name), text);
 
   for (int index : SlotsIn(zipProvider()))
     for (std::string_view story : kStories)
-      if (const std::string own = In(SlotOf(index), story);
+      if (const std::string own = JoinPath(SlotOf(index), story);
           zipProvider().Exist(own) && !zipProvider().Exist(trophy(story)))
         zipProvider().SaveString(trophy(story), zipProvider().LoadString(own));
 }
@@ -189,21 +190,21 @@ void Replace(const std::string& slot, const Texts& texts) {
 }  // namespace
 
 void BackUpSlot(int saveIndex, const std::function<void()>& update) {
-  std::vector<Ticks> times = TimesOf(saveIndex);
-  const bool full = times.size() >= kMostOfSlot;
-  while (times.size() >= kMostOfSlot) {
+  std::vector<Ticks> times = BackupTimesOf(saveIndex);
+  const bool full = times.size() >= kMaxBackupsPerSlot;
+  while (times.size() >= kMaxBackupsPerSlot) {
     const Ticks surplus = LeastNeededBackup(times, Now());
-    zipProvider().Delete(NameOf(saveIndex, surplus));
+    zipProvider().Delete(BackupName(saveIndex, surplus));
     std::erase(times, surplus);
   }
   if (full) DropUnusedTexts();
-  if (SizeOfTexts() > kLargestOfAll) return vald::LOG::Error("CopySlot: the backups are too large");
-  Copy(saveIndex, SlotOf(saveIndex), update);
+  if (SizeOfTexts() > kMaxTotalSize) return vald::LOG::Error("CopySlot: the backups are too large");
+  MakeBackup(saveIndex, SlotOf(saveIndex), update);
 }
 
 Ticks AgeOfNewestBackup(int saveIndex) {
   Ticks least = Ticks::max();
-  for (Ticks time : TimesOf(saveIndex)) least = std::min(least, std::chrono::abs(Now() - time));
+  for (Ticks time : BackupTimesOf(saveIndex)) least = std::min(least, std::chrono::abs(Now() - time));
   return least;
 }
 
@@ -223,8 +224,8 @@ Ticks LeastNeededBackup(std::vector<Ticks> times, Ticks now) {
 std::vector<GameSaveInfo> GetSlotBackups(int saveIndex) {
   ConvertOldBackups();
   std::map<std::int64_t, GameSaveInfo, std::greater<>> copies;  // by GameSaveInfo::timeTics
-  for (Ticks time : TimesOf(saveIndex))
-    if (const auto info = InfoOf(PartsOf(saveIndex, time))) copies[info->timeTics] = *info;
+  for (Ticks time : BackupTimesOf(saveIndex))
+    if (const auto info = LoadInfo(LoadParts(saveIndex, time))) copies[info->timeTics] = *info;
   if (const auto present = GetSaveInfo(saveIndex)) copies.erase(present->timeTics);
   const auto infos = std::views::values(copies);
   return {infos.begin(), infos.end()};
@@ -233,20 +234,20 @@ std::vector<GameSaveInfo> GetSlotBackups(int saveIndex) {
 void RestoreSlot(int saveIndex, const GameSaveInfo& copy) {
   const std::string slot = SlotOf(saveIndex);
   Parts parts;
-  for (Ticks time : TimesOf(saveIndex)) {
-    const Parts candidate = PartsOf(saveIndex, time);
-    if (const auto info = InfoOf(candidate); info && info->timeTics == copy.timeTics) parts = candidate;
+  for (Ticks time : BackupTimesOf(saveIndex)) {
+    const Parts candidate = LoadParts(saveIndex, time);
+    if (const auto info = LoadInfo(candidate); info && info->timeTics == copy.timeTics) parts = candidate;
   }
   if (parts.empty()) return;
   Texts texts;  // by entry
-  for (const auto& [entry, textID] : parts) texts[entry] = zipProvider().LoadString(In(kTexts, textID));
-  Copy(saveIndex, slot);  // deletes no other backup: the player may want to try another time
+  for (const auto& [entry, textID] : parts) texts[entry] = zipProvider().LoadString(JoinPath(kTextsFolder, textID));
+  MakeBackup(saveIndex, slot);  // deletes no other backup: the player may want to try another time
   const Steps stepsBefore = StepsIn(slot);
   const bool whole = zipProvider().RunTransaction([&] {
     Replace(slot, texts);
     GameSaveInfo info = copy;
     info.takenBackTics = Now().count();
-    dataProvider().Save(In(slot, SAVE_INFO_SUBPATH), info);
+    dataProvider().Save(JoinPath(slot, SAVE_INFO_SUBPATH), info);
   });
   if (!whole) return Notify("save_failed");
   for (const auto& [id, steps] : StepsIn(slot)) data().changeAchievement(id, steps);
@@ -256,7 +257,7 @@ void RestoreSlot(int saveIndex, const GameSaveInfo& copy) {
 }
 
 void DeleteSlotBackups(int saveIndex) {
-  zipProvider().DeleteFolder(CopiesOf(saveIndex));
+  zipProvider().DeleteFolder(BackupsFolderOf(saveIndex));
   DropUnusedTexts();
 }
 
@@ -264,7 +265,7 @@ void CountAchievementStep(std::string_view achievementID) {
   if (currentSaveIndex() < 0) return;
   Steps steps = StepsIn(currentSavePath());
   ++steps[achievementID];
-  dataProvider().Save(In(currentSavePath(), kSteps), steps);
+  dataProvider().Save(JoinPath(currentSavePath(), kAchievementSteps), steps);
 }
 
 }  // namespace App

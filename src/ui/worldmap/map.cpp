@@ -143,13 +143,13 @@ void Map::AddRoads() {
 void Map::PlaceFigure() {
   Crossroad* start = ReturnToRoad();
   const std::string& previous = App::game()->previousLocationID();
-  const std::string left = !previous.empty() && m_graph.Get(previous) ? previous : m_mapParams.currentLevel;
-  const std::string& stood = m_mapParams.standsAt;  // the marker where the figure stood when the game was closed
-  for (std::string_view id :
-       {std::string_view(stood), std::string_view(left), Game::campLocationID, Game::tutorialLocationID})
+  const std::string levelJustLeft = !previous.empty() && m_graph.Get(previous) ? previous : m_mapParams.currentLevel;
+  const std::string& lastMarkerID = m_mapParams.standsAt;  // the marker where the figure stood when the game was closed
+  for (std::string_view id : {std::string_view(lastMarkerID), std::string_view(levelJustLeft), Game::campLocationID,
+                              Game::tutorialLocationID})
     if (!start && !id.empty()) start = m_graph.Get(id);
   if (!start) return Error("Init", fmt::format("no marker of {}", Game::tutorialLocationID));
-  if (stood.empty() && start->levelID() == left && variables().IsLevelCompleted(left))
+  if (lastMarkerID.empty() && start->levelID() == levelJustLeft && variables().IsLevelCompleted(levelJustLeft))
     start = CrossroadBehindExit(*start);
 
   m_currentCrossroad = start;

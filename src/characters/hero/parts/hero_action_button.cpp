@@ -76,7 +76,7 @@ HeroActionButton::Purpose HeroActionButton::Decide() const {
   const SceneTarget target = Target();
   if (const char* rule = ReasonToAttack()) return {.target = target, .rule = rule};
   GameItemObject* thing = Thing();
-  if (thing && (!target || SightOf(*thing) < SightOf(target)))
+  if (thing && (!target || ViewOffsetTo(*thing) < ViewOffsetTo(target)))
     return {.thing = thing, .rule = "it looks at this thing"};
   if (target) return {.target = target, .rule = IsFoe(target) ? "a foe is near" : "something to smash is near"};
   const SceneTarget tower = TowerInTheWay();
@@ -94,9 +94,9 @@ HeroActionButton::Purpose HeroActionButton::ForButton() const {
   const Purpose purpose = Decide();
   GameItemObject* offered = m_promptedThing.get();
   const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_promptTime < kReactionSeconds &&
-                              m_parts.inputBuffer.turnedTime() < m_promptTime;
+                              m_parts.inputBuffer.lastTurnTime() < m_promptTime;
   if (!wasJustOffered || !IsFoe(purpose.target) || ReasonToAttack()) return purpose;
-  const bool isInReach = std::ranges::count(m_parts.interactions.Within(kReachTolerance), offered) > 0;
+  const bool isInReach = std::ranges::count(m_parts.interactions.ThingsWithin(kReachTolerance), offered) > 0;
   return isInReach && !IsIgnoredInFight(*offered)
              ? Purpose{.thing = offered, .rule = "its prompt was up when the button went down"}
              : purpose;
@@ -108,14 +108,14 @@ void HeroActionButton::NotePrompt(GameItemObject& thing) {
 }
 
 SceneTarget HeroActionButton::Target() const {
-  const SceneTarget foe = Foe();
+  const SceneTarget foe = FindFoe();
   return foe ? foe : FindBestNearby(&IsSmashable);
 }
 
 // A tower that the hero looks at, outside a fight: he may have set it up in the only way out, and has to get rid of it.
 SceneTarget HeroActionButton::TowerInTheWay() const {
-  const SceneTarget tower = fights() ? SceneTarget() : FindBestNearby(&IsTower);
-  return tower && SightOf(tower).asideDegrees <= kViewDegrees ? tower : SceneTarget();
+  const SceneTarget tower = isFighting() ? SceneTarget() : FindBestNearby(&IsTower);
+  return tower && ViewOffsetTo(tower).asideDegrees <= kViewDegrees ? tower : SceneTarget();
 }
 
 const char* HeroActionButton::ReasonToAttack() const {
@@ -131,13 +131,13 @@ bool HeroActionButton::isAttackingInReach() const {
   return IsFoe(current) && m_parts.targets.AtMeleeDistance(current) && !m_parts.inputBuffer.isSteering();
 }
 
-SceneTarget HeroActionButton::Foe() const {
+SceneTarget HeroActionButton::FindFoe() const {
   const SceneTarget &current = m_parts.targets.autoTarget, &last = m_parts.targets.lastFoe(),
                     &stunnedBoss = m_parts.targets.stunnedBoss();
   auto isInLastFoeRange = [&](const SceneTarget& target) {
     return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target, kLastFoeRange);
   };
-  if (IsStunned(stunnedBoss) && isInLastFoeRange(stunnedBoss) && SightOf(stunnedBoss).asideDegrees <= kViewDegrees)
+  if (IsStunned(stunnedBoss) && isInLastFoeRange(stunnedBoss) && ViewOffsetTo(stunnedBoss).asideDegrees <= kViewDegrees)
     return stunnedBoss;
   if (isAttackingInReach()) return current;
 
@@ -145,34 +145,34 @@ SceneTarget HeroActionButton::Foe() const {
   const bool stillFightsLast = IsFoe(last) && (last == current || isInLastFoeRange(last));
   if (!stillFightsLast) return foe;
   if (!foe) return last;
-  return SightOf(last) < SightOf(foe) ? last : foe;
+  return ViewOffsetTo(last) < ViewOffsetTo(foe) ? last : foe;
 }
 
 SceneTarget HeroActionButton::ShieldTarget() const {
-  const SceneTarget foe = Foe();
+  const SceneTarget foe = FindFoe();
   if (foe) return foe;
   const SceneTarget& last = m_parts.targets.lastFoe();
   const bool isInShot = IsFoe(last) && OffsetTo(last.GetPosition()).Length() <= kShieldTargetRange;
   return isInShot ? last : SceneTarget();
 }
 
-bool HeroActionButton::fights() const {
-  return Foe() || m_parts.combat.hasJustFought();
+bool HeroActionButton::isFighting() const {
+  return FindFoe() || m_parts.combat.hasJustFought();
 }
 
 SceneTarget HeroActionButton::FindBestNearby(bool (*wanted)(const SceneTarget&)) const {
   SceneTarget best;
   for (const SceneTarget& target : m_parts.targets.inMeleeRange())
-    if (target && wanted(target) && (!best || SightOf(target) < SightOf(best))) best = target;
+    if (target && wanted(target) && (!best || ViewOffsetTo(target) < ViewOffsetTo(best))) best = target;
   return best;
 }
 
 GameItemObject* HeroActionButton::Thing() const {
-  const bool fighting = fights();
+  const bool fighting = isFighting();
   GameItemObject* best = nullptr;
-  for (GameItemObject* thing : m_parts.interactions.Within(kReachTolerance)) {
+  for (GameItemObject* thing : m_parts.interactions.ThingsWithin(kReachTolerance)) {
     if ((fighting && !HelpsInFight(*thing)) || !MayShowPrompt(*thing)) continue;
-    if (!best || SightOf(*thing) < SightOf(*best)) best = thing;
+    if (!best || ViewOffsetTo(*thing) < ViewOffsetTo(*best)) best = thing;
   }
   return best;
 }
@@ -181,13 +181,13 @@ GameItemObject* HeroActionButton::Thing() const {
 // press would pick that up again. Right after the last kill it does only what can be undone: one press too many opens
 // no chest.
 bool HeroActionButton::HelpsInFight(const GameItemObject& thing) const {
-  const bool hasWon = !Foe() && !m_parts.targets.lastFoe();
+  const bool hasWon = !FindFoe() && !m_parts.targets.lastFoe();
   return (hasWon ? CanBePutBack(thing) : !IsIgnoredInFight(thing)) && !m_parts.interactions.hasJustPutDown(thing) &&
-         SightOf(thing).asideDegrees <= kViewDegrees;
+         ViewOffsetTo(thing).asideDegrees <= kViewDegrees;
 }
 
 bool HeroActionButton::MayShowPrompt(const GameItemObject& thing) const {
-  if (auto* fellow = dynamic_cast<const Hero*>(&thing)) return m_parts.combat.CanKick(*fellow);
+  if (auto* otherHero = dynamic_cast<const Hero*>(&thing)) return m_parts.combat.CanKick(*otherHero);
   const Vec3 offset = OffsetTo(thing.transform().position());
   auto* block = dynamic_cast<const HIO_Movable*>(&thing);
   if (block && std::min(std::abs(offset.x), std::abs(offset.z)) > block->_DeltaHeroPos) return false;
@@ -195,15 +195,15 @@ bool HeroActionButton::MayShowPrompt(const GameItemObject& thing) const {
   return hio && hio->selectable();
 }
 
-HeroActionButton::Sight HeroActionButton::SightOf(const GameItemObject& thing) const {
-  return SightOf(thing.transform().position(), kThingRadiusMetres);
+HeroActionButton::ViewOffset HeroActionButton::ViewOffsetTo(const GameItemObject& thing) const {
+  return ViewOffsetTo(thing.transform().position(), kThingRadiusMetres);
 }
 
-HeroActionButton::Sight HeroActionButton::SightOf(Vec3 place, float radius) const {
+HeroActionButton::ViewOffset HeroActionButton::ViewOffsetTo(Vec3 place, float radius) const {
   const Vec3 way = OffsetTo(place),
              ahead = m_parts.inputBuffer.isSteering() ? m_parts.inputBuffer.way() : m_parts.body.forwardDirection;
-  const float distance = way.Length(), halfOfIt = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
-  const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfOfIt * rt::kToDegrees);
+  const float distance = way.Length(), halfWidthAngle = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
+  const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfWidthAngle * rt::kToDegrees);
   return {aside <= kViewDegrees ? aside : 180, distance - radius};
 }
 
@@ -229,7 +229,7 @@ HeroActionButton::Purpose HeroActionButton::ForClick(std::span<GameItemObject* c
   GameItemObject* struck = first(isInReach);
   if (!struck) struck = first(isFoe);
   if (!struck) struck = first(isSmashable);
-  if (!struck && !fights()) struck = first(isTower);
+  if (!struck && !isFighting()) struck = first(isTower);
   constexpr const char* kClicked = "it was clicked";
   if (struck) return {.target = struck->sceneTarget(), .rule = kClicked};
   GameItemObject* thing = first(isUsable);

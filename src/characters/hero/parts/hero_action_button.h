@@ -25,9 +25,9 @@ class HeroActionButton : public HeroPart {
   // `under`: everything under the cursor, the nearest first
   Purpose ForClick(std::span<GameItemObject* const> under) const;
   SceneTarget Target() const;  // a foe, or else something that can be smashed
-  SceneTarget Foe() const;
+  SceneTarget FindFoe() const;
   SceneTarget ShieldTarget() const;  // the foe that a raised shield faces; may be out of attack range
-  bool fights() const;
+  bool isFighting() const;
 
  private:
   // why the press is an attack, whatever thing is near; null when it needn't be one
@@ -35,14 +35,16 @@ class HeroActionButton : public HeroPart {
   bool isAttackingInReach() const;
 
   // Sorts by the angle from where the hero looks, then by distance: the smallest is the best.
-  struct Sight {
+  struct ViewOffset {
     float asideDegrees, gapMetres;
-    auto operator<=>(const Sight&) const = default;
+    auto operator<=>(const ViewOffset&) const = default;
   };
 
-  Sight SightOf(rt::Vec3 place, float radius) const;
-  Sight SightOf(const SceneTarget& target) const { return SightOf(target.GetPosition(), target.radius()); }
-  Sight SightOf(const GameItemObject& thing) const;
+  ViewOffset ViewOffsetTo(rt::Vec3 place, float radius) const;
+  ViewOffset ViewOffsetTo(const SceneTarget& target) const {
+    return ViewOffsetTo(target.GetPosition(), target.radius());
+  }
+  ViewOffset ViewOffsetTo(const GameItemObject& thing) const;
   SceneTarget FindBestNearby(bool (*wanted)(const SceneTarget&)) const;
   SceneTarget TowerInTheWay() const;
   GameItemObject* Thing() const;

@@ -13,8 +13,9 @@ bool HeroAnimation::IsGesture(rt::NameHash animation) const {
 
 bool HeroAnimation::NeedsHands(rt::NameHash animation) const {
   using namespace AnimationType;
-  static constexpr rt::NameHash kWork[] = {dig, action, talk, idleCarry, runCarry, idlePushPull, runPull, runPush};
-  return std::ranges::count(kWork, animation) > 0 || IsGesture(animation);
+  static constexpr rt::NameHash kAnimationsWithHands[] = {dig,      action,       talk,    idleCarry,
+                                                          runCarry, idlePushPull, runPull, runPush};
+  return std::ranges::count(kAnimationsWithHands, animation) > 0 || IsGesture(animation);
 }
 
 void HeroAnimation::Init() {
@@ -26,7 +27,7 @@ void HeroAnimation::PlayAnim(rt::NameHash animation) {
   AnimatorState::SetState(m_animator, animation, m_hero.owned());
 }
 
-void HeroAnimation::Keep(rt::NameHash animation) {
+void HeroAnimation::KeepPlaying(rt::NameHash animation) {
   if (animation != m_requested) PlayAnim(animation);
 }
 

@@ -38,7 +38,7 @@ class HeroAnimation : public HeroPart {
 
   void PlayAnim(rt::NameHash animation);
   // May be called every frame: does nothing if this was the last animation requested.
-  void Keep(rt::NameHash animation);
+  void KeepPlaying(rt::NameHash animation);
 
   bool IsInAnimState(rt::NameHash animation) const;  // the animation plays, or is about to
   rt::NameHash tag() const;  // tag of the animation that is playing, even if it wasn't requested here

@@ -22,7 +22,7 @@ namespace rpg::gameobject {
 using rt::Vec3;
 
 constexpr float kGroundProbeDepth = 0.5f;  // metres below the feet in which ground still counts
-constexpr float kHighestStep = 0.5f;       // metres; above every step that a hero can climb
+constexpr float kMaxStepHeight = 0.5f;     // metres; above every step that a hero can climb
 
 void HeroBody::Init() {
   m_rigidbody = m_hero.Get<rt::RigidBody>();
@@ -129,9 +129,9 @@ void HeroBody::Sink(float dt) {
 
 // A warning that can be seen and heard before drowning does damage. It repeats faster the deeper the hero sinks.
 void HeroBody::WarnOfDrowning(float dt, float shareOfDeadlyDepth) {
-  constexpr float kFirst = 0.3f;  // the part of the deadly depth from which it warns
+  constexpr float kFirstWarningShare = 0.3f;  // the part of the deadly depth from which it warns
   m_timeToWarning -= dt;
-  if (shareOfDeadlyDepth < kFirst || m_timeToWarning > 0) return;
+  if (shareOfDeadlyDepth < kFirstWarningShare || m_timeToWarning > 0) return;
   m_timeToWarning = std::lerp(1.2f, 0.3f, std::min(shareOfDeadlyDepth, 1.0f));
   AutoEffect::Create(m_hero._SinkingEffect, &m_hero._Collider->transform());
 }
@@ -162,7 +162,7 @@ rt::Shape HeroBody::ObstacleCapsule() const {
   const rt::CapsuleCollider& capsule = *m_hero._Collider;
   const float radius = 0.9f * capsule.radius(), half = capsule.height() / 2;
   const Vec3 middle = capsule.transform().ToWorld(capsule.center());
-  return rt::Shape::Capsule(middle + rt::kUp * (kHighestStep - half + radius), middle + rt::kUp * (half - radius),
+  return rt::Shape::Capsule(middle + rt::kUp * (kMaxStepHeight - half + radius), middle + rt::kUp * (half - radius),
                             radius);
 }
 

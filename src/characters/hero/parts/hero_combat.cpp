@@ -23,26 +23,26 @@ using vald::GameTime;
 
 constexpr float kShieldDelay = 0.05f;  // seconds until a raised shield protects
 constexpr double kSwingSeconds = 0.55;
-constexpr double kFoughtSeconds = 1.5;         // after a hit on a foe, the fight counts as going on for so long
+constexpr double kFightSecondsAfterHit = 1.5;  // after a hit on a foe, the fight counts as going on for so long
 constexpr double kRepeatedPressSeconds = 0.8;  // each further press prolongs the fight by so much; an attack takes less
 
 void HeroCombat::Init() {
-  using Me = HeroCombat;
-  m_parts.states.Bind<&Me::Attack_Enter, &Me::Attack_Update, &Me::Attack_Leave>(State::Attack, this);
-  m_parts.states.Bind<&Me::Block_Enter, &Me::Block_Update, &Me::Block_Leave>(State::Block, this);
-  m_parts.states.Bind<&Me::Kick_Enter, &Me::Kick_Update>(State::Kick, this);
+  using Self = HeroCombat;
+  m_parts.states.Bind<&Self::Attack_Enter, &Self::Attack_Update, &Self::Attack_Leave>(State::Attack, this);
+  m_parts.states.Bind<&Self::Block_Enter, &Self::Block_Update, &Self::Block_Leave>(State::Block, this);
+  m_parts.states.Bind<&Self::Kick_Enter, &Self::Kick_Update>(State::Kick, this);
 }
 
 // --- Attack
 
 bool HeroCombat::hasJustFought() const {
-  return GameTime::gameTime() < m_foughtUntil;
+  return GameTime::gameTime() < m_fightEndsAt;
 }
 
 void HeroCombat::Press(SceneTarget target) {
-  if (m_parts.In(State::Action) && !m_parts.actionButton.Foe())
+  if (m_parts.In(State::Action) && !m_parts.actionButton.FindFoe())
     return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
-  if (hasJustFought()) m_foughtUntil = std::max(m_foughtUntil, GameTime::gameTime() + kRepeatedPressSeconds);
+  if (hasJustFought()) m_fightEndsAt = std::max(m_fightEndsAt, GameTime::gameTime() + kRepeatedPressSeconds);
   const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !autoAttacks();
   if (!m_parts.takesCommands() || again)
     return m_parts.inputBuffer.Keep([this, target] {
@@ -86,7 +86,7 @@ bool HeroCombat::withinInterval() const {
 }
 
 void HeroCombat::Attack_Enter(AttackParams& p) {
-  if (withinInterval() && m_lastAttackDamage) Pause(p);
+  if (withinInterval() && m_lastAttackDamage) PauseAfterHit(p);
   else Swing(p);
   m_parts.look.SetOnAttackWeapon(true);
 }
@@ -112,7 +112,7 @@ bool HeroCombat::ContinueAttack(AttackParams& p) {
   const SceneTarget& target = m_parts.targets.autoTarget;
   if (m_onBlock) Block();
   else if (m_parts.inputBuffer.waiting()) m_parts.idling.Idle_Fight();
-  else if (withinInterval() && m_lastAttackDamage) Pause(p);
+  else if (withinInterval() && m_lastAttackDamage) PauseAfterHit(p);
   else if (!autoAttacks() && p.attackNumber > 0) m_parts.idling.Idle_Fight();
   else if (target && !m_parts.targets.AtMeleeDistance(target)) m_parts.movement.MoveAutoTarget(target);
   else Swing(p);
@@ -133,7 +133,7 @@ void HeroCombat::Swing(AttackParams& p) {
   ++p.attackNumber;
 }
 
-void HeroCombat::Pause(AttackParams& p) {
+void HeroCombat::PauseAfterHit(AttackParams& p) {
   m_parts.animation.PlayAnim(AnimationType::attackIdle);
   p.pausing = true;
 }
@@ -141,7 +141,7 @@ void HeroCombat::Pause(AttackParams& p) {
 void HeroCombat::Strike(const SceneTarget& target) {
   gameitem::Hero& hero = *m_parts.item;
   m_lastAttackDamage = true;
-  if (IsFoe(target)) m_foughtUntil = GameTime::gameTime() + kFoughtSeconds;
+  if (IsFoe(target)) m_fightEndsAt = GameTime::gameTime() + kFightSecondsAfterHit;
   GameHelpers::Damage(target, hero.fullDamage() + hero.GetDamagePowerUpValue(), game::DamageType::Hit,
                       hero.weapon() ? hero.weapon()->pushBack() : 0, position(), hero.radius(), loid());
 }
@@ -216,7 +216,7 @@ void HeroCombat::Block_Update(float dt, BlockParams& p) {
   body.forwardDirection = rt::RotateTowards(body.forwardDirection, p.faceToDir, m_hero._RotationVelocity * dt, 1);
   body.velocity = direction * m_hero._Speed * m_hero._BlockSpeedMultiplier;
   m_parts.animation.animator().SetBool("back", rt::Dot(direction, body.forwardDirection) < 0);
-  m_parts.animation.Keep(direction.Length() > 0.01f ? AnimationType::runBlock : AnimationType::block);
+  m_parts.animation.KeepPlaying(direction.Length() > 0.01f ? AnimationType::runBlock : AnimationType::block);
 }
 
 void HeroCombat::Block_Leave(BlockParams&) {
@@ -236,7 +236,7 @@ bool HeroCombat::friendlyKick() {
 }
 
 bool HeroCombat::CanKick(const Hero& other) const {
-  return friendlyKick() && other.canBeKicked() && !m_parts.actionButton.fights();
+  return friendlyKick() && other.canBeKicked() && !m_parts.actionButton.isFighting();
 }
 
 void HeroCombat::Kick(Hero& other) {

@@ -77,7 +77,7 @@ class HeroCombat : public HeroPart {
   void Attack_Leave(AttackParams& p);
   bool ContinueAttack(AttackParams& p);  // false if the hero changes to another state
   void Swing(AttackParams& p);
-  void Pause(AttackParams& p);
+  void PauseAfterHit(AttackParams& p);
   void Strike(const SceneTarget& target);
   bool withinInterval() const;
   bool autoAttacks() const;
@@ -94,7 +94,7 @@ class HeroCombat : public HeroPart {
   double m_lastAttackTime = kLongAgo;
   // set also when the player cancels an attack by walking off, so that cancelling saves no time
   double m_lastSwingTime = kLongAgo;
-  double m_foughtUntil = kLongAgo;
+  double m_fightEndsAt = kLongAgo;
   bool m_lastAttackDamage = false;  // the last attack has hit
   bool m_onBlock = false;
   std::string m_cageLOID;  // the cage that the hero stands in; may be empty

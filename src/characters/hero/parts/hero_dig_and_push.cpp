@@ -20,9 +20,9 @@ namespace TQEvents = game::TQEvents;
 constexpr double kDigSeconds = 3;
 
 void HeroDigAndPush::Init() {
-  using Me = HeroDigAndPush;
-  m_parts.states.Bind<&Me::Dig_Enter, &Me::Dig_Update, &Me::Dig_Leave>(State::Dig, this);
-  m_parts.states.Bind<&Me::PushPull_Enter, &Me::PushPull_Update, &Me::PushPull_Leave>(State::PushPull, this);
+  using Self = HeroDigAndPush;
+  m_parts.states.Bind<&Self::Dig_Enter, &Self::Dig_Update, &Self::Dig_Leave>(State::Dig, this);
+  m_parts.states.Bind<&Self::PushPull_Enter, &Self::PushPull_Update, &Self::PushPull_Leave>(State::PushPull, this);
 }
 
 // --- Dig

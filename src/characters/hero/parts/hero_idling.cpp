@@ -40,14 +40,14 @@ void HeroIdling::IdleUnlessLeaving() {
 
 void HeroIdling::Idle_Enter(IdleParams& p) {
   m_parts.look.ShowShadow(true);  // the shadow is hidden while the hero lies
-  if (m_parts.owned) m_parts.animation.PlayAnim(Stance(p));
+  if (m_parts.owned) m_parts.animation.PlayAnim(StanceAnimation(p));
 }
 
 void HeroIdling::Idle_Update(float, IdleParams& p) {
-  if (m_parts.owned) m_parts.animation.Keep(Stance(p));
+  if (m_parts.owned) m_parts.animation.KeepPlaying(StanceAnimation(p));
 }
 
-rt::NameHash HeroIdling::Stance(const IdleParams& p) const {
+rt::NameHash HeroIdling::StanceAnimation(const IdleParams& p) const {
   if (m_hero.carrying()) return AnimationType::idleCarry;
   return p.timer.waiting() || m_parts.targets.HasEnemyTarget() ? AnimationType::attackIdle : AnimationType::idle;
 }

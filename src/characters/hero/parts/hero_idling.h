@@ -26,7 +26,7 @@ class HeroIdling : public HeroPart {
 
   void Idle_Enter(IdleParams& p);
   void Idle_Update(float dt, IdleParams& p);
-  rt::NameHash Stance(const IdleParams& p) const;
+  rt::NameHash StanceAnimation(const IdleParams& p) const;
 
   void Lie_Enter();
   void GetUp_Enter();

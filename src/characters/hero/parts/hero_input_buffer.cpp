@@ -26,18 +26,18 @@ void HeroInputBuffer::RunBufferedCommand() {
 // at rest before, not if it turns.
 void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
-  if (m_stick == rt::Vec2{}) m_stickSince = now, m_tapped = busy() && !m_parts.In(State::Lie, State::GetUp);
+  if (m_stick == rt::Vec2{}) m_stickSince = now, m_movedWhileBusy = busy() && !m_parts.In(State::Lie, State::GetUp);
   const rt::Vec2 before = std::exchange(m_stick, direction);
-  if (before == rt::Vec2{}) m_heading = m_parts.body.forwardDirection, Forget();
-  if (direction != rt::Vec2{} && rt::Angle(m_heading, way()) > kTurnDegrees) m_heading = way(), m_turnedTime = now;
+  if (before == rt::Vec2{}) m_lastDirection = m_parts.body.forwardDirection, Forget();
+  if (direction != rt::Vec2{} && rt::Angle(m_lastDirection, way()) > kTurnDegrees) m_lastDirection = way(), m_lastTurnTime = now;
   if (!busy() || hasPress()) return;
-  if (direction != rt::Vec2{}) return KeepRun([this, direction] { m_hero.MoveTo(direction); });
+  if (direction != rt::Vec2{}) return BufferRun([this, direction] { m_hero.MoveTo(direction); });
   Forget();
   const rt::Vec3 way = rt::Vec3{before.x, 0, before.y}.Normalized();
   const SceneTarget& foe = m_parts.targets.autoTarget;
-  if (!m_tapped || way == rt::Vec3{} || (foe && rt::Angle(way, DirectionTo(foe.GetPosition())) < 60)) return;
+  if (!m_movedWhileBusy || way == rt::Vec3{} || (foe && rt::Angle(way, DirectionTo(foe.GetPosition())) < 60)) return;
   const rt::Vec3 step = way * float(now - m_stickSince) * m_hero._Speed;
-  KeepRun([this, step] { m_hero.MoveTo(position() + step, true); });
+  BufferRun([this, step] { m_hero.MoveTo(position() + step, true); });
 }
 
 }  // namespace rpg::gameobject

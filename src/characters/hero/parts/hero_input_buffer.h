@@ -18,10 +18,10 @@ class HeroInputBuffer : public HeroPart {
   void Keep(std::function<void()> press) { m_command = std::move(press), m_isRun = false; }
   // For a direction or a mouse button that may have been held for long: doesn't replace a press. Call Forget when it is
   // new.
-  void KeepRun(std::function<void()> run) {
+  void BufferRun(std::function<void()> run) {
     if (!hasPress()) m_command = std::move(run), m_isRun = true;
   }
-  void KeepPotion(std::function<void()> drink) { m_drink = std::move(drink); }
+  void BufferPotion(std::function<void()> drink) { m_drink = std::move(drink); }
   void Forget() { m_command = nullptr; }
   void RunBufferedCommand();
 
@@ -29,16 +29,16 @@ class HeroInputBuffer : public HeroPart {
   void OnStick(rt::Vec2 direction);
   bool isSteering() const { return m_stick != rt::Vec2{}; }
   rt::Vec3 way() const { return {m_stick.x, 0, m_stick.y}; }
-  double turnedTime() const { return m_turnedTime; }  // when the stick last changed its direction
+  double lastTurnTime() const { return m_lastTurnTime; }  // when the stick last changed its direction
 
  private:
   std::function<void()> m_command, m_drink;
-  bool m_isRun = false;  // whether m_command was kept by KeepRun
+  bool m_isRun = false;  // whether m_command was kept by BufferRun
   rt::Vec2 m_stick;  // zero while nothing is held
   double m_stickSince = 0;
-  rt::Vec3 m_heading;  // the stick's direction at m_turnedTime
-  double m_turnedTime = 0;
-  bool m_tapped = false;  // the stick was first moved while the hero was busy
+  rt::Vec3 m_lastDirection;  // the stick's direction at m_lastTurnTime
+  double m_lastTurnTime = 0;
+  bool m_movedWhileBusy = false;  // the stick was first moved while the hero was busy
 };
 
 }  // namespace rpg::gameobject

@@ -43,14 +43,14 @@ void Select(GameItemObject* gio, bool select) {
 }  // namespace
 
 void HeroInteractions::Init() {
-  using Me = HeroInteractions;
-  m_parts.states.Bind<&Me::Action_Enter, &Me::Action_Update, &Me::Action_Leave>(State::Action, this);
+  using Self = HeroInteractions;
+  m_parts.states.Bind<&Self::Action_Enter, &Self::Action_Update, &Self::Action_Leave>(State::Action, this);
 
   vald::engine::TriggerActions& heroDetector = *m_hero._HeroesTriggerActions;
   heroDetector.object().SetActive(m_parts.owned);
   heroDetector.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
-    auto* fellow = other.Get<Hero>();
-    if (fellow && !std::ranges::count(m_heroesInReach, fellow)) m_heroesInReach.emplace_back(fellow);
+    auto* otherHero = other.Get<Hero>();
+    if (otherHero && !std::ranges::count(m_heroesInReach, otherHero)) m_heroesInReach.emplace_back(otherHero);
   });
   heroDetector.onExitActions.Add(&m_hero,
                                  [this](rt::Collider& other) { std::erase(m_heroesInReach, other.Get<Hero>()); });
@@ -133,10 +133,10 @@ bool HeroInteractions::IsBehindWall(const GameItemObject& gio) const {
   return between && between->collider->object().GetInParents<GameItemObject>() != &gio;
 }
 
-std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
+std::vector<GameItemObject*> HeroInteractions::ThingsWithin(float metres) const {
   std::vector<GameItemObject*> things;
-  for (const rt::Ref<Hero>& fellow : m_heroesInReach)
-    if (fellow && fellow->alive()) things.push_back(fellow.get());
+  for (const rt::Ref<Hero>& otherHero : m_heroesInReach)
+    if (otherHero && otherHero->alive()) things.push_back(otherHero.get());
 
   rt::Shape body = m_hero.Get<rt::Collider>()->shape();
   body.radius += metres;
@@ -151,7 +151,7 @@ std::vector<GameItemObject*> HeroInteractions::Within(float metres) const {
 }
 
 bool HeroInteractions::InReach(const GameItemObject& gio) const {
-  return std::ranges::count(Within(0), &gio) > 0;
+  return std::ranges::count(ThingsWithin(0), &gio) > 0;
 }
 
 void HeroInteractions::UpdateSelection() {
@@ -194,9 +194,9 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;
   if (!isSecondTap) m_firstTapTime = now;
   const bool holds = m_parts.In(State::PushPull) || m_hero.carrying();
-  const bool heldBefore = std::exchange(m_heldAtPress, holds);
+  const bool heldBefore = std::exchange(m_handsFullAtPress, holds);
   if (isSecondTap && holds) return rt::TracePress("{} ignores it: the first of the two taps has picked it up", loid());
-  if (isSecondTap && heldBefore && !m_parts.actionButton.fights())
+  if (isSecondTap && heldBefore && !m_parts.actionButton.isFighting())
     return rt::TracePress("{} ignores it: the first of the two taps has put it down", loid());
   if (m_parts.In(State::PushPull)) m_parts.idling.Idle();
   else DoAction();
@@ -259,8 +259,8 @@ void HeroInteractions::Action(GameItemObject* gio) {
     if (portable) m_parts.body.forwardDirection = DirectionTo(gio->transform().position());
     TQEvents::SendA2M_TakeToHand(loid(), gio->loid());
     m_parts.idling.Idle();
-  } else if (auto* fellow = dynamic_cast<Hero*>(gio)) {
-    if (m_parts.combat.CanKick(*fellow)) m_parts.combat.Kick(*fellow);
+  } else if (auto* otherHero = dynamic_cast<Hero*>(gio)) {
+    if (m_parts.combat.CanKick(*otherHero)) m_parts.combat.Kick(*otherHero);
   } else {
     m_parts.states.SetState(State::Action, ActionParams{gio, gio->loid()});
   }
@@ -283,7 +283,7 @@ void HeroInteractions::Action_Enter(ActionParams& p) {
 
 void HeroInteractions::Action_Update(float, ActionParams& p) {
   if (!p.obj) m_parts.idling.Idle();
-  else if (p.doAction && !std::exchange(p.onAction, true)) Request(p);
+  else if (p.doAction && !std::exchange(p.onAction, true)) SendRequest(p);
 }
 
 void HeroInteractions::Action_Leave(ActionParams& p) {
@@ -300,7 +300,7 @@ void HeroInteractions::OnActionMoment() {
   if (auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action)) p->doAction = true;
 }
 
-void HeroInteractions::Request(ActionParams& p) {
+void HeroInteractions::SendRequest(ActionParams& p) {
   if (!AsHIO(p.obj.get())) return;
   if (KindOf(p.loid) == location::BehaviorType::iHeal && m_parts.item->health() >= float(m_parts.item->maxHealth())) {
     // If the hero is at full health, notifies the player instead of using up the healing object: it heals only once.

@@ -24,7 +24,7 @@ class HeroInteractions : public HeroPart {
   void Init();
 
   // --- reach
-  std::vector<GameItemObject*> Within(float metres) const;
+  std::vector<GameItemObject*> ThingsWithin(float metres) const;
   bool InReach(const GameItemObject& gio) const;
   bool hasJustPutDown(const GameItemObject& gio) const { return m_justPutDown == &gio; }
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
@@ -72,7 +72,7 @@ class HeroInteractions : public HeroPart {
   void Action_Enter(ActionParams& p);
   void Action_Update(float dt, ActionParams& p);
   void Action_Leave(ActionParams& p);
-  void Request(ActionParams& p);
+  void SendRequest(ActionParams& p);
 
   std::vector<rt::Ref<Hero>> m_heroesInReach;
   rt::Ref<GameItemObject> m_currentInteractionObject;
@@ -81,7 +81,7 @@ class HeroInteractions : public HeroPart {
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_cameraZones;  // camera distances of the zones that the hero is in
   bool m_onActionState = false;                                  // the action button is down
   double m_firstTapTime = -1;
-  bool m_heldAtPress = false;     // the hands were full when the button was last pressed
+  bool m_handsFullAtPress = false;  // the hands were full when the button was last pressed
   double m_ignoreStickUntil = 0;  // until then the stick is ignored
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> running effect

@@ -25,7 +25,7 @@ using vald::engine::ObjectHelper;
 using SoundType = HeroSounds::SoundType;
 
 constexpr float kPushSpeed = 10;        // metres a second
-constexpr float kRumblingPush = 0.8f;   // metres from which the gamepad vibrates
+constexpr float kMinVibratingPush = 0.8f;  // metres from which the gamepad vibrates
 constexpr float kDeathReportDelay = 3;  // from the end of the clip to the report that the death has been shown
 
 void HeroLife::Init() {
@@ -64,11 +64,11 @@ void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
   if (!m_hero.alive() || !m_parts.owned) return;
 
   m_parts.body.AddImpulse(push.Length(), kPushSpeed, push.Normalized());
-  if (push.Length() >= kRumblingPush) Vibration::PlayVibration(Vibrations::PushBack, loid());
+  if (push.Length() >= kMinVibratingPush) Vibration::PlayVibration(Vibrations::PushBack, loid());
   const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
   m_parts.targets.NoteFoe(attacker);
   if (m_parts.In(State::Dig)) m_parts.idling.Idle();
-  else if (App::autoAttack() && IsFoe(attacker)) Answer(attacker);
+  else if (App::autoAttack() && IsFoe(attacker)) FightBack(attacker);
 }
 
 void HeroLife::ShowBlocked() {
@@ -84,7 +84,7 @@ void HeroLife::ShowWound(DamageType damageType) {
   m_parts.look.Flash(m_hero._DamageHighlightColor);
 }
 
-void HeroLife::Answer(const SceneTarget& attacker) {
+void HeroLife::FightBack(const SceneTarget& attacker) {
   if (m_parts.In(State::Block) && !m_parts.targets.autoTarget) m_parts.targets.autoTarget = attacker;
 
   float gap = rt::Distance(attacker.GetPosition(), position()) - m_hero.radius() - attacker.radius();

@@ -43,7 +43,7 @@ class HeroLife : public HeroPart {
   };
 
   void ShowWound(game::DamageType damageType);
-  void Answer(const SceneTarget& attacker);
+  void FightBack(const SceneTarget& attacker);
   void UpdateHealingEffect();
 
   void Die_Enter(DieParams& p);

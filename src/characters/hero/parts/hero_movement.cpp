@@ -19,10 +19,10 @@ namespace rpg::gameobject {
 
 using rt::Vec3;
 
-constexpr float kArrived = 0.1f;  // metres from the goal
-constexpr float kMaxChase = 50;   // metres
+constexpr float kArrivalDistance = 0.1f;  // metres from the goal
+constexpr float kMaxChaseDistance = 50;   // metres
 // A steered hero takes no path that is longer than this many times the straight line.
-constexpr float kLongestDetour = 2;
+constexpr float kMaxDetourFactor = 2;
 constexpr float kProgressCheckInterval = 0.25f;  // seconds between two checks for progress
 constexpr float kStuckDistance = 0.25f;  // metres; the hero is stuck if two checks find it this near to where it was
 constexpr Vec3 kNowhere{0, -1e6f, 0};
@@ -33,10 +33,10 @@ constexpr float kGroundCheckAhead = 0.4f;
 constexpr float kBadGroundCost = 10;  // path cost of a metre of swamp or spikes
 
 void HeroMovement::Init() {
-  using Me = HeroMovement;
-  m_parts.states.Bind<&Me::Move_Enter, &Me::Move_Update, &Me::Move_Leave>(State::Move, this);
-  m_parts.states.Bind<&Me::Approach_Enter, &Me::Approach_Update, &Me::Approach_Leave>(State::Approach, this);
-  m_parts.states.Bind<&Me::Fall_Enter, &Me::Fall_Update>(State::Fall, this);
+  using Self = HeroMovement;
+  m_parts.states.Bind<&Self::Move_Enter, &Self::Move_Update, &Self::Move_Leave>(State::Move, this);
+  m_parts.states.Bind<&Self::Approach_Enter, &Self::Approach_Update, &Self::Approach_Leave>(State::Approach, this);
+  m_parts.states.Bind<&Self::Fall_Enter, &Self::Fall_Update>(State::Fall, this);
 
   rt::NavAgent& agent = *m_hero._Agent;
   agent._AgentType = LevelBase::kHeroAgent;
@@ -76,7 +76,7 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
   if (direct) return;
   p.held = false;
   p.onPath = false;  // finds a new path: that of a held touch may have ended before a wall
-  p.places.fill(kNowhere);
+  p.lastPositions.fill(kNowhere);
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
@@ -114,8 +114,8 @@ bool HeroMovement::isChasing() const {
 // --- Move
 
 void HeroMovement::Move_Enter(MoveParams& p) {
-  p.places.fill(kNowhere);
-  m_parts.animation.PlayAnim(Gait());
+  p.lastPositions.fill(kNowhere);
+  m_parts.animation.PlayAnim(GaitAnimation());
 }
 
 static void AttackTargetInTheWay(HeroParts& parts) {
@@ -128,7 +128,7 @@ void HeroMovement::Move_Update(float, MoveParams& p) {
   if (goal && p.held && p.moveType == MoveParams::MoveType::AutoTarget) AttackTargetInTheWay(m_parts);
   if (!goal || p.held) return m_parts.idling.IdleUnlessLeaving();
 
-  m_parts.animation.Keep(Gait());
+  m_parts.animation.KeepPlaying(GaitAnimation());
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
   p.goal = *goal;
   p.speed = Speed();
@@ -143,8 +143,8 @@ void HeroMovement::Move_Leave(MoveParams&) {
 std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
   switch (p.moveType) {
     case MoveParams::MoveType::ToPoint:
-      if (OffsetTo(p.moveToPoint).Length() < kArrived) break;
-      if (MoveTrySetPath(p.moveToPoint, p) && m_hero._Agent->remainingDistance() < kArrived) break;
+      if (OffsetTo(p.moveToPoint).Length() < kArrivalDistance) break;
+      if (MoveTrySetPath(p.moveToPoint, p) && m_hero._Agent->remainingDistance() < kArrivalDistance) break;
       return p.moveToPoint;
     case MoveParams::MoveType::Directional:
       if (p.moveDir != Vec3{}) return position() + p.moveDir;
@@ -175,7 +175,7 @@ std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
 
 std::optional<Vec3> HeroMovement::ChasedTarget(MoveParams& p) {
   SceneTarget target = m_parts.targets.autoTarget;
-  if (!target || rt::Distance(target.GetPosition(), position()) > kMaxChase) return {};
+  if (!target || rt::Distance(target.GetPosition(), position()) > kMaxChaseDistance) return {};
   if (m_parts.targets.AtMeleeStartDistance(target)) {
     m_parts.combat.Attack(target);
     return {};
@@ -186,12 +186,12 @@ std::optional<Vec3> HeroMovement::ChasedTarget(MoveParams& p) {
 
 float HeroMovement::Speed() const {
   float bySkill = m_parts.skills.speedSkillValue(), byPowerUp = m_parts.item->GetSpeedPowerUpValue();
-  float haste = std::max({bySkill, byPowerUp, 1.0f});
-  if (bySkill > 1 && byPowerUp > 1) haste *= 1.1f;
-  return m_hero._Speed * haste * (m_hero.carrying() ? m_hero._CarrySpeedMultiplier : 1);
+  float speedFactor = std::max({bySkill, byPowerUp, 1.0f});
+  if (bySkill > 1 && byPowerUp > 1) speedFactor *= 1.1f;
+  return m_hero._Speed * speedFactor * (m_hero.carrying() ? m_hero._CarrySpeedMultiplier : 1);
 }
 
-rt::NameHash HeroMovement::Gait() const {
+rt::NameHash HeroMovement::GaitAnimation() const {
   if (m_hero.carrying()) return AnimationType::runCarry;
   return m_parts.look.weapon() ? AnimationType::run : AnimationType::runNoWeapon;
 }
@@ -202,7 +202,7 @@ rt::NameHash HeroMovement::Gait() const {
 // is none, or a steered hero would make a long detour, the path ends where a straight run would end.
 bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   rt::NavAgent& agent = *m_hero._Agent;
-  if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrived) return true;
+  if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrivalDistance) return true;
 
   const bool wades = m_parts.body.onSwamp() || IsSwamp(point);
   agent._AreaMask = wades ? rt::kAllNavAreas : ~NavMeshAreas::ToMask(NavMeshAreas::swamp());
@@ -213,13 +213,14 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   bool found = agent.FindPath(point, m_path);
   // No path leads to the centre of something wide, such as a stall, since that stands in a hole of the nav mesh. Then
   // the path leads to the nearest edge of the hole: a straight run might end at a person in between.
-  constexpr float kWidestHole = 2.5f;
-  const rt::NavFilter ways{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
+  constexpr float kMaxHoleRadius = 2.5f;
+  const rt::NavFilter filter{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
   rt::NavHit rim;
-  if (!found && p.moveType != MoveParams::MoveType::ToPoint && rt::Navigation::Sample(point, kWidestHole, ways, rim))
+  if (!found && p.moveType != MoveParams::MoveType::ToPoint &&
+      rt::Navigation::Sample(point, kMaxHoleRadius, filter, rim))
     found = agent.FindPath(rim.position, m_path);
   const bool there = p.moveType != MoveParams::MoveType::ToPoint || m_path.status() == rt::NavPath::Status::Complete;
-  const bool detour = m_path.Length() > kLongestDetour * rt::Distance(position(), point);
+  const bool detour = m_path.Length() > kMaxDetourFactor * rt::Distance(position(), point);
   if (!found || (detour && (p.direct || !there))) agent.FindPath(agent.SlideTowards(point), m_path);
   return p.onPath = agent.SetPath(m_path);
 }
@@ -234,8 +235,8 @@ void HeroMovement::Steer(float dt) {
     return;
   }
   if ((p->sinceProgressCheck += dt) >= kProgressCheckInterval) {
-    p->held =
-        rt::Distance(position(), std::exchange(p->places[0], std::exchange(p->places[1], position()))) < kStuckDistance;
+    p->held = rt::Distance(position(), std::exchange(p->lastPositions[0],
+                                                     std::exchange(p->lastPositions[1], position()))) < kStuckDistance;
     p->sinceProgressCheck = 0;
   }
 
@@ -255,7 +256,7 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
     if (back.Length() > 0.05f && !m_parts.body.HasGround(position() - back.Normalized() * kGroundCheckAhead))
       return back;
     for (Vec3 corner : agent.path().corners() | std::views::drop(1))
-      if (OffsetTo(corner).Length() > kArrived) return OffsetTo(corner);
+      if (OffsetTo(corner).Length() > kArrivalDistance) return OffsetTo(corner);
     if (p.moveType == MoveParams::MoveType::ToPoint) return {};
   }
   const Vec3 way = OffsetTo(LeaveGapInNavMesh(p.goal));
@@ -267,11 +268,12 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
 // No path begins in a gap without nav mesh, such as the one behind a tree: there the hero first steps back onto the
 // mesh.
 Vec3 HeroMovement::LeaveGapInNavMesh(Vec3 goal) const {
-  constexpr float kDeepest = 2;  // metres
+  constexpr float kMaxGapWidth = 2;  // metres
   const rt::NavAgent& agent = *m_hero._Agent;
-  const rt::NavFilter ways{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
+  const rt::NavFilter filter{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
   rt::NavHit ground;
-  const bool stuck = agent.running() && !agent.onMesh() && rt::Navigation::Sample(position(), kDeepest, ways, ground);
+  const bool stuck =
+      agent.running() && !agent.onMesh() && rt::Navigation::Sample(position(), kMaxGapWidth, filter, ground);
   return stuck ? ground.position : goal;
 }
 
@@ -280,8 +282,10 @@ Vec3 HeroMovement::LeaveGapInNavMesh(Vec3 goal) const {
 // obstacles by itself.
 Vec3 HeroMovement::SteerAroundObstacle(Vec3 direction, Vec3 goal) const {
   constexpr float kWalkable = 0.75f;  // the least upward part of a ground's normal
-  constexpr float kHeadOn = 0.8f;  // cosine of an angle: if the hero hits a wall at a flatter one, he slides along it
-  constexpr float kTouch = 0.15f, kFurthest = 1.6f, kStep = 0.2f, kRoom = 0.5f, kCrowd = 3;  // metres
+  constexpr float kHeadOnCosine =
+      0.8f;  // cosine of an angle: if the hero hits a wall at a flatter one, he slides along it
+  constexpr float kObstacleRange = 0.15f, kMaxSidestep = 1.6f, kSidestepIncrement = 0.2f, kFreeDistanceAhead = 0.5f,
+                  kCrowdRadius = 3;  // metres
   if (direction == Vec3{}) return direction;
   const rt::Shape heroCapsule = m_parts.body.ObstacleCapsule();
   auto findObstacle = [&](Vec3 aside, Vec3 way, float distance) {
@@ -289,24 +293,24 @@ Vec3 HeroMovement::SteerAroundObstacle(Vec3 direction, Vec3 goal) const {
     there.center += aside;
     return rt::Physics::Cast(there, way, distance, m_obstacles, rt::Triggers::Ignore);
   };
-  const auto obstacle = findObstacle({}, direction, kTouch);
+  const auto obstacle = findObstacle({}, direction, kObstacleRange);
   if (!obstacle || obstacle->normal.y > kWalkable) return direction;
   // Ignores the slope of the obstacle: the foot of a cliff leans back.
   const Vec3 face = Vec3{obstacle->normal.x, 0, obstacle->normal.z}.Normalized();
-  if (-rt::Dot(face, direction) < kHeadOn) return direction;
+  if (-rt::Dot(face, direction) < kHeadOnCosine) return direction;
   // Does nothing near another hero: two who are both steered around in a doorway would block each other.
   for (const auto& item : App::game()->heroes()) {
-    const auto* fellow = GameItemObject::GetByLOID<Hero>(item->instanceID());
-    if (fellow && fellow != &m_hero && rt::Distance(fellow->transform().position(), position()) < kCrowd)
+    const auto* otherHero = GameItemObject::GetByLOID<Hero>(item->instanceID());
+    if (otherHero && otherHero != &m_hero && rt::Distance(otherHero->transform().position(), position()) < kCrowdRadius)
       return direction;
   }
   const rt::Bounds itself = obstacle->collider->bounds();
   if (itself.Contains({goal.x, itself.center.y, goal.z})) return direction;
 
-  for (float far = kStep; far <= kFurthest; far += kStep)
+  for (float far = kSidestepIncrement; far <= kMaxSidestep; far += kSidestepIncrement)
     for (Vec3 side : {Vec3{direction.z, 0, -direction.x}, Vec3{-direction.z, 0, direction.x}}) {
-      const Vec3 beyond = position() + side * far + direction * kRoom;
-      if (findObstacle({}, side, far) || findObstacle(side * far, direction, kRoom)) continue;
+      const Vec3 beyond = position() + side * far + direction * kFreeDistanceAhead;
+      if (findObstacle({}, side, far) || findObstacle(side * far, direction, kFreeDistanceAhead)) continue;
       if (m_parts.body.HasGround(beyond) && (m_parts.body.onSwamp() || !IsSwamp(beyond)))
         return (side + direction * 0.5f).Normalized();
     }
@@ -345,7 +349,7 @@ bool HeroMovement::Approach(Vec3 direction, float dt, ApproachData& data) {
 
 void HeroMovement::Approach_Enter(ApproachParams& p) {
   p.data.lastPos = position();
-  m_parts.animation.PlayAnim(Gait());
+  m_parts.animation.PlayAnim(GaitAnimation());
 }
 
 void HeroMovement::Approach_Update(float dt, ApproachParams& p) {

@@ -54,7 +54,7 @@ class HeroMovement : public HeroPart {
 
     bool held = false;  // the hero runs against something, and makes no progress
     float sinceProgressCheck = 0;
-    std::array<rt::Vec3, 2> places;  // positions at the last two checks for progress
+    std::array<rt::Vec3, 2> lastPositions;  // positions at the last two checks for progress
   };
   struct ApproachParams {
     SceneTarget target;
@@ -70,7 +70,7 @@ class HeroMovement : public HeroPart {
   std::optional<rt::Vec3> GoalOf(MoveParams& p);  // nullopt: the hero has arrived, or the goal is gone
   std::optional<rt::Vec3> ChasedTarget(MoveParams& p);
   float Speed() const;
-  rt::NameHash Gait() const;
+  rt::NameHash GaitAnimation() const;
 
   bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
   rt::Vec3 OffsetToNextCorner(const MoveParams& p);

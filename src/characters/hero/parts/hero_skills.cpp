@@ -33,13 +33,13 @@ using rt::Vec3;
 using vald::engine::ObjectHelper;
 using enum gameitem::HeroKinds::SkillType;
 
-constexpr float kSipSeconds = 0.3f;
+constexpr float kMinDrinkSeconds = 0.3f;
 
 void HeroSkills::Init() {
-  using Me = HeroSkills;
+  using Self = HeroSkills;
   for (State state : {State::AttackSkill, State::CastSkill})
-    m_parts.states.Bind<&Me::Skill_Enter, &Me::Skill_Update, &Me::Skill_Leave>(state, this);
-  m_parts.states.Bind<&Me::UsePotion_Enter, &Me::UsePotion_Update, &Me::UsePotion_Leave>(State::UsePotion, this);
+    m_parts.states.Bind<&Self::Skill_Enter, &Self::Skill_Update, &Self::Skill_Leave>(state, this);
+  m_parts.states.Bind<&Self::UsePotion_Enter, &Self::UsePotion_Update, &Self::UsePotion_Leave>(State::UsePotion, this);
 
   AutoDamageTrigger& blade = *m_hero._SpecialMeleeTrigger;
   blade.object().SetActive(false);
@@ -87,8 +87,8 @@ void HeroSkills::OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e) {
   // network than this one.
   auto skill = m_parts.item->GetSkill(e.data());
   double now = vald::GameTime::gameTime();
-  if (!skill || !m_hero.alive() || now < m_petsDue[e.data()]) return;
-  m_petsDue[e.data()] = now + skill->cooldownDuration() * 0.75;
+  if (!skill || !m_hero.alive() || now < m_petCooldownEnds[e.data()]) return;
+  m_petCooldownEnds[e.data()] = now + skill->cooldownDuration() * 0.75;
   CreatePets(e.data());
 }
 
@@ -147,7 +147,7 @@ void HeroSkills::Attach(AutoEffect& effect) {
 
 void HeroSkills::AimLightning(AutoEffect& effect, const Skill& skill) {
   float reach = GlobalParams::game().skillLightingMaxDistance;
-  SceneTarget target = m_parts.actionButton.Foe();  // the foe that the target marker shows
+  SceneTarget target = m_parts.actionButton.FindFoe();  // the foe that the target marker shows
   if (!target) target = m_parts.targets.autoTarget;
   if (!target || rt::Distance(target.GetPosition(), position()) > reach)
     target = m_parts.targets.GetTarget(
@@ -241,7 +241,7 @@ void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
   if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // a double tap
   if (m_parts.owned && !m_parts.takesCommands())
-    return m_parts.inputBuffer.KeepPotion(
+    return m_parts.inputBuffer.BufferPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
   m_parts.idling.PrepareChangeTo(State::UsePotion);
   m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
@@ -254,7 +254,7 @@ void HeroSkills::UsePotion_Enter(UsePotionParams&) {
 }
 
 void HeroSkills::UsePotion_Update(float, UsePotionParams& p) {
-  if (m_parts.states.stateTime() < kSipSeconds) return;
+  if (m_parts.states.stateTime() < kMinDrinkSeconds) return;
   Drink(p.eventParams.backpack, p.eventParams.slot);
   m_parts.idling.Idle();
 }

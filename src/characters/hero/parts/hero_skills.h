@@ -67,7 +67,7 @@ class HeroSkills : public HeroPart {
   void Drink(gameitem::HeroKinds::BackpackType backpack, int slot);
 
   rt::Ref<AutoEffect> m_auraEffect, m_speedEffect;
-  std::map<SkillType, double> m_petsDue;  // on the master: when the pet cooldown of another peer's hero ends
+  std::map<SkillType, double> m_petCooldownEnds;  // on the master: when the pet cooldown of another peer's hero ends
 };
 
 }  // namespace rpg::gameobject

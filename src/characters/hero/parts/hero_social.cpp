@@ -37,19 +37,19 @@ void MoveToWorldCanvas(Hero& hero, rt::Component& sign) {
 // Whether the place is near a hero who waits in an exit. Everybody can walk through the heroes there: all must step
 // into the exit, and a doorway has room for only two.
 bool IsBesideAnExit(rt::Vec3 place, const Coop& coop) {
-  constexpr float kCrowd = 3;  // metres
+  constexpr float kExitRadius = 3;  // metres
   return std::ranges::any_of(coop.players(), [&](const Coop::IPlayer* player) {
     const auto* waits =
         player->onUI == OnUIType::OnExit ? GameItemObject::GetByLOID(player->hero->instanceID()) : nullptr;
-    return waits && Distance(waits->transform().position(), place) < kCrowd;
+    return waits && Distance(waits->transform().position(), place) < kExitRadius;
   });
 }
 
 }  // namespace
 
 void HeroSocial::Init() {
-  using Me = HeroSocial;
-  m_parts.states.Bind<&Me::Gesture_Enter, &Me::Gesture_Update, &Me::Gesture_Leave>(State::Gesture, this);
+  using Self = HeroSocial;
+  m_parts.states.Bind<&Self::Gesture_Enter, &Self::Gesture_Update, &Self::Gesture_Leave>(State::Gesture, this);
 
   m_heroBuffs = ObjectCreator::CreateHeroBuffs<HeroBuffs>();
   if (!m_heroBuffs) return;
@@ -110,14 +110,14 @@ void HeroSocial::WatchWindows() {
 // Lets this device's hero walk through another player's: beside an exit, and when he has been running against him for
 // two seconds. Otherwise two who stand in a doorway could shut him in.
 void HeroSocial::GiveWay(float dt) {
-  constexpr float kTouch = 1, kPatience = 2;  // metres, seconds
+  constexpr float kContactDistance = 1, kPushSecondsToYield = 2;  // metres, seconds
   const Coop* coop = App::coop();
   const auto* own = coop && !m_parts.owned ? GameItemObject::GetByLOID<Hero>(App::game()->firstHeroID()) : nullptr;
   if (!own) return;
   const rt::Vec3 way = position() - own->transform().position();
-  if (way.Length() > kTouch) m_pushedFor = 0;
+  if (way.Length() > kContactDistance) m_pushedFor = 0;
   else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedFor += dt;
-  const bool yields = m_pushedFor > kPatience || IsBesideAnExit(position(), *coop);
+  const bool yields = m_pushedFor > kPushSecondsToYield || IsBesideAnExit(position(), *coop);
   if (yields != m_hero._Collider->isTrigger()) m_hero._Collider->SetTrigger(yields);
 }
 
@@ -131,12 +131,12 @@ void HeroSocial::ShowOnUI(OnUIType onUI) {
 
 void HeroSocial::OnSocial(const ev::A2A_Social& e) {
   if (e->kicked != 0) {
-    constexpr double kPause = 0.8;  // seconds between two kicks, whoever kicks
-    constexpr float kReach = 5;     // metres, with room for lag
+    constexpr double kKickInterval = 0.8;  // seconds between two kicks, whoever kicks
+    constexpr float kMaxKickDistance = 5;  // metres, with room for lag
     const double now = rt::Clock::current().unscaledTime;
     const auto* kicker = App::game()->GetHeroTransform(e->kicker);
-    if (!HeroCombat::friendlyKick() || !m_hero.canBeKicked() || now < m_kickedAt + kPause) return;
-    if (!kicker || rt::Distance(kicker->position.asVector(), position()) > kReach) return;
+    if (!HeroCombat::friendlyKick() || !m_hero.canBeKicked() || now < m_kickedAt + kKickInterval) return;
+    if (!kicker || rt::Distance(kicker->position.asVector(), position()) > kMaxKickDistance) return;
     if (e->kicked < 0 || e->kicked > 361) return;
     m_kickedAt = now;
     return OnKicked(rt::Quat::Euler(0, float(e->kicked - 1), 0) * rt::kForward);

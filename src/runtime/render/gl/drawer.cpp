@@ -132,12 +132,12 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
   auto& programs = GpuData<gl::Programs>(shader.m_gpu);
   if (auto known = programs.find(variant); known != programs.end()) return *known->second;
 
-  const bool shadow = pass == Pass::Shadow;
+  const bool isShadowPass = pass == Pass::Shadow;
   std::string defines = fmt::format("#define {}\n", variant.pass);
-  if (!shadow)
+  if (!isShadowPass)
     defines += fmt::format("#define {}\n#define {}\n#define {}\n", shader.lit ? "LIT" : "UNLIT",
-                           lowQuality ? "LIGHT_WAY" : "FULL_WAY", variant.textured ? "TEXTURED" : "UNTEXTURED");
-  std::string vertexLines = JoinLines(shader.vertex), surfaceLines = shadow ? "" : JoinLines(shader.surface);
+                           lowQuality ? "LOW_QUALITY" : "FULL_QUALITY", variant.textured ? "TEXTURED" : "UNTEXTURED");
+  std::string vertexLines = JoinLines(shader.vertex), surfaceLines = isShadowPass ? "" : JoinLines(shader.surface);
   const bool reads = !vertexLines.empty() || !surfaceLines.empty();
   if (reads) {
     for (std::size_t i = 0; look.keywords >> i; ++i)
@@ -152,7 +152,7 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
     const std::string start = glsl::kFrame + defines;
     program = std::make_shared<gl::Program>(
         m_window, shader.name, start + ReplaceMarker(vertexLines, "VERTEX", glsl::kVertex),
-        start + (shadow ? "void main() {}" : ReplaceMarker(surfaceLines, "SURFACE", glsl::kSurface)));
+        start + (isShadowPass ? "void main() {}" : ReplaceMarker(surfaceLines, "SURFACE", glsl::kSurface)));
     if (program->isValid() && reads) program->FindParameters(shader);
     shared = program;
     if (!m_loading) shader.m_gpu.m_gpuData->lastLocation = kNeverFreed;

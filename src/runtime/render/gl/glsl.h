@@ -107,7 +107,7 @@ float Sunlit(vec3 normal) {
   vec3 p = (u_sunCamera * vec4(world + (normal * 2.5 + u_toSun * 1.5) * u_shadowPixel, 1)).xyz;
   float inside = 1 - smoothstep(0.9, 1.0, max(abs(p.x), max(abs(p.y), abs(p.z))));
   p = p * 0.5 + 0.5;
-#ifdef LIGHT_WAY
+#ifdef LOW_QUALITY
   float sunlit = texture(u_second, p);
 #else
   vec2 step = 1.3 / vec2(textureSize(u_second, 0));
@@ -119,7 +119,7 @@ float Sunlit(vec3 normal) {
 }
 
 vec3 Lamplight(vec3 normal) {
-#ifdef LIGHT_WAY
+#ifdef LOW_QUALITY
   // Reads the map a little further in the normal's direction: so the side that faces a lamp is brighter.
   vec3 root = texture(u_lamps, (world.xz + normal.xz - u_lampArea.xy) * u_lampArea.zw).rgb;
   return root * root * 4;

@@ -14,7 +14,7 @@ bool EntryTree::Is(std::string_view path, const Json& value) {
   return Find(path) && *Find(path) == value;
 }
 
-bool EntryTree::Lists(std::string_view path, const Json& element) {
+bool EntryTree::ListContains(std::string_view path, const Json& element) {
   auto* list = At<Json::Array>(path);
   return list && std::ranges::count(*list, element) > 0;
 }

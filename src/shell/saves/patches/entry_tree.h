@@ -17,7 +17,7 @@ class EntryTree {
   }
   rt::Json* Find(std::string_view path) { return m_root.Path(path); }
   bool Is(std::string_view path, const rt::Json& value);
-  bool Lists(std::string_view path, const rt::Json& element);
+  bool ListContains(std::string_view path, const rt::Json& element);
 
   // Sets or adds a value. Whatever is missing along the path, or is no object, becomes an object.
   void Set(std::string_view path, rt::Json value);

@@ -56,7 +56,7 @@ NodeState* StateOf(const QuestSystemState* state, std::string_view nodeID) {
   return found ? found->get() : nullptr;
 }
 
-QuestSystemState* Nested(const NodeState* node) {
+QuestSystemState* SubquestStateOf(const NodeState* node) {
   auto* subquest = dynamic_cast<const questsystem::SubquestNode::SubquestNodeState*>(node);
   return subquest ? subquest->questState.get() : nullptr;
 }
@@ -64,7 +64,7 @@ QuestSystemState* Nested(const NodeState* node) {
 // These two look into subquests, too.
 bool IsNodeActive(std::string_view nodeID, const QuestSystemState* state) {
   if (!state) return false;
-  auto inSubquest = [&](const auto& entry) { return IsNodeActive(nodeID, Nested(entry.second.get())); };
+  auto inSubquest = [&](const auto& entry) { return IsNodeActive(nodeID, SubquestStateOf(entry.second.get())); };
   return IsCurrent(*state, nodeID) || std::ranges::any_of(state->nodeStates, inSubquest);
 }
 
@@ -72,7 +72,7 @@ NodeState* FindNodeState(std::string_view nodeID, const QuestSystemState* state)
   if (!state) return nullptr;
   for (auto& [id, node] : state->nodeStates) {
     if (id == nodeID) return node.get();
-    if (NodeState* found = FindNodeState(nodeID, Nested(node.get()))) return found;
+    if (NodeState* found = FindNodeState(nodeID, SubquestStateOf(node.get()))) return found;
   }
   return nullptr;
 }
@@ -125,7 +125,7 @@ bool Patch_0_9_11::PatchSave(const Params& param) const {
   auto quests = param.questStateProvider->Load<QuestSystemState>("level_camp");
   if (!camp.At() || !quests) return false;
   auto isElsewhere = [](const auto& entry) {
-    QuestSystemState* subquest = Nested(entry.second.get());
+    QuestSystemState* subquest = SubquestStateOf(entry.second.get());
     return subquest && !IsCurrent(*subquest, "nid#aae123:605");
   };
   if (std::ranges::none_of(quests->nodeStates, isElsewhere)) return false;
@@ -142,7 +142,7 @@ bool Patch_0_9_12::PatchSave(const Params& param) const {
   auto smith = param.questStateProvider->Load<QuestSystemState>("level_smith");
   NodeState* quest = StateOf(smith.get(), "questNode33");
   auto* items = game.At<Json::Array>("questItems");
-  if (!dungeon.Lists("deletedObjects", "soldier_red_enemy") || !quest || quest->passed || !items) return false;
+  if (!dungeon.ListContains("deletedObjects", "soldier_red_enemy") || !quest || quest->passed || !items) return false;
   items->insert(items->begin(), kHammer);
   return game.Store();
 }
@@ -193,8 +193,8 @@ bool Patch_0_9_84::PatchSave(const Params& param) const {
   for (auto [nodeID, name] :
        {std::pair("6_GiGDqQdEmmGg9XA76h", "butcher_take_pie"), std::pair("xFVsaXubCE6pDP8I_Y3d", "butcher_speaked")}) {
     std::string flag = fmt::format("{}.{}", kQuestFlags, name);
-    bool unset = !game.Find(flag) || (game.At<std::string>(flag) && !game.Is(flag, "true"));
-    if (!unset || !IsCurrent(*butcher, nodeID)) continue;
+    bool isUnset = !game.Find(flag) || (game.At<std::string>(flag) && !game.Is(flag, "true"));
+    if (!isUnset || !IsCurrent(*butcher, nodeID)) continue;
     game.Set(flag, "true");
     changed = true;
   }
@@ -203,7 +203,7 @@ bool Patch_0_9_84::PatchSave(const Params& param) const {
 
 bool Patch_0_9_85::PatchSave(const Params& param) const {
   auto state = param.questStateProvider->Load<QuestSystemState>("level_bandit_boss");
-  QuestSystemState* subquest = Nested(StateOf(state.get(), kBanditBossQuest));
+  QuestSystemState* subquest = SubquestStateOf(StateOf(state.get(), kBanditBossQuest));
   NodeState* node = StateOf(subquest, "YpjayMEajUGgxubWgPdl");
   if (!node) return false;
   if (node->passed) {
@@ -220,7 +220,7 @@ bool Patch_0_9_86::PatchSave(const Params& param) const {
 }
 
 bool Patch_0_9_90::PatchSave(const Params& param) const {
-  return EntryTree(*param.saveProvider, "world_map").Lists("playedRobbery", kWarriorMet) && OpenSwamp(param);
+  return EntryTree(*param.saveProvider, "world_map").ListContains("playedRobbery", kWarriorMet) && OpenSwamp(param);
 }
 
 bool Patch_0_9_95::PatchSave(const Params& param) const {
@@ -256,7 +256,8 @@ bool Patch_1_0_11::PatchSave(const Params& param) const {
 bool Patch_1_0_15::PatchSave(const Params& param) const {
   EntryTree map(*param.saveProvider, "world_map");
   if (!map.At<Json::Array>("playedRobbery")) return false;
-  bool arrived = map.Lists("playedRobbery", kWarriorMet) || param.locationStateProvider->Exist("level_c2_tavern_out");
+  bool arrived =
+      map.ListContains("playedRobbery", kWarriorMet) || param.locationStateProvider->Exist("level_c2_tavern_out");
   return arrived && OpenSwamp(param);
 }
 

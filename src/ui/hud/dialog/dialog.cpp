@@ -135,9 +135,9 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
 // An answer keeps its number when others have disappeared: players remember its key.
 int Dialog::NumberFor(const std::string& answerID) {
   auto& owners = m_numbers[m_questionID];
-  auto firstFree = [&](auto suits) {
-    for (int i = 0; i < kAnswers; ++i)
-      if (!m_speeches[i].offered && suits(owners[i])) return i;
+  auto firstFree = [&](auto isSuitable) {
+    for (int i = 0; i < kAnswerCount; ++i)
+      if (!m_speeches[i].offered && isSuitable(owners[i])) return i;
     return -1;
   };
   int number = firstFree([&](const std::string& owner) { return owner == answerID; });
@@ -158,7 +158,7 @@ void Dialog::ManualUpdate(float) {
   const IInputActions* input = m_owner ? UI::input() : nullptr;
   if (!input) return;
   const IInputAction* keys[] = {&input->dialogAnswer1(), &input->dialogAnswer2(), &input->dialogAnswer3()};
-  for (int i = 0; i < kAnswers; ++i) {
+  for (int i = 0; i < kAnswerCount; ++i) {
     if (!keys[i]->down()) continue;
     if (auto answer = answers()[i]; answer && answer->object().activeSelf()) answer->SelelectAnswer();
     return;
@@ -171,7 +171,7 @@ void Dialog::Next() {
 }
 
 void Dialog::Answer(int index) {
-  if (index < 0 || index >= kAnswers || !answers()[index] || !answers()[index]->object().activeSelf()) return;
+  if (index < 0 || index >= kAnswerCount || !answers()[index] || !answers()[index]->object().activeSelf()) return;
   AddToJournal(m_speeches[index].param);
   m_next(m_speeches[index].senderID);
   HideAnswers();

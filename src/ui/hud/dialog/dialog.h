@@ -72,7 +72,7 @@ class Dialog : public rt::Component {
   std::vector<rt::Ref<rt::SceneObject>> m_toDestroy;  // destroyed when the speech ends
 
  private:
-  static constexpr int kAnswers = 3;
+  static constexpr int kAnswerCount = 3;
 
   struct Speech {
     SpeechParams param;
@@ -80,17 +80,17 @@ class Dialog : public rt::Component {
     bool offered = false;
   };
 
-  std::array<rt::Ref<DialogAnswer>, kAnswers> answers() const { return {_AnswerText1, _AnswerText2, _AnswerText3}; }
+  std::array<rt::Ref<DialogAnswer>, kAnswerCount> answers() const { return {_AnswerText1, _AnswerText2, _AnswerText3}; }
   void AddToJournal(const SpeechParams& speech);
   int NumberFor(const std::string& answerID);  // from 0; -1 when all are taken
   void HideAnswers();
   void Clear();
 
-  std::array<Speech, kAnswers> m_speeches;
+  std::array<Speech, kAnswerCount> m_speeches;
   int m_firstOffered = 0;  // the number of the answer that was offered first
   std::string m_questionID;
   // By question: the id of the answer that last had each number.
-  std::map<std::string, std::array<std::string, kAnswers>> m_numbers;
+  std::map<std::string, std::array<std::string, kAnswerCount>> m_numbers;
   OnNext m_next;
   std::shared_ptr<game::Journal::Conversation> m_converastion;
   bool m_owner = false;  // the talking hero's player is at this device; false: the player only watches

@@ -99,11 +99,11 @@ void HUD::NextSpeech(std::string senderID) {
 // The player has chosen an answer, or only continues, with an empty id.
 void HUD::Answer(std::string answerID) {
   const DialogParams* p = m_dialogParams.get();
-  const Node* said = p ? FindNode(answerID.empty() ? p->senderID : answerID) : nullptr;
+  const Node* answeredNode = p ? FindNode(answerID.empty() ? p->senderID : answerID) : nullptr;
   // Counts an answer only if it was one of several: otherwise a dishonest master could make the player continue with
   // it.
-  const bool isAnswer = dynamic_cast<const questsystem::DialogBranchSpeechNode*>(said);
-  if (said && isAnswer != answerID.empty()) AllowScriptedActions(*said, p->data.heroID);
+  const bool isAnswer = dynamic_cast<const questsystem::DialogBranchSpeechNode*>(answeredNode);
+  if (answeredNode && isAnswer != answerID.empty()) AllowScriptedActions(*answeredNode, p->data.heroID);
   NextSpeech(std::move(answerID));
 }
 

@@ -92,14 +92,14 @@ void SocialMenuSimple::AfterOpenWindow() {
 }
 
 void SocialMenuSimple::ManualUpdate(float dt) {
-  constexpr float kLeastPush = 0.3f;
+  constexpr float kMinStickPush = 0.3f;
   Window::ManualUpdate(dt);
   IInputActions* input = UI::input();
   if (!input || m_items.empty()) return;
   rt::Vec2 push = _UseScrollForNavigation
                       ? rt::Vec2{input->horizontalScroll().rawValue(), input->verticalScroll().rawValue()}
                       : input->uiNavigation().axes();
-  if (push.Length() < kLeastPush) return;
+  if (push.Length() < kMinStickPush) return;
 
   double turns = std::atan2(double(push.x), double(push.y)) / (2 * std::numbers::pi);
   if (turns < 0) turns += 1;

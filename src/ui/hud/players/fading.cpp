@@ -15,10 +15,10 @@ void FadeOver(rt::SceneObject& panel, std::span<const rt::Vec2> pixels, float dt
 }
 
 void FadeTo(float alpha, rt::SceneObject& panel, float dt) {
-  constexpr float kSeconds = 0.15f;
+  constexpr float kFadeSeconds = 0.15f;
   rt::Group* group = panel.Get<rt::Group>();
   if (!group) return;
-  const float step = dt / kSeconds;
+  const float step = dt / kFadeSeconds;
   group->_Alpha += std::clamp(alpha - group->_Alpha, -step, step);
 }
 

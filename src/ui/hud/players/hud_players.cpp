@@ -53,7 +53,7 @@ struct FighterPixels {
       if (!object.itemID().starts_with("enemy_") || !object.object().activeInHierarchy()) return;
       const rt::Vec3 at = object.transform().position();
       const bool boss = location::IsBoss(object.gameItem().get());
-      if (!IsNearHero(at, boss ? kBossNear : kNear)) return;
+      if (!IsNearHero(at, boss ? kBossNearDistance : kNearDistance)) return;
       Add(camera, at);
       if (boss)
         for (const rt::Vec3& part : {rt::Vec3{-0.8f, 0, 0}, {0.8f, 0, 0}, {0, 1.6f, 0}}) Add(camera, at + part);
@@ -64,7 +64,7 @@ struct FighterPixels {
   std::span<const rt::Vec2> all() const { return {pixels.data(), count}; }
 
  private:
-  static constexpr float kNear = 6, kBossNear = 12;  // metres
+  static constexpr float kNearDistance = 6, kBossNearDistance = 12;  // metres
 
   bool IsNearHero(rt::Vec3 at, float near) const {
     return std::ranges::any_of(std::span(heroes.data(), heroCount),

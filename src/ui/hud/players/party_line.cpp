@@ -61,10 +61,10 @@ bool PartyLine::PartyMember::Is(const CoopPlayer& player) const {
 // Shows one notice at a time, at a rate at which players can read them. Otherwise strangers who keep joining and
 // leaving would fill the notice queue for minutes.
 void PartyLine::NotifyJoinedOrLeft() {
-  constexpr double kPause = 4;  // seconds
+  constexpr double kNoticeInterval = 4;  // seconds
   const double now = vald::GameTime::realTime();
   if (m_announcedParty.empty()) m_announcedParty = m_party;  // a new scene
-  if (now < m_announcedAt + kPause) return;
+  if (now < m_announcedAt + kNoticeInterval) return;
   auto firstNotIn = [](const std::vector<PartyMember>& known, const std::vector<PartyMember>& those) {
     return std::ranges::find_if(those, [&](const PartyMember& one) {
       return !std::ranges::count(known, one.playerID, &PartyMember::playerID);

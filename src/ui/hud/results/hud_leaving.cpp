@@ -72,10 +72,10 @@ void RenewHeroes(Game& game) {
 
 // The warning about what leaving for the menu would lose; empty: nothing.
 std::string LossWarning(const HUD& hud) {
-  constexpr double kNothing = 5;  // seconds since the last save that don't count as a loss
+  constexpr double kNegligibleSeconds = 5;  // seconds since the last save that don't count as a loss
   if (GameHelpers::isGFCitadelDisableSavesOn()) return Localization::GetUIText("leave_siege");
   const double seconds = App::secondsSinceSave();
-  if (seconds < kNothing) return {};
+  if (seconds < kNegligibleSeconds) return {};
   const Game& game = *App::game();
   if (game.currentLocationSurvival() || game.currentLocationCitadel()) return Localization::GetUIText("leave_arena");
   if (App::isCoop() || hud.savesHere()) return {};
@@ -140,10 +140,10 @@ void HUD::HeroDied_LoadVillage() {
 // Sends a request instead of opening the window: the HUD opens it in its own update.
 void HUD::OnExitLocation(const ev::S2S_ExitLocation& e) {
   // Seconds between two requests, in real time: game time stands still while the window is open.
-  constexpr double kLeastPause = 1.5;
+  constexpr double kMinExitInterval = 1.5;
   double now = vald::GameTime::realTime();
-  const bool again = m_lastLocationExitTime > 0 && now - m_lastLocationExitTime <= kLeastPause;
-  if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || again) return;
+  const bool isRepeated = m_lastLocationExitTime > 0 && now - m_lastLocationExitTime <= kMinExitInterval;
+  if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || isRepeated) return;
   m_lastLocationExitTime = now;
   ClientEvents::SendEvent("exitLocation", rt::Value::Box(ExitRequest{e.receiver(), e.data()}));
 }
@@ -167,11 +167,11 @@ void HUD::ExitLevel_LevelComplete() {
 }
 
 void HUD::LeaveWhenAllAgree() {
-  constexpr double kLongestLoading = 60;  // seconds; whoever needs longer follows the party
+  constexpr double kMaxLoadingSeconds = 60;  // seconds; whoever needs longer follows the party
   Coop* coop = App::coop();
   if (!coop || !App::isMaster() || !coop->player().agreedToExit) return;
   auto isMissing = [&](const Coop::IPlayer* player) {
-    return !player->agreedToExit && coop->SecondsWaitedFor(*player) < kLongestLoading;
+    return !player->agreedToExit && coop->SecondsWaitedFor(*player) < kMaxLoadingSeconds;
   };
   if (std::ranges::none_of(coop->players(), isMissing)) DoExitLevelComplete();
 }

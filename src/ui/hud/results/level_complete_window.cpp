@@ -96,9 +96,9 @@ void LevelCompleteWindow::OnOpenWindow() {
 
 // Asks for a rating, once in an account's life. That window opens last, so that it gets the selection.
 void LevelCompleteWindow::AfterOpenWindow() {
-  constexpr int kAskedFromLevel = 3;
+  constexpr int kMinRatingLevel = 3;
   if (!_RateUsWindow || !vald::utils::PlatformStore::available() || !App::isSingle() ||
-      App::gameData().rateUsPromptCount != 0 || App::game()->firstHero()->level() < kAskedFromLevel)
+      App::gameData().rateUsPromptCount != 0 || App::game()->firstHero()->level() < kMinRatingLevel)
     return;
   App::gameData().OnRateUsPrompt();
   _RateUsWindow->UI_SetPlace("game_location_exit");

@@ -73,7 +73,7 @@ bool Lobby::shown() const {
 void Lobby::OnUpdate() {
   if (!m_connectionStarted || server().connecting() || !App::isInMainMenu()) return;
   if (App::coop() && server().connected() && !server().inGame()) {  // refused, or the host left before the game began
-    m_newsOnceConnected = Localization::GetUIText("hud_host_left");
+    m_messageOnceConnected = Localization::GetUIText("hud_host_left");
     return StartOver();
   }
   if (server().connected()) {
@@ -88,13 +88,13 @@ void Lobby::OnUpdate() {
   }
 }
 
-void Lobby::LeaveWithMessage(std::string news) {
+void Lobby::LeaveWithMessage(std::string message) {
   m_menu->UI_OnSingle();
-  ShowMessage(std::move(news));
+  ShowMessage(std::move(message));
 }
 
-void Lobby::ShowMessage(std::string news) {
-  m_menu->_DisconnectedWindow->SetText(std::move(news));
+void Lobby::ShowMessage(std::string message) {
+  m_menu->_DisconnectedWindow->SetText(std::move(message));
   m_menu->_DisconnectedWindow->OpenWindow();
 }
 
@@ -154,7 +154,7 @@ void Lobby::OnConnected() {
   ShowCoopUI(true);
   RebuildCoopGameList();
   RebuildRegions();
-  if (!m_newsOnceConnected.empty()) ShowErrorText(std::exchange(m_newsOnceConnected, {}));
+  if (!m_messageOnceConnected.empty()) ShowErrorText(std::exchange(m_messageOnceConnected, {}));
 }
 
 void Lobby::CancelConnecting() {
@@ -177,8 +177,8 @@ std::string Lobby::LanHint() const {
   std::string host = BuildSettings::Get("server"), own = rt::net::LocalAddress();
   if (!host.empty()) return FormatText(Localization::GetUIText("lan_guest"), host);
   if (own.empty()) own = "127.0.0.1";
-  auto listens = rt::net::Address::Parse(BuildSettings::Get("ownRelay"));
-  if (listens && listens->port != rt::net::Address::kDefaultPort) own += fmt::format(":{}", listens->port);
+  auto ownRelay = rt::net::Address::Parse(BuildSettings::Get("ownRelay"));
+  if (ownRelay && ownRelay->port != rt::net::Address::kDefaultPort) own += fmt::format(":{}", ownRelay->port);
   return FormatText(Localization::GetUIText("lan_host"), own);
 }
 

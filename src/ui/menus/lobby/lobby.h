@@ -63,8 +63,8 @@ class Lobby : public rt::Component {
   void ConnectCoop();
   void OnConnected();
   void CancelConnecting();
-  void LeaveWithMessage(std::string news);
-  void ShowMessage(std::string news);
+  void LeaveWithMessage(std::string message);
+  void ShowMessage(std::string message);
   void ShowCoopUI(bool show);
   std::string LanHint() const;
   std::string ReasonForNoConnection() const;
@@ -91,7 +91,7 @@ class Lobby : public rt::Component {
   std::vector<rt::Ref<NetGameSlot>> m_coopGames;
   std::vector<CloudRegionCode> m_coopRegions;  // in the order of the dropdown's options
   bool m_connectionStarted = false, m_wasConnected = false, m_onUpdateRegion = false;
-  std::string m_newsOnceConnected;
+  std::string m_messageOnceConnected;
   double m_connectionTime = 0;
 };
 
