@@ -228,7 +228,7 @@ void LoadScene_Enter(SceneParams& sp) {
 
 void EnterLoadedScene(const SceneParams& sp) {
   using namespace ObjectCreator;
-  if (rt::World::current().activeScene().name() != sp.sceneName) throw std::runtime_error("it has not come");
+  if (rt::World::current().activeScene().name() != sp.sceneName) throw std::runtime_error("the scene was not loaded");
   auto& machine = data().stateMachine;
   switch (sp.state) {
     case State::MainMenu: return MainMenu();
@@ -239,7 +239,7 @@ void EnterLoadedScene(const SceneParams& sp) {
       return machine.SetState(sp.state, ScreenParams{sp, &CreateXboxChooseUserScreen<rt::SceneObject>});
     case State::XboxSignIn:
       return machine.SetState(sp.state, ScreenParams{sp, &CreateXboxSignInScreen<rt::SceneObject>});
-    default: throw std::runtime_error("no state takes it over");
+    default: throw std::runtime_error("no state handles this scene");
   }
 }
 

@@ -301,13 +301,13 @@ void Coop::SendChangedBackpack() {
 void Coop::OnPlayerParams(const NetEvent& e) {
   constexpr std::size_t kMaxParams = 2000, kMaxKeySize = 200;  // more than any backpack has
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  if (in.ReadInt() != e.senderID) throw std::runtime_error("they are not the sender's");
+  if (in.ReadInt() != e.senderID) throw std::runtime_error("these parameters belong to another player");
   Player& player = *GetPlayerInt(e.senderID);
   while (!in.end()) {
     std::string key = in.ReadString();
     rt::Value value = in.ReadObject();
     if (key.size() > kMaxKeySize || (player.params.size() >= kMaxParams && !player.params.contains(key)))
-      throw std::runtime_error("too much to keep");
+      throw std::runtime_error("too many parameters, or too long a name");
     if (auto* number = value.GetIf<std::int32_t>()) player.SetParam(key, *number);
     else if (auto* byte = value.GetIf<std::uint8_t>()) player.SetParam(key, *byte);
     else

@@ -93,7 +93,7 @@ void Coop::RequestAdmission() {
 // earlier one.
 
 void Coop::OnLoadGame(const NetEvent& e) {
-  if (m_hasGame) throw std::runtime_error("the game has come already");
+  if (m_hasGame) throw std::runtime_error("the game was already received");
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   in.ReadString();  // skips the master's copy of our hero: our own is more exact
   std::string game = in.ReadString();
@@ -198,7 +198,7 @@ void Coop::OnPass(const NetEvent& e) {
   const std::string& secret = e.Get<std::string>();
   const std::string &room = m_server->relay().room()->name, &hero = m_player->hero->instanceID();
   if (secret.size() > CoopPass::kMaxSecretSize || std::exchange(m_hasPass, true))
-    throw std::runtime_error("one is enough");
+    throw std::runtime_error("a pass was already received, or this one is too long");
   if (secret != CoopPass::Find(room, hero)) CoopPass{room, hero, secret}.Save();
 }
 

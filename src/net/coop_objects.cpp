@@ -52,7 +52,7 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   if (!gate.MayCreateEffect(sender, path, position) || (sender.coopID != 0 && !IsUpright(rotation))) {
     // No error: the guest's hero may have been near that place before this peer had loaded.
     if (gate.hasJustLoaded()) return;
-    throw std::runtime_error("the effect is none of a guest's, or not there");
+    throw std::runtime_error("a guest can't create this effect, or not at that place");
   }
 
   // Ends an older effect with the same id: once its id belonged to another, nobody could end it.

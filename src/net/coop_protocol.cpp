@@ -198,7 +198,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (now < e.refusedAt + kRetrySeconds) return m_server->Postpone(std::move(e));
   AnswerRefusedRequest(e.gameEvent, *sender);
   rt::ScopedLogLimit logLimit(logLinesLeft());
-  LOG::ErrorF("Coop: refused {0} of player {1}, which isn't its to send, or not from there", e.gameEvent.ToString(),
+  LOG::ErrorF("Coop: refused {0} of player {1}, which it may not send, or not from that place", e.gameEvent.ToString(),
               e.senderID);
 }
 
@@ -211,7 +211,7 @@ int& Coop::logLinesLeft() {
 }
 
 Coop::Player* Coop::RequireSubject(const NetEvent& e, int playerID) const {
-  if (playerID != e.senderID && e.senderID != m_masterID) throw std::runtime_error("it speaks of another player");
+  if (playerID != e.senderID && e.senderID != m_masterID) throw std::runtime_error("it is about another player");
   return GetPlayerInt(playerID);
 }
 
@@ -269,7 +269,7 @@ void Coop::OnMapEvent(const NetEvent& e) {
   if (e.eventCode == Events::Map_LoadEncounter) {
     const std::string& scene = e.Get<std::string>();
     if (!game::GameLevels::IsRoadEncounter(scene) || !App::IsSceneNameValid(scene))
-      throw std::runtime_error("no encounter of ours");
+      throw std::runtime_error("this is no random encounter");
   }
   onMapEvent(e);
 }

@@ -255,7 +255,7 @@ void CoopViews::SendState(int viewID, rt::NameHash stateHash, int playerID) {
 
 void CoopViews::OnAnimatorState(const NetEvent& e) {
   auto& pair = e.Get<std::vector<std::int32_t>>();
-  if (pair.size() != 2 || !IsViewID(pair[0])) throw std::runtime_error("no view and state");
+  if (pair.size() != 2 || !IsViewID(pair[0])) throw std::runtime_error("expected a view's id and a state");
   ApplyState(pair[0], {pair[1], e.senderID});
 }
 

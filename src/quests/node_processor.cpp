@@ -69,8 +69,8 @@ bool NodeProcessor::AddCurrentNode(Node* node) {
 void NodeProcessor::LogInterruptedThread(const DialogNode& start) const {
   for (const Node* node : m_currentNodes)
     if (DialogNode::IsDialogNodeOf(node, start.npc()) && !dynamic_cast<const DialogOneSpeechLoopedNode*>(node))
-      vald::LOG::LogF("quest line {0} and its thread end: {1} has line {2} to say instead", node->nodeID, start.npc(),
-                      start.nodeID);
+      vald::LOG::LogF("quest line {0} is interrupted and its thread ends: {1} says line {2} instead", node->nodeID,
+                      start.npc(), start.nodeID);
 }
 
 void NodeProcessor::RemoveDialogNodes(std::string_view forNPC, int& i) {

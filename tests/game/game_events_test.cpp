@@ -203,8 +203,8 @@ TEST_F(GameEventsTest, TraceShowsFrameAndStepOfEachEvent) {
   GameEvents::SetTracing(false);
   Send("unseen");
   Pump();
-  EXPECT_EQ(log.lines(), (Notes{"<0> GameEvents: frame=4 step=2 A2M_Interact door request: heard by heard.Listener",
-                                "<0> GameEvents: frame=5 step=1 A2M_Interact door answer: heard by heard.Listener"}));
+  EXPECT_EQ(log.lines(), (Notes{"<0> GameEvents: frame=4 step=2 A2M_Interact door request: handled by heard.Listener",
+                                "<0> GameEvents: frame=5 step=1 A2M_Interact door answer: handled by heard.Listener"}));
 }
 
 TEST_F(GameEventsTest, CopiedEventStaysValidAfterDelivery) {

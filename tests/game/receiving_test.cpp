@@ -133,7 +133,7 @@ TEST_F(EventHandlersTest, TraceShowsSentAndDroppedEvents) {
   });
   party.Settle();
   for (const char* line : {"M2A_Activate gate true: sent", "M2A_Activate gate true: dropped, only the master sends it",
-                           "step=1 S2S_BackpackFull hero: heard by nobody"})
+                           "step=1 S2S_BackpackFull hero: handled by nobody"})
     EXPECT_TRUE(log.Has(line)) << line;
 }
 

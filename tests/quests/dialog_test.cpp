@@ -202,7 +202,7 @@ TEST_F(DialogTest, DialogueThatEndsAnotherThreadIsLogged) {
   EXPECT_EQ(log.lines(), Texts());
   graph->Update(1);
   EXPECT_EQ(current(), (Texts{"b.1", "b.3"}));
-  EXPECT_TRUE(log.Has("quest line a.1 and its thread end: odo has line b.3 to say instead"));
+  EXPECT_TRUE(log.Has("quest line a.1 is interrupted and its thread ends: odo says line b.3 instead"));
   log.Clear();
   for (const char* line : {"b.3", "b.4"}) Next(line);
   EXPECT_EQ(current(), Texts{"b.5"});

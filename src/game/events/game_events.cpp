@@ -86,7 +86,7 @@ struct GameEvents::State {
         foundExpired = true;
         continue;
       }
-      if (tracing) Trace("heard by " + ClassName(entry.target()), e);
+      if (tracing) Trace("handled by " + ClassName(entry.target()), e);
       wasReceived = true;
       try {
         entry.Fire(e);
@@ -160,7 +160,7 @@ void GameEvents::SendAllEvents() {
     s.wasReceived = false;
     if (State::List* list = s.receiverSubscribers.Get(e.receiver())) s.Deliver(e, *list);
     s.Deliver(e, s.eventSubscribers[std::size_t(e.eventType())]);
-    if (s.tracing && !s.wasReceived) s.Trace("heard by nobody", e);
+    if (s.tracing && !s.wasReceived) s.Trace("handled by nobody", e);
     s.DoActions();
     e.Recycle();
   }

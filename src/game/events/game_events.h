@@ -79,7 +79,7 @@ class GameEvents {
 
   // For debugging, such as when an event comes one step late. Logs every event that is sent, dropped, delivered, or
   // received by nobody. A step is one call of SendAllEvents, counted from 1 in each frame:
-  //   GameEvents: frame=12 step=2 A2M_Interact hero1 chest: heard by rpg.game.Game
+  //   GameEvents: frame=12 step=2 A2M_Interact hero1 chest: handled by rpg.game.Game
   static void SetTracing(bool tracing);
   static void Trace(std::string_view what, std::string_view receiver, TQEventType eventType, const rt::Value& data);
 

@@ -93,7 +93,7 @@ class ScoreReader {
     else if (m_part.bars > 0) Fail("expected a part, a phrase or a voice's line");
     else if (first == "tempo" && words.size() == 2) m_secondsPerBeat = 60 / NumberOf(words[1], 20.0f, 400.0f);
     else if (first == "beats" && words.size() == 2) m_beatsPerBar = NumberOf<std::size_t>(words[1], 1, 16);
-    else Fail("{:?} with {} more words is nothing that a score says", first, words.size() - 1);
+    else Fail("{:?} with {} more words is no command of a score", first, words.size() - 1);
   }
 
  private:

@@ -38,7 +38,7 @@ void Put(Bytes& bytes, T value) {
 
 template <class T>
 T Take(ByteView& bytes) {
-  if (bytes.size() < sizeof(T)) throw std::runtime_error("an event of the views ends early");
+  if (bytes.size() < sizeof(T)) throw std::runtime_error("a view event is too short");
   T value;
   std::memcpy(&value, bytes.data(), sizeof value);
   bytes = bytes.subspan(sizeof value);
@@ -72,7 +72,8 @@ Pose TakePose(ByteView& bytes) {
   q.y = from16(), q.w = from16();
   if (flags & kTilted) q.x = from16(), q.z = from16();
   if (flags & kMoving) pose.velocity = Take<Vec3>(bytes), pose.angularVelocity = Take<Vec3>(bytes);
-  if (!IsPlausible(pose) || !(q.x || q.y || q.z || q.w)) throw std::runtime_error("a view is told an impossible place");
+  if (!IsPlausible(pose) || !(q.x || q.y || q.z || q.w))
+    throw std::runtime_error("a view event has an impossible pose");
   q = q.Normalized();
   return pose;
 }
@@ -100,7 +101,7 @@ void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {
   if (code == kPoses) return OnPoses(content, senderID);
   int viewID = Take<std::uint16_t>(content);
   if (code == kRequest && m_ownActorID == m_master) return OnRequest(viewID, senderID);
-  if (code != kOwner || senderID != m_master) throw std::runtime_error("no event of the views that it may send");
+  if (code != kOwner || senderID != m_master) throw std::runtime_error("this player may not send this view event");
   Entry& entry = m_entries[viewID];
   entry.owner = Take<std::int32_t>(content);
   entry.lastSent.reset();  // sends the pose again: the others ignored it until they knew the new owner

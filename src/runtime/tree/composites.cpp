@@ -81,7 +81,7 @@ void On::OnLoad() {
 }
 
 void On::HandleEvent(const Value& argument) {
-  if (running()) return LogError("{}: {} is sent again while it is being heard", place(), _Event);
+  if (running()) return LogError("{}: {} is sent again while its listeners run", place(), _Event);
   if (_Argument.bound() && !_Argument->Set(argument))
     return LogError("{}: the argument of {} is no {}", place(), _Event, _Argument->kind->name);
   if (Tick() != Status::Running || !alive()) return;

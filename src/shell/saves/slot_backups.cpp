@@ -139,7 +139,7 @@ void MakeBackup(int saveIndex, const std::string& folder, const std::function<vo
     info = dataProvider().Load<GameSaveInfo>(JoinPath(folder, SAVE_INFO_SUBPATH));
   });
   if (!info || !parts.contains(HERO_SUBPATH)) return;
-  if (size > kMaxSlotSize) return vald::LOG::ErrorF("CopySlot: slot {0} is too large", saveIndex);
+  if (size > kMaxSlotSize) return vald::LOG::ErrorF("BackUpSlot: slot {0} is too large", saveIndex);
   const Ticks time = folder == SlotOf(saveIndex) ? Now() : Ticks(info->timeTics);  // another folder is an old backup
   zipProvider().RunTransaction([&] {
     for (const auto& [id, text] : newTexts) zipProvider().SaveString(JoinPath(kTextsFolder, id), text);
@@ -198,7 +198,7 @@ void BackUpSlot(int saveIndex, const std::function<void()>& update) {
     std::erase(times, surplus);
   }
   if (full) DropUnusedTexts();
-  if (SizeOfTexts() > kMaxTotalSize) return vald::LOG::Error("CopySlot: the backups are too large");
+  if (SizeOfTexts() > kMaxTotalSize) return vald::LOG::Error("BackUpSlot: the backups are too large");
   MakeBackup(saveIndex, SlotOf(saveIndex), update);
 }
 
