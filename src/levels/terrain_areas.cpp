@@ -45,15 +45,15 @@ std::vector<rt::Bounds> TerrainAreas::Swamps() const {
 }
 
 int TerrainAreas::GetArea(int x, int y) const {
-  int byteIndex = 0, cellInByte = 0;
-  int byte = ReadAreaByte(x, y, byteIndex, cellInByte);
-  return byte >> 2 * cellInByte & 3;
+  int byteIndex = 0, cellIndexInByte = 0;
+  int byte = ReadAreaByte(x, y, byteIndex, cellIndexInByte);
+  return byte >> 2 * cellIndexInByte & 3;
 }
 
-std::uint8_t TerrainAreas::ReadAreaByte(int x, int y, int& byteIndex, int& cellInByte) const {
+std::uint8_t TerrainAreas::ReadAreaByte(int x, int y, int& byteIndex, int& cellIndexInByte) const {
   int index = x + y * areasMapWidth;
   byteIndex = index >> 2;
-  cellInByte = index & 3;
+  cellIndexInByte = index & 3;
   return std::size_t(byteIndex) < areasMap.size() ? areasMap[byteIndex] : 0;
 }
 

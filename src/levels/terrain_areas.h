@@ -19,7 +19,7 @@ class TerrainAreas : public rt::Component {
   std::vector<rt::Bounds> Swamps() const;  // boxes that cover all swamps
   int GetArea(int x, int y) const;
   // returns 0 beyond the end of areasMap
-  std::uint8_t ReadAreaByte(int x, int y, int& byteIndex, int& cellInByte) const;
+  std::uint8_t ReadAreaByte(int x, int y, int& byteIndex, int& cellIndexInByte) const;
 };
 
 }  // namespace rpg

@@ -136,7 +136,7 @@ void Coop::PostponeIfEarly(NetEvent& e) {
 }
 
 // Attacks, deaths and drops: they count only in the place where they have happened.
-static bool IsAboutAPlace(const game::IEvent& e) {
+static bool CountsOnlyInItsLocation(const game::IEvent& e) {
   using enum game::Sender;
   using enum game::TQEventType;
   if (e.eventType() == S2S_Dead || e.eventType() == S2S_DeathShown) return true;
@@ -176,7 +176,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   // again, they would affect the new objects there. The master's events are never late: its change of scene arrives
   // after them.
   const Player& speaker = sender ? *sender : *m_player;
-  if (speaker.inPreviousScene && speaker.playerID != m_masterID && IsAboutAPlace(e.gameEvent)) {
+  if (speaker.inPreviousScene && speaker.playerID != m_masterID && CountsOnlyInItsLocation(e.gameEvent)) {
     AnswerRefusedRequest(e.gameEvent, speaker);
     return;
   }

@@ -16,7 +16,7 @@ class CoopTasks {
   void Clear() { m_lastSent.clear(); }
 
  private:
-  rt::OrderedMap<std::string, questsystem::TaskNode::Standing> m_lastSent;  // by the task's id
+  rt::OrderedMap<std::string, questsystem::TaskNode::Status> m_lastSent;  // by the task's id
 };
 
 }  // namespace rpg

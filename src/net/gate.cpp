@@ -194,12 +194,12 @@ void Gate::RefillAllowances(bool eventsWait) {
 }
 
 void Gate::OnPlayerJoined(int actorID) {
-  m_allowances[actorID] = Allowance(m_allowances[kNextToJoin]);
+  m_allowances[actorID] = Allowance(m_allowances[kNextJoiner]);
 }
 
 void Gate::OnPlayerLeft(int actorID) {
   const Allowance left = AllowanceOf(actorID);
-  Allowance& next = m_allowances[kNextToJoin];
+  Allowance& next = m_allowances[kNextJoiner];
   next = {std::min(next.memory, left.memory), std::min(next.unpacked, left.unpacked),
           std::min(next.events, left.events), std::min(next.requests, left.requests),
           std::min(next.logLines, left.logLines)};

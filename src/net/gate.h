@@ -77,7 +77,7 @@ class Gate {
   bool hasJustLoaded() const;
 
  private:
-  static constexpr int kNextToJoin = 0;  // key of the limits that the next player to join takes over
+  static constexpr int kNextJoiner = 0;  // key of the limits that the next player to join takes over
   // Seconds that a connection can stall. Then all that was sent meanwhile arrives at once.
   static constexpr double kMaxStall = 10;
 

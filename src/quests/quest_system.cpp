@@ -188,7 +188,7 @@ Node* QuestSystem::GetNodeInChildren(std::string_view id) const {
 }
 
 bool QuestSystem::IsUnderway(const TaskNode& task) const {
-  return task.receivedStanding ? task.receivedStanding->underway : IsCurrentNode(task.quest());
+  return task.receivedStatus ? task.receivedStatus->underway : IsCurrentNode(task.quest());
 }
 
 bool QuestSystem::IsOnDialog() const {

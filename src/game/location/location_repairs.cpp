@@ -19,7 +19,7 @@ LocationObject* FindSaved(const LocationState& state, std::string_view loid) {
   return record ? record->get() : nullptr;
 }
 
-bool RestsOnAPlatform(const Location& initial, const LocationState& state, std::string_view loid) {
+bool RestsOnPlatform(const Location& initial, const LocationState& state, std::string_view loid) {
   return std::ranges::any_of(state.objects, [&](const auto& entry) {
     auto* trigger = entry.second->template behaviorAs<Interactable_Trigger>();
     return trigger && trigger->InTrigger(loid) && initial.GetBehavior<Interactable_Platform>(entry.first);
@@ -56,7 +56,7 @@ void ResetTransportableObjects(const Location& initial, LocationState& state, bo
     const bool returnsToStart = type == BehaviorType::iTransportable || (type == BehaviorType::iMovable && entered);
     if (!returnsToStart || !object->hasTransform()) continue;
     LocationObject* record = FindSaved(state, loid);
-    if (!record || RestsOnAPlatform(initial, state, loid)) continue;
+    if (!record || RestsOnPlatform(initial, state, loid)) continue;
 
     record->ClearTransform();
     for (const auto& entry : state.objects)
@@ -67,7 +67,7 @@ void ResetTransportableObjects(const Location& initial, LocationState& state, bo
 void FixGFStoneBossSphere(const Location& initial, LocationState& state) {
   constexpr std::string_view kSphereLoid = "gate1_sphere";
   ILocationObject* restorePoint = initial.GetObject("gate1_sphere_restore_point");
-  if (!IsBeaten(initial, state, "Boss") || !restorePoint || RestsOnAPlatform(initial, state, kSphereLoid)) return;
+  if (!IsBeaten(initial, state, "Boss") || !restorePoint || RestsOnPlatform(initial, state, kSphereLoid)) return;
 
   std::shared_ptr<LocationObject>& record = state.objects[kSphereLoid];
   if (!record) record = std::make_shared<LocationObject>();

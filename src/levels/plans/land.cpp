@@ -45,7 +45,7 @@ using rt::Vec3;
 
 namespace {
 
-enum Use { kBendX = 1, kBendZ, kFrayX, kFrayZ, kWanderX, kWanderZ, kHills, kBumps, kPatches, kSpots, kFoot };
+enum NoiseLayer { kBendX = 1, kBendZ, kFrayX, kFrayZ, kWanderX, kWanderZ, kHills, kBumps, kPatches, kSpots, kFoot };
 
 float SmoothStep(float from, float to, float value) {
   float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
@@ -105,7 +105,7 @@ Land::Mix Land::MixAt(Vec3 point) const {
   // Edges bend and fray by less than half a cell. Outside the plan, roads and rivers may wander.
   float wander = std::min(DistanceToPlan(point), 12.0f);
   const float edgeVariation = EdgeVariationAt(point);
-  auto shift = [&](Use bend, Use fray, Use far) {
+  auto shift = [&](NoiseLayer bend, NoiseLayer fray, NoiseLayer far) {
     float near = (Noise(point, 3.7f, bend) - 0.5f) * 1.35f + (Noise(point, 1.2f, fray) - 0.5f) * 0.5f;
     near *= edgeVariation;
     return wander > 0 ? near + (Noise(point, 13, far) - 0.5f) * wander : near;

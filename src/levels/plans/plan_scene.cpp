@@ -221,7 +221,7 @@ Json PlanScene::MakeRoom() {
   return root;
 }
 
-void PlanScene::StandOnEdge(Json& entry, Cell cell) const {
+void PlanScene::PlaceDoorwayOnEdge(Json& entry, Cell cell) const {
   Vec3 out{float((cell.x == m_plan.width() - 1) - (cell.x == 0)), 0,
            float((cell.z == m_plan.depth() - 1) - (cell.z == 0))};
   if (out.LengthSquared() != 1) throw std::runtime_error("a doorway must lie on one side of the room");
@@ -261,7 +261,7 @@ Json PlanScene::AsDungeonSlot(Json entry, const std::string& name) const {
 void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string& place) {
   if (cell) entry.Remove("ground");
   if (entry.GetIf<Object>()->empty()) return;
-  if (cell && entry.Get("Doorway")) StandOnEdge(entry, *cell);
+  if (cell && entry.Get("Doorway")) PlaceDoorwayOnEdge(entry, *cell);
   Pose(entry, cell, TakeOut<bool>(entry, "loose"));
   if (TakeOut<bool>(entry, "start")) entry.Set(StartPoint::StaticType().name, Object());
 

@@ -23,7 +23,7 @@ class PlanScene {
   void AddEntry(rt::Json entry, std::optional<Cell> cell, const std::string& place);
   bool MakeLocationObject(rt::Json& entry, const std::string& item, const std::string& loid, const std::string& place);
   void Pose(rt::Json& entry, std::optional<Cell> cell, bool loose);
-  void StandOnEdge(rt::Json& entry, Cell cell) const;
+  void PlaceDoorwayOnEdge(rt::Json& entry, Cell cell) const;
   rt::Json AsDungeonSlot(rt::Json entry, const std::string& name) const;
   rt::Json MakeRoom();
   rt::Json MakeLevel() const;

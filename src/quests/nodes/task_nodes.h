@@ -43,23 +43,23 @@ class TaskNode : public Node {
   std::string taskDescriptionID;  // a text id; without one, the task is never announced
 
   // The part of a task's state that players see
-  struct Standing {
+  struct Status {
     bool underway = false;  // the task's quest is a current node
     bool complete = false;
     float progress = 0;  // 0 to 1
     std::string objectPointerID;
-    bool operator==(const Standing&) const = default;
+    bool operator==(const Status&) const = default;
   };
   // Set only on guests, whose own quests don't run: the state that the master last sent.
-  std::optional<Standing> receivedStanding;
+  std::optional<Status> receivedStatus;
 
   QuestNode* quest() const { return GetInNode<QuestNode>(0); }  // may be null
 
   // For display: these change nothing.
-  bool complete() const { return receivedStanding ? receivedStanding->complete : IsComplete(); }
-  float progress() const { return receivedStanding ? receivedStanding->progress : GetProgress(); }
+  bool complete() const { return receivedStatus ? receivedStatus->complete : IsComplete(); }
+  float progress() const { return receivedStatus ? receivedStatus->progress : GetProgress(); }
   std::string_view objectPointerID() const {
-    return receivedStanding ? receivedStanding->objectPointerID : GetObjectPointerID();
+    return receivedStatus ? receivedStatus->objectPointerID : GetObjectPointerID();
   }
 
  protected:

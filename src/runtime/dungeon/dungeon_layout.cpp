@@ -11,7 +11,7 @@ constexpr int kMaxAttempts = 200;
 constexpr int kTriesPerRoom = 60;  // a search that needs more is probably stuck: starting again is quicker
 constexpr int kTriesPerLoop = 1000;
 constexpr int kMaxLoopPassages = 3;
-constexpr int kMinShortcut = 4;  // a loop only joins rooms that are at least so many doorways apart
+constexpr int kMinDoorwaysBetweenLoopEnds = 4;  // a loop only joins rooms that are at least so many doorways apart
 constexpr int kMaxCount = 1000;
 
 [[noreturn]] void Refuse(const DungeonFlow& flow, std::string_view why) {
@@ -131,7 +131,7 @@ bool DungeonLayout::LayLoop(int stretch) {
     for (int from : forks) {
       m_triesLeft = kTriesPerLoop;
       std::vector<int> far = forks, distances = DistancesFrom(from);
-      std::erase_if(far, [&](int room) { return distances[room] < kMinShortcut; });
+      std::erase_if(far, [&](int room) { return distances[room] < kMinDoorwaysBetweenLoopEnds; });
       if (!far.empty() && AddRooms(from, steps, [&](int last) { return TryToJoin(last, far); })) return true;
     }
   return false;

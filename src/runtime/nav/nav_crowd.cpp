@@ -77,7 +77,7 @@ void NavCrowd::MoveAgent(const Body& self, float seconds) {
   m_neighbours.clear();
   if (agent._Avoids && !carried) FindNeighbours(self);
   if (IsBlockedTooLong(agent, desired, seconds)) IgnoreEqualPriority(self, desired);
-  desired = SteerAroundStanding(self, desired);
+  desired = SteerAroundIdleAgents(self, desired);
   if (WillCollide(self, desired)) desired = AvoidNeighbours(self, desired);
   Vec3 step = agent.Accelerate(desired, seconds);
   agent.Move(step + PushApart(self, step, seconds));
@@ -133,7 +133,7 @@ bool NavCrowd::WillCollide(const Body& self, Vec3 desired) const {
 
 // Treats agents that stand shoulder to shoulder as one wall, and steers past its end, on the side that it has once
 // chosen. Dodging each of them separately would lead into the gap between them.
-Vec3 NavCrowd::SteerAroundStanding(const Body& self, Vec3 desired) const {
+Vec3 NavCrowd::SteerAroundIdleAgents(const Body& self, Vec3 desired) const {
   NavAgent& agent = *self.agent;
   if (desired == Vec3()) return desired;
   float edges[2] = {0, 0};  // in radians, to the left and to the right of the wish

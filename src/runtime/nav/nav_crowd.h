@@ -41,7 +41,7 @@ class NavCrowd {
   static bool IsBlockedTooLong(NavAgent& agent, Vec3 desired, float seconds);
   void IgnoreEqualPriority(const Body& self, Vec3 desired);
   bool WillCollide(const Body& self, Vec3 desired) const;
-  Vec3 SteerAroundStanding(const Body& self, Vec3 desired) const;
+  Vec3 SteerAroundIdleAgents(const Body& self, Vec3 desired) const;
   Vec3 AvoidNeighbours(const Body& self, Vec3 desired);
   Vec3 PushApart(const Body& self, Vec3 step, float seconds) const;
 

@@ -144,7 +144,7 @@ void Relay::DropSilentClients() {
 
 void Relay::Handle(Client& client, Hello& hello) {
   client.hello = hello;
-  if (hello.protocol != kProtocol || hello.applicationID != m_settings.applicationID)
+  if (hello.protocol != kProtocolVersion || hello.applicationID != m_settings.applicationID)
     return Drop(client, Cause::InvalidAuthentication);
   Send(client, Welcome{});
 }

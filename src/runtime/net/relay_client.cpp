@@ -95,7 +95,7 @@ void RelayClient::OnOpened(Link link) {
 }
 
 void RelayClient::SendHello() {
-  if (!Send(Hello{kProtocol, m_settings.applicationID, m_settings.clientVersion, m_settings.userID}))
+  if (!Send(Hello{kProtocolVersion, m_settings.applicationID, m_settings.clientVersion, m_settings.userID}))
     End(Cause::InvalidAuthentication);
 }
 

@@ -136,7 +136,7 @@ struct FoundContact {
 
   const Proxy& other() const { return own == pair->a ? *pair->b : *pair->a; }
 
-  double OtherReaches(const btVector3& direction) const {
+  double OtherExtent(const btVector3& direction) const {
     if (triangle)
       return std::max({direction.dot((*triangle)[0]), direction.dot((*triangle)[1]), direction.dot((*triangle)[2])});
     const Shape& shape = other().geometry.shape;
@@ -144,12 +144,12 @@ struct FoundContact {
   }
 
   bool Covers(const FoundContact& next) const {
-    return next.OtherReaches(gap.normal) < gap.point.dot(gap.normal) + 1e-3;
+    return next.OtherExtent(gap.normal) < gap.point.dot(gap.normal) + 1e-3;
   }
 
   // Whether this contact makes `next` superfluous: a body must not trip over the edge of a tile or triangle that lies
   // behind the plane on which it already slides.
-  bool MakesSuperfluous(const FoundContact& next) const {
+  bool MakesRedundant(const FoundContact& next) const {
     if (other().dynamic || next.other().dynamic || gap.normal.dot(next.gap.normal) > 1 - 1e-7) return false;
     return Covers(next) && (gap.width < next.gap.width || !next.Covers(*this));
   }
@@ -162,7 +162,7 @@ void AddToContacts(std::vector<FoundContact>& foundContacts) {
   for (const FoundContact& find : foundContacts) {
     auto siblings = std::ranges::equal_range(foundContacts, find.own->id, {},
                                              [](const FoundContact& other) { return other.own->id; });
-    if (std::ranges::none_of(siblings, [&](const FoundContact& sibling) { return sibling.MakesSuperfluous(find); }))
+    if (std::ranges::none_of(siblings, [&](const FoundContact& sibling) { return sibling.MakesRedundant(find); }))
       find.pair->contact->Add(find.gap, find.own == find.pair->a);
   }
   foundContacts.clear();

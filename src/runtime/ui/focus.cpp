@@ -28,7 +28,7 @@ struct FocusState {
 PerPeer<FocusState> s_focus;
 
 template <class Handler>
-Handler* RunningAs(Component& component) {
+Handler* AsRunningHandler(Component& component) {
   return component.running() ? dynamic_cast<Handler*>(&component) : nullptr;
 }
 
@@ -36,7 +36,7 @@ template <class Handler>
 SceneObject* NearestHandler(SceneObject* object) {
   for (; object; object = object->parent())
     for (const auto& component : object->components())
-      if (RunningAs<Handler>(*component)) return object;
+      if (AsRunningHandler<Handler>(*component)) return object;
   return nullptr;
 }
 
@@ -46,7 +46,7 @@ void Dispatch(Ref<SceneObject> object, void (Handler::*operation)(const Event&..
   if (!object) return;
   // Handlers may destroy the components, but their memory stays.
   for (Component* component : object->GetAll<Component>())
-    if (auto* handler = RunningAs<Handler>(*component))
+    if (auto* handler = AsRunningHandler<Handler>(*component))
       CatchAndLog(component->type().name, [&] { (handler->*operation)(event...); });
 }
 

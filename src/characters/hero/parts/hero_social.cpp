@@ -36,7 +36,7 @@ void MoveToWorldCanvas(Hero& hero, rt::Component& sign) {
 
 // Whether the place is near a hero who waits in an exit. Everybody can walk through the heroes there: all must step
 // into the exit, and a doorway has room for only two.
-bool IsBesideAnExit(rt::Vec3 place, const Coop& coop) {
+bool IsBesideExit(rt::Vec3 place, const Coop& coop) {
   constexpr float kExitRadius = 3;  // metres
   return std::ranges::any_of(coop.players(), [&](const Coop::IPlayer* player) {
     const auto* waits =
@@ -117,7 +117,7 @@ void HeroSocial::GiveWay(float dt) {
   const rt::Vec3 way = position() - own->transform().position();
   if (way.Length() > kContactDistance) m_pushedFor = 0;
   else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedFor += dt;
-  const bool yields = m_pushedFor > kPushSecondsToYield || IsBesideAnExit(position(), *coop);
+  const bool yields = m_pushedFor > kPushSecondsToYield || IsBesideExit(position(), *coop);
   if (yields != m_hero._Collider->isTrigger()) m_hero._Collider->SetTrigger(yields);
 }
 

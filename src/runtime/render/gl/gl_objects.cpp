@@ -171,7 +171,7 @@ Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, i
     glDrawBuffer(GL_NONE);
     glReadBuffer(GL_NONE);
   } else if (samples > 0) {
-    Attach(m_color, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    AttachRenderbuffer(m_color, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   } else {
     // In the window's own byte order: a software renderer then scales and copies pictures in half the time.
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
@@ -183,7 +183,7 @@ Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, i
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-void Canvas::Attach(const Handle& part, GLenum format, GLenum place) const {
+void Canvas::AttachRenderbuffer(const Handle& part, GLenum format, GLenum place) const {
   glBindFramebuffer(GL_FRAMEBUFFER, buffer);
   glBindRenderbuffer(GL_RENDERBUFFER, part);
   glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
@@ -192,7 +192,7 @@ void Canvas::Attach(const Handle& part, GLenum format, GLenum place) const {
 
 void Canvas::AddDepth() {
   if (std::exchange(m_hasDepth, true)) return;
-  Attach(m_depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
+  AttachRenderbuffer(m_depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
   glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
 }
 

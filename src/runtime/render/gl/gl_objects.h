@@ -66,7 +66,7 @@ class Canvas {
   Handle buffer, texture;
 
  private:
-  void Attach(const Handle& part, unsigned format, unsigned place) const;
+  void AttachRenderbuffer(const Handle& part, unsigned format, unsigned place) const;
   Handle m_color, m_depth;
   bool m_hasDepth = false;
 };

@@ -78,7 +78,7 @@ void Painter::Begin(const ShownElement& shown) {
 
 // --- images
 
-static Area FilledPart(Area area, Image::Fill fill, float amount) {
+static Area FilledArea(Area area, Image::Fill fill, float amount) {
   Vec2 missing = area.size() * (1 - amount);
   if (fill == Image::Fill::Right) area.max.x -= missing.x;
   if (fill == Image::Fill::Left) area.min.x += missing.x;
@@ -95,8 +95,8 @@ void Painter::PaintImage(const Image& image, Area area) {
   if (Texture* texture = (image._Sprite ? image._Sprite->texture : image._Texture).get())
     PaintPicture(image, *texture, area);
   else if (image._Material) Quad(area, {{}, {1, 1}}, image._Color, Source::Texture);
-  else if (image._Skin) PaintSkin(*image._Skin, FilledPart(area, image._Fill, amount), image._Color);
-  else if (!image._Icon) Flat(FilledPart(area, image._Fill, amount), image._Color);
+  else if (image._Skin) PaintSkin(*image._Skin, FilledArea(area, image._Fill, amount), image._Color);
+  else if (!image._Icon) Flat(FilledArea(area, image._Fill, amount), image._Color);
   m_roundFillShare = 1;
   m_brush = {.clip = m_brush.clip};
 }
@@ -121,7 +121,7 @@ void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
   } else {
     m_brush.texture = &texture;
   }
-  Area shown = FilledPart(area, image._Fill, std::min(image._Amount, 1.0f));
+  Area shown = FilledArea(area, image._Fill, std::min(image._Amount, 1.0f));
   Quad(shown, {MapPoint(shown.min, area, uv), MapPoint(shown.max, area, uv)}, image._Color, source);
 }
 
