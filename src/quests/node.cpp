@@ -19,7 +19,7 @@ bool Node::terminal() const {
   return std::ranges::count(m_outNodes, nullptr) == std::ssize(m_outNodes);
 }
 
-Node* Node::At(const std::vector<Node*>& ports, int index) {
+Node* Node::NodeAt(const std::vector<Node*>& ports, int index) {
   return std::size_t(index) < ports.size() ? ports[index] : nullptr;
 }
 

@@ -40,11 +40,11 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   bool terminal() const;  // no output port holds a node
   template <class T = Node>
   T* GetInNode(int index) const {
-    return dynamic_cast<T*>(At(m_inNodes, index));
+    return dynamic_cast<T*>(NodeAt(m_inNodes, index));
   }
   template <class T = Node>
   T* GetOutNode(int index) const {
-    return dynamic_cast<T*>(At(m_outNodes, index));
+    return dynamic_cast<T*>(NodeAt(m_outNodes, index));
   }
   void SetIn(int index, Node* node);
   void SetOut(int index, Node* node);
@@ -84,7 +84,7 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
   }
 
  private:
-  static Node* At(const std::vector<Node*>& ports, int index);
+  static Node* NodeAt(const std::vector<Node*>& ports, int index);
   void StorePorts();
 
   std::string_view m_nodeType;

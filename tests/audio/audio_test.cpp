@@ -110,7 +110,7 @@ TEST_F(AudioTest, TonesSweepInPitchAndFadeOut) {
   }
 }
 
-TEST_F(AudioTest, NoiseFollowsPitchAndLeavesGameRandomnessAlone) {
+TEST_F(AudioTest, NoiseUsesNoRandomNumbersOfGame) {
   rt::RandomEngine before = rt::randomEngine();
   AudioClip& noise = *Clip(R"("tones": [{"wave": "Noise", "length": 2, "hold": 1.9, "pitch": 100, "toPitch": 6400}])");
   EXPECT_GT(PitchOf(noise, 1.6f, 1.8f), 3 * PitchOf(noise, 0.1f, 0.3f));

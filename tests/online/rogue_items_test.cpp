@@ -368,7 +368,7 @@ TEST_F(RogueItems, PlayerWearingGiftWithStolenIdCanRejoin) {
 }
 
 // After a stalled connection, the master may not know yet how far the guest has run.
-TEST_F(RogueItems, ItemGuestMayNotPlaceReturnsToHisBackpack) {
+TEST_F(RogueItems, RefusedDropReturnsToGuestsBackpack) {
   Party party = PlayOnline(Yard(), 3);
   Player& guest = *party[1];
   Put(guest, Bag::Backpack, "item_gold", 4);

@@ -380,7 +380,7 @@ TEST_F(RogueVisits, HostCannotLeadGuestIntoArena) {
 }
 
 // The host loses nothing that he had won alone until then, though he hadn't saved it and was talking to somebody.
-TEST_F(RogueVisits, HostCanRestoreGameToStrangersArrival) {
+TEST_F(RogueVisits, HostCanRestoreGameFromBeforeStrangerJoined) {
   Party party = PlayOnline(Yard("\na:\n  talk npc_smith\n    hero: Hello.\n    npc: Well met."), 1);
   Player& host = *party[0];
   Give(host, "item_gold", 9);

@@ -89,7 +89,7 @@ TEST_F(HeadlessRendering, ManuallyAdvancedParticlesMoveWhilePaused) {
   EXPECT_EQ(counts(), std::pair(4, 4)) << "what was left out doesn't come later";
 }
 
-TEST_F(HeadlessRendering, ParticlesRepeatAndLeaveGameRandomnessAlone) {
+TEST_F(HeadlessRendering, ParticlesUseNoRandomNumbersOfGame) {
   auto run = [] {
     Peer own;
     Peer::Scope running(own);

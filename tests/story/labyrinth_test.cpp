@@ -231,7 +231,7 @@ TEST_F(Labyrinth, GameContinuesWhenLecternBreaks) {
   player.Travel("level_gloamfen_01");
 }
 
-TEST_F(Labyrinth, HeroResumesOutOfRegistrarsReachWithHint) {
+TEST_F(Labyrinth, ContinuedFightBeginsOutOfRegistrarsReach) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   RubOutTheErasers(player);

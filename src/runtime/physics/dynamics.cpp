@@ -215,7 +215,7 @@ struct Dynamics::Data {
   btRigidBody& BulletOf(const Body* body) { return body ? body->bullet() : staticBody; }
   bool MayCollide(const RigidBody* a, const RigidBody* b) const {
     return std::ranges::none_of(jointedPairs,
-                                [&](auto two) { return two == std::pair(a, b) || two == std::pair(b, a); });
+                                [&](auto jointed) { return jointed == std::pair(a, b) || jointed == std::pair(b, a); });
   }
 };
 

@@ -17,9 +17,9 @@ Material* Renderer::sharedMaterial(std::size_t index) const {
 }
 
 void Renderer::SetSharedMaterial(Material* material, std::size_t index) {
-  if (index < m_own.size() && m_own[index]) {
-    if (m_own[index].get() == material) return;
-    m_own[index].reset();
+  if (index < m_ownMaterials.size() && m_ownMaterials[index]) {
+    if (m_ownMaterials[index].get() == material) return;
+    m_ownMaterials[index].reset();
   }
   if (index >= _Materials.size()) _Materials.resize(index + 1, sharedMaterial(index));
   _Materials[index] = material;
@@ -27,18 +27,19 @@ void Renderer::SetSharedMaterial(Material* material, std::size_t index) {
 
 Material* Renderer::material(std::size_t index) {
   index = Slot(index);
-  if (index >= m_own.size()) m_own.resize(index + 1);
-  if (m_own[index]) return m_own[index].get();
-  if (_Materials.empty()) m_own[index] = std::make_unique<Material>();
-  else if (_Materials[index]) m_own[index] = _Materials[index]->Copy();
-  return m_own[index].get();
+  if (index >= m_ownMaterials.size()) m_ownMaterials.resize(index + 1);
+  if (m_ownMaterials[index]) return m_ownMaterials[index].get();
+  if (_Materials.empty()) m_ownMaterials[index] = std::make_unique<Material>();
+  else if (_Materials[index]) m_ownMaterials[index] = _Materials[index]->Copy();
+  return m_ownMaterials[index].get();
 }
 
 DrawItem Renderer::Item(const Mesh& mesh, std::uint32_t submesh) const {
   std::size_t slot = Slot(submesh);
   return {.mesh = &mesh,
           .submesh = submesh,
-          .material = slot < m_own.size() && m_own[slot] ? m_own[slot].get() : sharedMaterial(slot),
+          .material =
+              slot < m_ownMaterials.size() && m_ownMaterials[slot] ? m_ownMaterials[slot].get() : sharedMaterial(slot),
           .values = &values,
           .place = transform().matrix(),
           .color = _Color,

@@ -38,7 +38,7 @@ class Renderer : public Component {
   friend class Graphics;
   std::size_t Slot(std::size_t index) const { return std::min(index, materialCount() - 1); }
 
-  std::vector<std::unique_ptr<Material>> m_own;
+  std::vector<std::unique_ptr<Material>> m_ownMaterials;
   bool m_visible = false, m_seen = false;  // m_visible: in the last frame; m_seen: so far in this one
 };
 

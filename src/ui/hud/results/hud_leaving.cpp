@@ -85,7 +85,7 @@ std::string LossWarning(const HUD& hud) {
 }
 
 // Asks in the pause window, if that is open. Without a question or that window, leaves at once.
-void Ask(const HUD& hud, std::string question, std::function<void()> leave) {
+void AskBeforeLeaving(const HUD& hud, std::string question, std::function<void()> leave) {
   auto* pause = dynamic_cast<PauseWindow*>(hud._PauseWindow.get());
   if (question.empty() || !pause || !pause->open()) leave();
   else pause->Ask(std::move(question), std::move(leave));
@@ -194,7 +194,8 @@ void HUD::ExitLevel_Dungeon() {
 // Leaving a road level asks first, since the player can't return there.
 void HUD::LeaveForHub(void (*load)(bool)) {
   auto leave = [load] { load(true); };
-  if (Game::IsRoadLevel(App::game()->currentLocationID())) Ask(*this, Localization::GetUIText("leave_road"), leave);
+  if (Game::IsRoadLevel(App::game()->currentLocationID()))
+    AskBeforeLeaving(*this, Localization::GetUIText("leave_road"), leave);
   else leave();
 }
 
@@ -232,7 +233,7 @@ void HUD::UI_CoopDialogExit() {
 }
 
 void HUD::Exit() {
-  Ask(*this, PauseWindow::LeaveWarning(LossWarning(*this)), [this] {
+  AskBeforeLeaving(*this, PauseWindow::LeaveWarning(LossWarning(*this)), [this] {
     SaveBeforeLeaving();
     App::LoadMainMenu();
   });

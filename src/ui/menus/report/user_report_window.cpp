@@ -48,7 +48,7 @@ RT_DESCRIBE(rpg::ui::UserReportWindow) {
 namespace rpg::ui {
 
 // Colours an empty field red until the player has typed something.
-static bool Check(rt::TextField& field) {
+static bool CheckFilled(rt::TextField& field) {
   constexpr rt::Color kNormalColor{1, 1, 1, 1}, kErrorColor{1, 0.8f, 0.74f, 1};
   const bool filled = !field.text().empty();
   field.Get<rt::Image>()->_Color = filled ? kNormalColor : kErrorColor;
@@ -75,7 +75,7 @@ void UserReportWindow::OnCreateWindow() {
   _Email->object().SetActive(!UserReport::server().empty());  // without a server nobody reads the address
   for (const auto& field : {_Email, _Subject, _Description})
     field->onChange.Add(this, [field](const std::string& text) {
-      if (!text.empty()) Check(*field);
+      if (!text.empty()) CheckFilled(*field);
     });
   _AttachScreenshot->onChange.Add(this, [this](bool take) { UpdateScreenshot(take); });
 }
@@ -133,7 +133,7 @@ UserReport UserReportWindow::MakeReport() {
 void UserReportWindow::UI_Submit() {
   bool filled = true;
   for (const auto& field : {_Email, _Subject, _Description})
-    if (field->object().activeSelf()) filled &= Check(*field);
+    if (field->object().activeSelf()) filled &= CheckFilled(*field);
   if (!filled || std::exchange(m_onSubmit, true)) return;
 
   _FormObject->SetActive(false);
