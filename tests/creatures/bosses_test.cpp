@@ -31,7 +31,7 @@ class Boss : public CreatureTest {
   }
   Player& player() { return *m_player; }
 
-  static bool Reels() { return Host()->object().Find("Reel")->activeSelf(); }
+  static bool IsStunned() { return Host()->object().Find("Reel")->activeSelf(); }
   float Blow() {
     const float before = Health();
     player().Tap(ControlType::Action);
@@ -42,13 +42,13 @@ class Boss : public CreatureTest {
 
   void UntilHit(std::string_view by, float seconds) {
     Until(
-        by, [&, blows = Blows(player())] { return Blows(player()) > blows; }, seconds);
+        by, [&, blows = HitsTaken(player())] { return HitsTaken(player()) > blows; }, seconds);
     machine().Picture(by);
   }
   void UntilStruckIn(std::string_view clip, float seconds = 20) {
-    int blows = Blows(player());
+    int blows = HitsTaken(player());
     Until(
-        clip, [&] { return std::exchange(blows, Blows(player())) < Blows(player()) && Plays(clip); }, seconds);
+        clip, [&] { return std::exchange(blows, HitsTaken(player())) < HitsTaken(player()) && Plays(clip); }, seconds);
     machine().Picture(clip);
   }
   void WoundToBelowHalf() {
@@ -86,7 +86,7 @@ TEST_F(Boss, SlamWarningAppearsUnderHeroAndCanBeDodged) {
       return rt::Vec2{way.x, way.z}.Length();
     };
     EXPECT_LT(fromRing(), 0.2f);
-    const int blows = Blows(player());
+    const int blows = HitsTaken(player());
     const rt::Vec3 back = player().position() - player().PlaceOf("foe");
     player().Steer({back.x, back.z});
     Until(
@@ -94,7 +94,7 @@ TEST_F(Boss, SlamWarningAppearsUnderHeroAndCanBeDodged) {
     player().Steer({});
     Until(
         "the hit to do damage", [&] { return !ring->activeSelf(); }, 2);
-    EXPECT_EQ(Blows(player()), blows);
+    EXPECT_EQ(HitsTaken(player()), blows);
   }
 }
 
@@ -149,14 +149,14 @@ TEST_F(Boss, TollKeeperIsStunnedByKegHeStampsOn) {
       "#,,,,,,,,,#",
       "###########")",
             R"(, "k": {"id": "keg", "item": "inter_powder_keg"})"));
-  Until("the toll keeper to be stunned by the keg", &Reels, 15);
+  Until("the toll keeper to be stunned by the keg", &IsStunned, 15);
   EXPECT_FALSE(player().Alive("keg"));
   player().WalkTo("foe", 1.8f);
   player().Face("foe");
   const float telling = Blow();
   machine().Picture("reels");
   Until(
-      "the stun to end", [] { return !Reels(); }, 5);
+      "the stun to end", [] { return !IsStunned(); }, 5);
   EXPECT_GT(telling, 2 * Blow());
 }
 
@@ -172,7 +172,7 @@ TEST_F(Boss, TollKeeperIsStunnedWhenHeChargesIntoHedge) {
   WoundToBelowHalf();
   Until(
       "the toll keeper to charge", [] { return Plays("rangedAttack2"); }, 15);
-  Until("the toll keeper to be stunned", &Reels, 3);
+  Until("the toll keeper to be stunned", &IsStunned, 3);
   const float hedge = 10;
   EXPECT_GT(player().PlaceOf("foe").x, hedge + 0.6f);
   machine().Picture("hedge");
@@ -192,9 +192,9 @@ TEST_F(Boss, TollKeeperIsStunnedWhenHeChargesIntoKeg) {
   Until(
       "the keg to explode", [&] { return !player().Alive("keg"); }, 3);
   const Vec3 here = player().PlaceOf("foe");
-  Until("the boss to be stunned", &Reels, 0.5f);
+  Until("the boss to be stunned", &IsStunned, 0.5f);
   Wait(1);
-  EXPECT_TRUE(Reels());
+  EXPECT_TRUE(IsStunned());
   EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.5f);
 }
 
@@ -207,9 +207,9 @@ TEST_F(Boss, SextonIsStunnedWhenHisSpadeMisses) {
         "the ring of the spade attack", [&] { return ring->activeSelf(); }, 10);
     const rt::Vec3 back = player().position() - player().PlaceOf("foe");
     player().Run({back.x, back.z}, 0.5f);
-    Until("the spade to get stuck", &Reels, 2);
+    Until("the spade to get stuck", &IsStunned, 2);
     Until(
-        "the spade to come loose", [] { return !Reels(); }, 5);
+        "the spade to come loose", [] { return !IsStunned(); }, 5);
   }
 }
 
@@ -223,7 +223,7 @@ TEST_F(Boss, SextonIsStunnedWhenHisLanternMisses) {
     const rt::SceneObject* flame = Host()->object().Find("Body/Chest/LeftArm/Offhand/Flame");
     Until(
         "the lane of the lantern attack", [&] { return lane->activeSelf(); }, 8);
-    const int blows = Blows(player());
+    const int blows = HitsTaken(player());
     const rt::Vec3 aside = Host()->transform().right();
     if (!stays) player().Run({aside.x, aside.z}, 0.4f);
     Until(
@@ -231,8 +231,8 @@ TEST_F(Boss, SextonIsStunnedWhenHisLanternMisses) {
     machine().Picture("light");
     Wait(0.3f);
     machine().Picture("dark");
-    EXPECT_EQ(Blows(player()) > blows, stays);
-    EXPECT_EQ(Reels(), !stays);
+    EXPECT_EQ(HitsTaken(player()) > blows, stays);
+    EXPECT_EQ(IsStunned(), !stays);
     EXPECT_EQ(flame->activeSelf(), stays);
   }
 }
@@ -243,9 +243,9 @@ TEST_F(Boss, SextonsLanternHitsAtSevenFramesPerSecond) {
   const rt::SceneObject* lane = Host()->object().Find("Lane");
   Until(
       "the lane of the lantern attack", [&] { return lane->activeSelf(); }, 8);
-  const int blows = Blows(player());
+  const int blows = HitsTaken(player());
   for (int i = 0; i < 10; ++i) machine().Frame(0.15f);
-  EXPECT_GT(Blows(player()), blows);
+  EXPECT_GT(HitsTaken(player()), blows);
 }
 
 // His note says to keep away from him.
@@ -257,7 +257,7 @@ TEST_F(Boss, SextonKeepsTargetWhoStandsBack) {
   Until("the lane of the lantern attack", itsLane, 8);
   const rt::Vec3 aside = Host()->transform().right();
   player().Run({aside.x, aside.z}, 0.4f);
-  Until("the boss to be stunned", &Reels, 3);
+  Until("the boss to be stunned", &IsStunned, 3);
   const rt::Vec3 back = player().position() - player().PlaceOf("foe");
   player().Run({back.x, back.z}, 1.2f);
   ASSERT_GT(Distance(player().position(), player().PlaceOf("foe")), Host()->GetTargetDetectorRadius());
@@ -270,11 +270,11 @@ TEST_F(Boss, StunEndsEarlyWhenHitsTakeHalfOfHealth) {
     const float health = Host()->stats().fullHealth;
     Wait(2);
     Wound("foe", 1 + byItself * health, "foe");
-    Until("the boss to be stunned", &Reels, 2);
+    Until("the boss to be stunned", &IsStunned, 2);
     if (byBlows > 0) Wound("foe", byBlows * health);
     int frames = 0;
     Until(
-        "the stun to end on both peers", [&] { return ++frames, !Reels(); }, 5);
+        "the stun to end on both peers", [&] { return ++frames, !IsStunned(); }, 5);
     return frames;
   };
   const int whole = opening(0, 0);
@@ -288,7 +288,7 @@ TEST_F(Boss, StunEndsEarlyWhenHitsTakeHalfOfHealth) {
   Wait(2);
   Wound("foe", 0.51f * Host()->stats().fullHealth, "foe");
   const auto turned = Host()->behaviorTree()->Find<rt::tree::SharedBool>("turned");
-  Until("the boss to be stunned", &Reels, 3);
+  Until("the boss to be stunned", &IsStunned, 3);
   EXPECT_TRUE(*turned);
 }
 
@@ -315,9 +315,9 @@ TEST_F(Boss, MinionsWalkAroundTollKeeper) {
             R"(, "i": {"id": "man", "item": "enemy_imp"})"));
   Wound("foe", 1, "foe");
   Wound("man", 1, player().heroID());
-  Until("the boss to be stunned", &Reels, 2);
+  Until("the boss to be stunned", &IsStunned, 2);
   const Vec3 here = player().PlaceOf("foe");
-  for (; Reels() && player().Alive("man"); Frames(1)) {
+  for (; IsStunned() && player().Alive("man"); Frames(1)) {
     ASSERT_LT(Distance(player().PlaceOf("foe"), here), 0.05f) << "shoved";
     ASSERT_GT(Distance(player().PlaceOf("man"), here), 1) << "he stands inside";
   }
@@ -384,7 +384,7 @@ TEST_F(Boss, BailiffSpringsTrapUnderHeroAndServesWrits) {
   machine().Picture("trap");
   EXPECT_FALSE(up("idle"));
   Wait(0.5f);
-  EXPECT_FALSE(Reels()) << "it has been served";
+  EXPECT_FALSE(IsStunned()) << "it has been served";
   Until(
       "the trap to go down", [&] { return !up("trap"); }, 5);
   player().WalkTo({15, 0, 7}, 0.3f);
@@ -396,7 +396,7 @@ TEST_F(Boss, BailiffSpringsTrapUnderHeroAndServesWrits) {
       },
       15);
   player().Run({0, 1}, 0.5f);
-  Until("the bailiff to be stunned by his own writ", &Reels, 1.5f);
+  Until("the bailiff to be stunned by his own writ", &IsStunned, 1.5f);
   player().WalkTo({10, 0, 4});
   UntilStruckIn("melee");
 
@@ -423,7 +423,7 @@ TEST_F(Boss, BailiffIsStunnedWhenHeroBlocksHisGale) {
         "the gale to end", [&] { return !ring->activeSelf(); }, 5);
     EXPECT_NEAR(rt::Distance(player().position(), from), guards ? 0.3f : 4, 1);
     Wait(0.5f);
-    EXPECT_EQ(Reels(), guards);
+    EXPECT_EQ(IsStunned(), guards);
     player().Release(ControlType::Block);
   }
 }
@@ -449,9 +449,9 @@ TEST_F(Boss, PressBreathesFireSpillsInkAndIsWeakFromBehind) {
   WoundToBelowHalf();
   Until(
       "the attack's warning", [] { return Plays("cast"); }, 10);
-  const int blows = Blows(player());
+  const int blows = HitsTaken(player());
   Wait(0.8f);
-  EXPECT_EQ(Blows(player()), blows);
+  EXPECT_EQ(HitsTaken(player()), blows);
   UntilHit("ink", 0.5f);
 
   game::TQEvents::SendA2A_Freeze(player().heroID(), {.target = "foe", .duration = 8});
@@ -545,9 +545,9 @@ TEST_F(Boss, AuntBilgesEggsAndPuddingsEndWithHer) {
         hers, [&] { return Count(hers) > 0; }, 45);
     Wound("foe", int(Health()) + 1);
     Frames(2);
-    const int blows = Blows(player());
+    const int blows = HitsTaken(player());
     Wait(10);
-    EXPECT_EQ(Blows(player()), blows);
+    EXPECT_EQ(HitsTaken(player()), blows);
     EXPECT_EQ(Count("enemy_spider"), 0);
     EXPECT_EQ(Count("enemy_pudding"), 0);
   }
@@ -661,12 +661,12 @@ TEST_F(Boss, StunWorksOnEveryPeer) {
   guest.Face("foe");
   Wound("foe", 1, "foe");  // by his own doing
   Until(
-      "the boss to be stunned", [&] { return Reels() && guest.Do(&Reels); }, 2);
+      "the boss to be stunned", [&] { return IsStunned() && guest.Do(&IsStunned); }, 2);
   game::TQEvents::SendA2A_Freeze(guest.heroID(), {.target = "foe", .duration = 1});  // which doesn't end it
   Wait(0.3f);
   const float telling = blow();
   Until(
-      "the stun to end on both peers", [&] { return !Reels() && !guest.Do(&Reels); }, 6);
+      "the stun to end on both peers", [&] { return !IsStunned() && !guest.Do(&IsStunned); }, 6);
   guest.Face("foe");
   EXPECT_GT(telling, 2 * blow());
 }

@@ -89,7 +89,9 @@ class CreatureTest : public kit::PlayTest {
     auto all = rt::World::current().All<T>();
     return all.empty() ? nullptr : all.front();
   }
-  static int Blows(const Player& player) { return player.machine().Heard(TQEventType::S2S_Damaged, player.heroID()); }
+  static int HitsTaken(const Player& player) {
+    return player.machine().Heard(TQEventType::S2S_Damaged, player.heroID());
+  }
   static void Wound(std::string_view loid, float damage, std::string_view attacker = {}, rt::Vec3 push = {}) {
     gameobject::SendHit(attacker, loid, damage, game::DamageType::Hit, push);
   }

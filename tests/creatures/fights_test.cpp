@@ -25,7 +25,7 @@ INSTANTIATE_TEST_SUITE_P(, EachCreature,
 TEST_P(EachCreature, HitsIdleHero) {
   Player& player = Play(Yard(GetParam()));
   player.Until(
-      "the creature to hit the hero", [&] { return Blows(player) > 0; }, 15);
+      "the creature to hit the hero", [&] { return HitsTaken(player) > 0; }, 15);
   machine().Picture("hit");
 }
 
@@ -57,7 +57,7 @@ TEST_F(CreatureTest, ChasesAroundWallAndCrates) {
       "#######")",
                              R"(, "x": {"item": "hp_crate"})"));
   player.Until(
-      "the creature to hit the hero", [&] { return Blows(player) > 0; }, 15);
+      "the creature to hit the hero", [&] { return HitsTaken(player) > 0; }, 15);
 }
 
 TEST_F(CreatureTest, IgnoresUnreachableHeroAndGivesUpDistantOne) {
@@ -104,7 +104,7 @@ TEST_F(CreatureTest, IsKnockedBackUnlessFrozen) {
   EXPECT_LT(Distance(player.PlaceOf("foe"), frozenAt), 0.15f);
 
   player.Until(
-      "the wolf to thaw and bite", [&] { return !Host()->frozen() && Blows(player) > 0; }, 5);
+      "the wolf to thaw and bite", [&] { return !Host()->frozen() && HitsTaken(player) > 0; }, 5);
   const float z = player.PlaceOf("foe").z;
   Wound("foe", 1, player.heroID(), {0, 0, 2});
   Wait(0.4f);
@@ -161,7 +161,7 @@ TEST_F(CreatureTest, WolvesKeepOutOfTorchLight) {
   SetOn(player);
   Wait(10);
   machine().Picture("torch");
-  EXPECT_EQ(Blows(player), 0);
+  EXPECT_EQ(HitsTaken(player), 0);
   EXPECT_GT(Distance(player.PlaceOf("foe"), player.PlaceOf("torch")), 2);
 }
 
@@ -203,9 +203,9 @@ TEST_F(CreatureTest, SpitterSwitchesTargetAfterKill) {
   Player& first = *players[Host()->target().loid() == players[1]->heroID()];
   Player& next = *players[&first == players[0]];
   Wound(first.heroID(), 1e6f);
-  const int blows = Blows(next);
+  const int blows = HitsTaken(next);
   Until(
-      "a hit on the next target", [&] { return Blows(next) > blows; }, 8);
+      "a hit on the next target", [&] { return HitsTaken(next) > blows; }, 8);
 }
 
 TEST_F(CreatureTest, NestKeepsSpawningWhenGivenTarget) {
@@ -230,13 +230,13 @@ TEST_F(CreatureTest, DashAndLeapMissHeroWhoStepsAside) {
     Until(
         "the attack's warning", [&] { return Plays(warning); }, 8);
     const Vec3 stood = player.position();
-    const int blows = Blows(player);
+    const int blows = HitsTaken(player);
     player.Run({0, 1}, 0.6f);
     Until(
         "the creature to pass the hero's old place", [&] { return Distance(player.PlaceOf("foe"), stood) < 0.7f; },
         1.5f);
     Wait(0.4f);
-    EXPECT_EQ(Blows(player), blows) << warning;
+    EXPECT_EQ(HitsTaken(player), blows) << warning;
   }
 }
 
@@ -262,7 +262,7 @@ TEST_F(CreatureTest, TurnsToNearestHero) {
   put(*players[0], -1.1f);
   put(*players[1], -6);
   Until(
-      "a bite", [&] { return Blows(*players[0]) > 0; }, 5);
+      "a bite", [&] { return HitsTaken(*players[0]) > 0; }, 5);
   ASSERT_EQ(Host()->target().loid(), players[0]->heroID());
   game::TQEvents::SendA2A_Freeze(players[0]->heroID(), {.target = "foe", .duration = 2});  // so its blow ends
   Wait(0.6f);
@@ -307,7 +307,7 @@ TEST_F(CreatureTest, PuffballKilledWhileSwellingDoesNoDamage) {
   Wound("foe", 1000);
   Until(
       "it to go", [] { return !Host(); }, 2);
-  EXPECT_EQ(Blows(player), 0);
+  EXPECT_EQ(HitsTaken(player), 0);
   EXPECT_EQ(machine().Heard(TQEventType::M2M_Drop, "foe"), 1);
 }
 
@@ -383,7 +383,7 @@ TEST_P(EachGloamfenCreature, AttacksTargetInReach) {
   unevenFrames = true;
   Wait(0.6f);
   Host()->SetTarget(gameobject::GameItemObject::GetByLOID("letter")->sceneTarget());
-  auto bites = [&] { return machine().Heard(TQEventType::S2S_Damaged, "letter") + Blows(player); };
+  auto bites = [&] { return machine().Heard(TQEventType::S2S_Damaged, "letter") + HitsTaken(player); };
   const int before = bites();
   Wait(9);
   EXPECT_GE(bites() - before, 3);

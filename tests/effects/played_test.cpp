@@ -66,7 +66,7 @@ TEST_F(EffectsInPlay, SmashedObjectsStayGoneOnReturn) {
 
 TEST_F(EffectsInPlay, SpikesAndEmbersHurtHeroWhoStepsOnThem) {
   Player& player = Play(Yard({"enemy_trap_trigger", "enemy_area_fire", "enemy_trap_spikes"}));
-  player.fightsOnTheWay = player.drinks = false;
+  player.fightsOnTheWay = player.usesPotions = false;
   for (const char* hazard : {"A", "B", "C"}) {
     player.WalkTo(player.PlaceOf(hazard) - rt::Vec3{0, 0, 2});
     float health = HealthOf(player.heroID());

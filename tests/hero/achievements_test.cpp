@@ -28,7 +28,7 @@ TEST_P(EachAchievement, AdvancesWhenEarned) {
   const std::string place = Meadow(deed.rows, deed.more);
   AddFile("Locations/" + place + ".script", "chest:\n  wait used c\n  secret\n");
   Player& player = Play(place);
-  player.fightsOnTheWay = player.drinks = false;
+  player.fightsOnTheWay = player.usesPotions = false;
   for (const char* gift : {"weapon_shovel", deed.gift})
     if (!player.Has(gift)) Give(player, gift);
   EXPECT_EQ(Steps(deed.achievement), 0);

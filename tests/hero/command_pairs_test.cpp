@@ -28,7 +28,7 @@ class CommandPairs : public HeroTest, public testing::WithParamInterface<bool> {
     m_players = GetParam() ? PlayOnline(Meadow(rows), 2) : std::vector{&Play(Meadow(rows))};
     player = m_players.back();
     m_home = player->position();
-    for (Player* one : m_players) one->fightsOnTheWay = one->drinks = false;
+    for (Player* one : m_players) one->fightsOnTheWay = one->usesPotions = false;
     Give(*player, "weapon_shovel");
     for (SkillType skill : {SkillType::Aura, SkillType::RoundAttack}) Learn(*player, skill);
     player->Do([&] {

@@ -38,7 +38,7 @@ std::string HeroTest::Meadow(std::vector<std::string> rows, std::string_view mor
 Player& HeroTest::PlayArmed(std::vector<std::string> rows, Hands hands, std::string_view more,
                             std::string_view script) {
   Player& player = Play(Meadow(std::move(rows), more, script), hands);
-  player.fightsOnTheWay = player.drinks = false;
+  player.fightsOnTheWay = player.usesPotions = false;
   Give(player, "weapon_shovel");
   return player;
 }

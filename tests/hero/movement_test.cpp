@@ -90,7 +90,7 @@ struct ClickCase {
   const char* name;
   std::vector<std::string> rows;
   Vec3 click, end;
-  rt::Bounds shunned{{99, 0, 99}, {}};  // ground that the hero's middle never touches
+  rt::Bounds avoided{{99, 0, 99}, {}};  // ground that the hero's middle never touches
   bool wades = false;
 };
 
@@ -129,7 +129,7 @@ TEST_P(ClickToMove, LeadsAsFarAsIsSafeAtAnyFrameRate) {
     ASSERT_LT(frames, 150) << "it runs on at " << at.x << ", " << at.z;
     machine().Frame(frames % 4 == 0 ? 0.3f : frames % 2 ? 0.1f : 0.02f);
     at = player.position() - start;
-    ASSERT_FALSE(c.shunned.Contains(at)) << at.x << ", " << at.z;
+    ASSERT_FALSE(c.avoided.Contains(at)) << at.x << ", " << at.z;
     ASSERT_FALSE(!c.wades && hero.parts().body.onSwamp()) << at.x << ", " << at.z;
   }
   EXPECT_LT(Distance({at.x, 0, at.z}, c.end), 0.3f) << at.x << ", " << at.z;

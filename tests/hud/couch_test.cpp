@@ -221,7 +221,7 @@ TEST_F(Couch, DeadHeroesBlockNobody) {
 TEST_F(Couch, ClickOnAnotherPlayersQuickSlotDoesNothing) {
   auto players = PlayOnCouch(Yard(), 2);
   for (Player* player : players) {
-    player->drinks = false;
+    player->usesPotions = false;
     Give(*player, "item_apple", 2);
     player->hero().SetQuickPanelItem(0, "item_apple");
     player->hero().SetHealth(10);

@@ -55,7 +55,7 @@ TEST_F(AllWindows, FitEveryScreenEmptyAndFullInGerman) {
   }
   hero.SetQuickPanelItem(0, "item_potion_heal");
   hero.SetHealth(70);
-  player.drinks = false;
+  player.usesPotions = false;
 
   look("inventory", "");
   Press(player, {"Carried/Slot0"}), ExpectToFit("details_potion"), player.Tap(Cancel);

@@ -41,7 +41,7 @@ TEST_P(InventoryByDevice, CanEquipDropAndSort) {
 
 TEST_P(InventoryByDevice, QuickSlotsAreSetInDetailsAndWorkInPlay) {
   Player& player = PlayWith({{"item_apple", 2}}, GetParam());
-  player.drinks = false;
+  player.usesPotions = false;
   player.Tap(Inventory);
   Press(player, {"Carried/Slot0"});
   rt::SceneObject* selected = rt::Focus::selected();
@@ -108,7 +108,7 @@ TEST_F(Inventories, DraggingLosesAndDuplicatesNothing) {
 
 TEST_F(Inventories, UsedItemDecidesWhetherBackpackCloses) {
   Player& player = PlayWith({{"item_apple", 2}, {"item_potion_attack", 1}, {"item_bomb", 2}, {"item_wood", 1}});
-  player.drinks = false;
+  player.usesPotions = false;
   player.hero().SetHealth(50);
   player.Tap(Inventory);
   Press(player, {"Carried/Slot3"});

@@ -31,7 +31,7 @@ class OnPhone : public ItemsTest {
 
 TEST_F(OnPhone, ShopChestBackpackAndSheetsWorkByTouch) {
   Player& player = PlayWith({{"item_sc", 200}, {"item_wood", 10}, {"item_apple", 2}}, Hands::Keyboard);
-  player.drinks = false;
+  player.usesPotions = false;
   Open(player, "smith");
   Touch({"weapon_club/Buy", "_SellToggle", "item_apple/Sell"});
   ExpectToFit("shop");

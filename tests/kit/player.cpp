@@ -146,7 +146,7 @@ std::shared_ptr<rpg::IController> Player::PresentGamepad(int number) {
   return rpg::GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(number));
 }
 
-void Player::ChangeSeats(Player& other) {
+void Player::SwapDevices(Player& other) {
   for (Player* player : {this, &other}) player->Rest();
   std::swap(m_hands, other.m_hands);
   std::swap(m_heroIndex, other.m_heroIndex);

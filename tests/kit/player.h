@@ -44,13 +44,13 @@ class Player {
 
   // --- its habits
   bool fightsOnTheWay = true;  // attacks creatures that come near while it walks
-  bool drinks = true;          // when it is hurt, uses a healing item from the quick panel
+  bool usesPotions = true;     // when it is hurt, uses a healing item from the quick panel
   bool blocks = false;         // raises the shield while a creature beside it attacks
-  bool casts = false;          // uses its first skill, whenever that is ready, on the creature that it attacks
+  bool usesSkill = false;      // uses its first skill, whenever that is ready, on the creature that it attacks
   unsigned overlooks = 4;      // misses one of so many attacks of creatures
   bool alert = false;          // notices every attack, and at once: for tests that aren't about the fight
   bool tapsTwice = false;      // now and then presses twice where once would do
-  std::string shunned;         // the loid of a creature from whose attacks it runs away
+  std::string avoided;         // the loid of a creature from whose attacks it runs away
   // Doesn't run away from an attack, but only steps out of the ring that marks it, and goes on fighting.
   bool sidesteps = false;
   bool stands = false;               // never steps out of an attack, whatever the other habits say
@@ -73,7 +73,7 @@ class Player {
   std::string Read(std::string_view path) const;  // the texts of a part of the screen; see UiDriver for paths
   bool Sees(std::string_view path) const;
   bool Alive(std::string_view loid) const;    // whether it is in the scene, active and not dead
-  bool Strikes(std::string_view loid) const;  // whether this player has seen the creature start or make an attack
+  bool IsAttacking(std::string_view loid) const;  // whether this player has seen the creature start or make an attack
   float handsOff() const;                     // seconds since the player last pressed anything
   std::string LastPresses() const;            // the latest presses, each with the seconds since then
   bool CanReach(rt::Vec3 point, float within) const;      // whether there is a path without a long detour
@@ -88,7 +88,7 @@ class Player {
   void Steer(rt::Vec2 direction);  // x to the east, y to the north; holds the direction until it is called with zero
   void Click(rt::Vec3 point);      // clicks on a point of the scene
   Gamepad& gamepad() { return *m_gamepad; }
-  void ChangeSeats(Player& other);  // the two swap their devices and heroes, in the middle of whatever they do
+  void SwapDevices(Player& other);  // the two swap their devices and heroes, in the middle of whatever they do
 
   // --- waiting
   void Wait(float seconds);
@@ -138,7 +138,7 @@ class Player {
   void Follow(Player& leader);      // follows the leader's hero, and attacks what comes near
   void Follow(std::string heroID);  // the same, as far as its own machine knows where that hero is
   void PressAtRandom(std::uint32_t seed, std::vector<rpg::ControlType> controls = {});  // empty: all controls of a hero
-  void Meddle(std::uint32_t seed);  // goes to any objects and creatures, presses anything, rests, and so on
+  void ActAtRandom(std::uint32_t seed);  // goes to any objects and creatures, presses anything, rests, and so on
   void Rest();                      // releases all keys and buttons
 
  private:

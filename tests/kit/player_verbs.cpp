@@ -48,7 +48,7 @@ namespace {
 
 constexpr float kThreat = 4.5f;  // a creature so near is fought before all else
 constexpr float kReach = 0.85f;  // from the hero's middle to a target's skin
-constexpr float kBlast = 6;      // from a shunned creature, and from what its blow may set off
+constexpr float kBlast = 6;      // from an avoided creature, and from what its attack may set off
 constexpr int kPulseFrames = 6;
 
 Vec2 Flat(Vec3 v) {
@@ -184,11 +184,11 @@ void Player::StepAgainst(std::string_view loid) {
   const Vec3 there = PlaceOf(loid);
   const Vec2 towards = Flat(there - position());
   const float gap = towards.Length() - RadiusOf(loid);
-  bool threatened = blocks && hero().shield() && gap < 2.5f && Strikes(loid);
+  bool threatened = blocks && hero().shield() && gap < 2.5f && IsAttacking(loid);
   Touch(ControlType::Block, threatened);
   if (threatened) return Steer({});
 
-  const auto skill = casts ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
+  const auto skill = usesSkill ? hero().GetSkill(hero().GetQuickSkill(0)) : nullptr;
   const bool canCast = skill && !skill->onCooldown() && Faces(towards);
   if (clicks() && gap < 3 && CanReach(there, RadiusOf(loid) + 1)) {
     m_strolling = {};
@@ -244,7 +244,7 @@ bool Player::Expects(const Blow& blow) const {
   return !blow.overlooked && (alert || blow.seen >= kReaction);
 }
 
-bool Player::Strikes(std::string_view loid) const {
+bool Player::IsAttacking(std::string_view loid) const {
   auto blow = m_blows.find(std::string(loid));
   return blow != m_blows.end() && Expects(blow->second);
 }
@@ -283,8 +283,8 @@ bool Player::LeaveTheLanes() {
     if (std::abs(inside.x) > 2.2f || std::abs(inside.z) > 3.6f) continue;
     beside = true;
     if (std::abs(inside.x) > 1.6f) continue;
-    const bool inTheMiddle = std::abs(inside.x) < 0.5f && Alive(shunned);
-    const float side = inTheMiddle ? -lane->transform().ToLocal(PlaceOf(shunned)).x : inside.x;
+    const bool inTheMiddle = std::abs(inside.x) < 0.5f && Alive(avoided);
+    const float side = inTheMiddle ? -lane->transform().ToLocal(PlaceOf(avoided)).x : inside.x;
     out = out + Flat(lane->transform().right()) * (side < 0 ? -1.f : 1.f);
   }
   if (beside) Steer(out);
@@ -311,10 +311,10 @@ bool Player::Dodge() {
       Flee(ring->position(), ring->localScale().x);
       return true;
     }
-  if (!Alive(shunned) || !Strikes(shunned)) return false;
-  const Vec3 danger = PlaceOf(shunned);
+  if (!Alive(avoided) || !IsAttacking(avoided)) return false;
+  const Vec3 danger = PlaceOf(avoided);
   if (sidesteps) {
-    const rt::Transform& foe = GameItemObject::GetByLOID(shunned)->transform();
+    const rt::Transform& foe = GameItemObject::GetByLOID(avoided)->transform();
     const Vec3 way = here - danger;
     auto within = [&](const rt::Transform* ring, float room) {
       return ring && Flat(ring->position() - here).Length() < ring->localScale().x + room;
@@ -349,7 +349,7 @@ void Player::Flee(Vec3 danger, float room) {
 
 bool Player::DrinkWhenHurt() {
   using Item = rpg::gameitem::Item;
-  if (!drinks || hero().health() > 0.45f * float(hero().maxHealth()) || m_frame - m_lastDrink < 60) return false;
+  if (!usesPotions || hero().health() > 0.45f * float(hero().maxHealth()) || m_frame - m_lastDrink < 60) return false;
   for (int slot = 0; slot < hero().quickPanel().slotCount(); ++slot) {
     auto item = std::dynamic_pointer_cast<Item>(hero().GetItem(hero().quickPanel().GetItem(slot)));
     if (!item || (item->itemType() != Item::ItemType::Heal && item->itemType() != Item::ItemType::Healing)) continue;
@@ -690,7 +690,7 @@ void Player::PressAtRandom(std::uint32_t seed, std::vector<ControlType> controls
   };
 }
 
-void Player::Meddle(std::uint32_t seed) {
+void Player::ActAtRandom(std::uint32_t seed) {
   using enum ControlType;
   std::vector<ControlType> controls{Action,      Action, Action,      Block,       Dig,
                                     Skill1,      Skill2, QuickPanel1, QuickPanel2, QuickPanel3,

@@ -21,7 +21,7 @@ std::string LevelTest::Meadow(const Lines& rows, std::string_view legend, std::s
 
 Player& LevelTest::PlayArmed(std::string_view locationID, Hands hands) {
   Player& player = Play(locationID, hands);
-  player.fightsOnTheWay = player.drinks = false;
+  player.fightsOnTheWay = player.usesPotions = false;
   App::game()->PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem("weapon_shovel"), 1);
   Frames(4);
   return player;

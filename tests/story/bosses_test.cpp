@@ -81,7 +81,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
         if (manner != Manner::KnowsThePlace) throw FirstWound();
       }
       for (Player* each : players)  // the friends only step aside and strike, whatever the visit asks of them
-        if (each != &player) each->spared = LeftAlone(), each->sidesteps = true, each->shunned = boss().loid;
+        if (each != &player) each->spared = LeftAlone(), each->sidesteps = true, each->avoided = boss().loid;
       Count();
     };
     try {
@@ -95,7 +95,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
         each->spared = LeftAlone();
         each->stands = !aside;
         each->sidesteps = aside;
-        each->shunned = aside ? boss().loid : "";
+        each->avoided = aside ? boss().loid : "";
       }
       afterFrame = [this] { Count(); };
       player.Attack(boss().loid, 400);
@@ -118,7 +118,7 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
     Arrive(*boss().visit, std::getenv("COUCH_PLAYERS") ? Company::Couch : Company::Alone);
     for (Player* each : players) {
       each->stands = each->sidesteps = false;
-      each->shunned.clear();
+      each->avoided.clear();
       each->overlooks = level() == Difficulty::Hard ? 8 : 4;  // who chooses that has had some practice
     }
     m_seconds = 0;

@@ -22,8 +22,8 @@ AutoEffect* SmallPrint() {
 void StrikeOnceHeReels(Player& player) {
   int frames = 0;
   player.Until("the bailiff to be stunned",
-               [&] { return !player.Alive("bailiff") || Reels("bailiff") || ++frames > 50; });
-  StrikeWhileItReels(player, "bailiff");
+               [&] { return !player.Alive("bailiff") || IsStunned("bailiff") || ++frames > 50; });
+  AttackWhileStunned(player, "bailiff");
 }
 
 // While he reads aloud: out of the ring, by the shortest way.
@@ -53,7 +53,7 @@ bool IsGaleComing() {
 // Keeps close, and steps round the mallet.
 void FightUntil(Party& party, float health) {
   Player& player = party.leader();
-  for (Player* each : party.players) each->shunned = "bailiff", each->sidesteps = true;
+  for (Player* each : party.players) each->avoided = "bailiff", each->sidesteps = true;
   auto over = [&] { return !player.Alive("bailiff") || HealthShareOf("bailiff") <= health; };
   for (int rounds = 0; !over(); ++rounds) {
     if (rounds == 120) player.GiveUp("the Bailiff's end");
@@ -151,7 +151,7 @@ TEST_F(Bridge, BailiffLetsNobodyPastAndWaitsOnlyOnce) {
 TEST_F(Bridge, PlayerWhoOnlyAttacksDiesAndMeetsBailiffAgain) {
   Player& player = BeStopped();
   HearTheSummons(player);
-  player.drinks = false;
+  player.usesPotions = false;
   EXPECT_ANY_THROW(player.Attack("bailiff"));
   ASSERT_FALSE(player.hero().alive());
   EXPECT_LT(HealthShareOf("bailiff"), 0.95f) << "the blows did land";

@@ -116,7 +116,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     for (Player* player : players) {
       player->Rest();
       player->spared.clear();
-      player->shunned.clear();
+      player->avoided.clear();
       player->sidesteps = false;
       player->fightsOnTheWay = true;
     }
@@ -127,7 +127,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     if (m_isBusy || !machine().running()) return;
     if (!m_number) return fights() ? MakeTries() : void();
     KeepAlive();
-    if (m_hasChangedSeats && App::state() == App::State::NonGameScene) ChangeSeats();  // an ending asks player 1
+    if (m_hasSwappedDevices && App::state() == App::State::NonGameScene) SwapDevices();  // an ending asks player 1
     if (m_framesLeft > 0 && fights() && --m_framesLeft == 0) {
       m_isBusy = true;
       (this->*m_kind->happen)();
@@ -237,7 +237,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   }
 
   void LookForTraces() {
-    for (Player* player : players) player->Rest(), player->spared.clear(), player->shunned.clear();
+    for (Player* player : players) player->Rest(), player->spared.clear(), player->avoided.clear();
     Wait(12);
     if (!isHere()) return;
     for (std::string called; !(called = Called()).empty(); Wait(2)) leader().Attack(called);
@@ -370,12 +370,12 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
 
   // In company
   void FellOne() {  // player 1 as often as another; who stands leads, by the same hands
-    if (any(2)) ChangeSeats();
+    if (any(2)) SwapDevices();
     Fell(*players.back());
   }
-  void ChangeSeats() {
-    m_hasChangedSeats = !m_hasChangedSeats;
-    leader().ChangeSeats(*players.back());
+  void SwapDevices() {
+    m_hasSwappedDevices = !m_hasSwappedDevices;
+    leader().SwapDevices(*players.back());
     Regroup();
   }
   void FellTheGuest() { Fell(*players.back()); }
@@ -428,7 +428,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   int m_framesLeft = 0;        // until it happens
   rt::Vec3 m_arrival, m_ring;  // where they came in; where he was met
   int m_framesThere = 0, m_framesApart = 0;
-  bool m_isBusy = false, m_won = false, m_hasChangedSeats = false;
+  bool m_isBusy = false, m_won = false, m_hasSwappedDevices = false;
   std::set<std::string> m_before, m_bystanders;  // traces and creatures, on their arrival
 };
 

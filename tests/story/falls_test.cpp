@@ -32,7 +32,7 @@ class Deaths : public WholeStory {
 
   // Whoever stands leads, by the hands of the same player.
   void Watch() {
-    if (m_swapped && leader().onMap()) return ChangeSeats();  // where player 1 picks the way
+    if (m_swapped && leader().onMap()) return SwapDevices();  // where player 1 picks the way
     if (!leader().playing() || !friendOf().playing() || App::onUI() != rpg::OnUIType::None) return;
     if (m_place != leader().locationID()) {
       m_place = leader().locationID();
@@ -43,7 +43,7 @@ class Deaths : public WholeStory {
         leader().hero().TakeFromBackpack(rpg::gameitem::Hero::BackpackType::Backpack, "item_potion_heal", undrunk);
     }
     const bool all = leader().hero().alive() && friendOf().hero().alive();
-    if (all ? m_swapped : !leader().hero().alive() && friendOf().hero().alive()) ChangeSeats();
+    if (all ? m_swapped : !leader().hero().alive() && friendOf().hero().alive()) SwapDevices();
     if (leader().hero().alive()) StayAlive(leader().hero());
     if (!all) return;
     LearnFrom(leader().hero(), friendOf().hero());
@@ -95,9 +95,9 @@ class Deaths : public WholeStory {
       hero.AddExperience(other.levelExperience() - hero.levelExperience());
   }
 
-  void ChangeSeats() {
+  void SwapDevices() {
     m_swapped = !m_swapped;
-    leader().ChangeSeats(friendOf());
+    leader().SwapDevices(friendOf());
     Regroup();
   }
 

@@ -69,8 +69,8 @@ void TakeTheNames(Party& party) {
 // From afar he lights his lantern. Who steps out of the light leaves him in the dark, and comes back to strike.
 void StopTheSexton(Party& party) {
   Player& player = party.leader();
-  for (Player* each : party.players) each->shunned = "sexton", each->sidesteps = true;
-  auto over = [&] { return !player.Alive("sexton") || Reels("sexton"); };
+  for (Player* each : party.players) each->avoided = "sexton", each->sidesteps = true;
+  auto over = [&] { return !player.Alive("sexton") || IsStunned("sexton"); };
   for (int rounds = 0; player.Alive("sexton"); ++rounds) {
     if (rounds == 60) player.GiveUp("the Sexton's end");
     const float gap = Distance(player.position(), player.PlaceOf("sexton"));
@@ -79,7 +79,7 @@ void StopTheSexton(Party& party) {
     int frames = 0;
     player.Guard("him to grope about",
                  [&] { return over() || ++frames > 100 || Distance(player.position(), player.PlaceOf("sexton")) < 2; });
-    StrikeWhileItReels(player, "sexton");
+    AttackWhileStunned(player, "sexton");
   }
   player.spared.clear();
   for (Player* each : party.players) each->sidesteps = false;

@@ -89,13 +89,13 @@ bool AnEraserIsAtTheLectern(const Player& player) {
 void TradeBlows(Player& player) {
   auto over = [&] { return !player.Alive("registrar") || AnEraserIsAtTheLectern(player); };
   player.sidesteps = true;
-  player.shunned = "registrar";
+  player.avoided = "registrar";
   if (Distance(player.position(), player.PlaceOf("registrar")) > 4) player.WalkTo("registrar", 3);
   int frames = 0;
-  player.Guard("a turn of the fight", [&] { return over() || Reels("registrar") || ++frames > 30; });
-  if (Reels("registrar")) StrikeWhileItReels(player, "registrar");
+  player.Guard("a turn of the fight", [&] { return over() || IsStunned("registrar") || ++frames > 30; });
+  if (IsStunned("registrar")) AttackWhileStunned(player, "registrar");
   player.sidesteps = false;
-  player.shunned = "";
+  player.avoided = "";
 }
 
 void HearHimOut(Party& party) {
@@ -113,9 +113,9 @@ void Overrule(Party& party) {
   Player& player = party.leader();
   if (party.Variable("registrar_objected") != "true") player.Talk("npc_registrar", {1, 1, 1});
   player.Until("the Registrar to appear", [&] { return player.Alive("registrar"); });
-  const bool casts = std::exchange(player.casts, false);  // in a whirl nobody steps aside
+  const bool usesSkill = std::exchange(player.usesSkill, false);  // in a whirl nobody steps aside
   for (Player* each : party.players)
-    if (each != &player) each->sidesteps = true, each->shunned = "registrar";
+    if (each != &player) each->sidesteps = true, each->avoided = "registrar";
   for (int round = 0; !player.Alive("npc_registrar"); ++round) {
     if (round == 300) player.GiveUp("the Registrar's end");
     if (HealthShareOf("registrar") < 0.85f) party.WorstMoment();
@@ -127,8 +127,8 @@ void Overrule(Party& party) {
     if (player.Alive("registrar")) TradeBlows(player);
     else party.Wait(1);
   }
-  player.casts = casts;
-  for (Player* each : party.players) each->sidesteps = false, each->shunned = "";
+  player.usesSkill = usesSkill;
+  for (Player* each : party.players) each->sidesteps = false, each->avoided = "";
   HearHimOut(party);
 }
 
@@ -328,8 +328,8 @@ TEST_F(Labyrinth, RegistrarIsImmuneWhileMaritIsSilenced) {
       player.Steer({});
       const float before = HealthShareOf("registrar");
       if (!stays) player.Run({side.z, -side.x}, 0.7f);
-      for (int frames = 0; frames < 80 && !Reels("registrar"); ++frames) Frames();
-      EXPECT_EQ(Reels("registrar"), !stays);
+      for (int frames = 0; frames < 80 && !IsStunned("registrar"); ++frames) Frames();
+      EXPECT_EQ(IsStunned("registrar"), !stays);
       EXPECT_NEAR(before - HealthShareOf("registrar"), stays ? 0 : 0.097f, 0.001f);
     }
   }
@@ -343,7 +343,7 @@ TEST_F(Labyrinth, RegistrarIsImmuneWhileMaritIsSilenced) {
   };
   const float lectern = HealthShareOf("lectern");
   player.Until("an eraser to damage the lectern", [&] { return HealthShareOf("lectern") < lectern; });
-  player.Until("him to get up", [] { return !Reels("registrar"); });
+  player.Until("him to get up", [] { return !IsStunned("registrar"); });
   EXPECT_FALSE(strike());
   App::game()->SetDifficulty(Easy);
   EXPECT_TRUE(strike()) << "there, whoever only strikes gets on, too";

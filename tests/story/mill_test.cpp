@@ -31,7 +31,7 @@ bool IsWound() {
 }
 
 bool Sweeps(const Player& player) {
-  return player.Strikes("press") &&
+  return player.IsAttacking("press") &&
          rpg::AnimatorState::GetStateHash(GameItemObject::GetByLOID("press")->Get<rt::Animator>()) ==
              rpg::bt::EnemyAnimationNames::Melee2Hash;
 }
@@ -121,7 +121,7 @@ void SeeOffTheWreckers(Party& party) {
 
 void MakeTheDelivery(Party& party) {
   Player& player = party.leader();
-  for (Player* each : party.players) each->spared = {"enemy_press"}, each->shunned = "press";
+  for (Player* each : party.players) each->spared = {"enemy_press"}, each->avoided = "press";
   Escort(player, "delivered");
   player.Guard("the Press", [&] { return player.Alive("press"); });
 }
@@ -129,7 +129,7 @@ void MakeTheDelivery(Party& party) {
 // Draws its fire, goes round it, and strikes at the open hatch; in between, at the closed one.
 void WreckThePress(Party& party) {
   Player& player = party.leader();
-  player.shunned.clear();
+  player.avoided.clear();
   player.WalkTo("press", 5);  // from the shrine, after a fall
   int frames = 0, sinceFire = 0;
   auto step = [&] {
@@ -137,7 +137,7 @@ void WreckThePress(Party& party) {
     auto& press = GameItemObject::GetByLOID("press")->object();
     const bool fires = press.Find("Lane")->activeSelf();
     sinceFire = fires ? 0 : sinceFire + 1;
-    const bool draws = sinceFire > 8 * 30 && !Reels("press");
+    const bool draws = sinceFire > 8 * 30 && !IsStunned("press");
     const Vec3 out = (player.position() - player.PlaceOf("press")).Normalized();
     const Vec3 side = press.transform().forward() * (draws ? 1.0f : -1.0f);
     const float gap = Distance(player.position(), player.PlaceOf("press"));

@@ -72,15 +72,15 @@ std::optional<Vec3> PuddingNear(const Player& player) {
 
 // One knock, and she has to eat it herself.
 void SendThePuddingBack(Player& player) {
-  for (int knocks = 0; knocks < 4 && PuddingNear(player) && !Reels("bilge"); ++knocks) {
+  for (int knocks = 0; knocks < 4 && PuddingNear(player) && !IsStunned("bilge"); ++knocks) {
     DashTowards(player, *PuddingNear(player), 1.1f);
     player.Tap(ControlType::Action);
     player.Wait(0.2f);
   }
   int frames = 0;
   player.Until("Aunt Bilge to be stunned or dead",
-               [&] { return Reels("bilge") || !player.Alive("bilge") || ++frames > 20; });
-  StrikeWhileItReels(player, "bilge");
+               [&] { return IsStunned("bilge") || !player.Alive("bilge") || ++frames > 20; });
+  AttackWhileStunned(player, "bilge");
 }
 
 // Steps round her ladle, breaks her eggs, and waits for her outside the steam.
@@ -92,7 +92,7 @@ void DeclineTheSecondHelping(Party& party) {
     if (auto cloud = CloudNear(player.position()))
       return kKitchen + rt::kRight * (cloud->x < kKitchen.x ? 5.0f : -5.0f);
     const Vec3 seen = Bilge().ToLocal(player.position());
-    if (!player.Strikes("bilge") || Distance(seen, {0, 0, 1.2f}) > 1.6f) return {};
+    if (!player.IsAttacking("bilge") || Distance(seen, {0, 0, 1.2f}) > 1.6f) return {};
     return Bilge().ToWorld({seen.x < 0 ? -2.0f : 2.0f, 0, 0.4f});
   };
   auto egg = [&] {
@@ -154,7 +154,7 @@ TEST_F(Mire, InkHurtsAndDrownsHeroWhoStaysInIt) {
   Player& player = Arrive(kMire);
   for (Vec3 isle : {kSoupIsle, kEggIsle, Vec3{8, 0, 38}}) Wade(*this, isle);
   player.Fight(12);
-  player.drinks = false;
+  player.usesPotions = false;
   const float before = player.hero().health();
   Wade(*this, player.PlaceOf("larder") - rt::kForward * 1.5f);
   EXPECT_LT(player.hero().health(), before);

@@ -36,8 +36,8 @@ class BossWeaknesses : public Party {
     leader().Run({way.z, -way.x}, seconds);
   }
   bool ReelsSoon() {
-    for (int frames = 0; frames < 45 && !Reels("boss"); ++frames) Frames();
-    return Reels("boss");
+    for (int frames = 0; frames < 45 && !IsStunned("boss"); ++frames) Frames();
+    return IsStunned("boss");
   }
   // Towards a point, or away from it, until `done`.
   void Keep(std::string_view what, float gap, const std::function<std::optional<Vec3>()>& point) {
@@ -148,8 +148,8 @@ TEST_F(BossWeaknesses, ColossusIsStunnedEvenMidAttack) {
   auto stoneUp = boss->behaviorTree()->Find<rt::tree::Shared<double>>("stoneUp");
   stoneUp = vald::GameTime::gameTime() - 3.8;
   hurt("boss", 850);
-  for (int frames = 0; frames < 90 && !Reels("boss"); ++frames) Frames();
-  EXPECT_TRUE(Reels("boss"));
+  for (int frames = 0; frames < 90 && !IsStunned("boss"); ++frames) Frames();
+  EXPECT_TRUE(IsStunned("boss"));
 }
 
 }  // namespace

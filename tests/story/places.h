@@ -26,17 +26,17 @@ inline float HealthShareOf(std::string_view loid) {
 }
 
 // A boss who has come to grief: while the stars turn, each blow tells.
-inline bool Reels(std::string_view loid) {
+inline bool IsStunned(std::string_view loid) {
   const auto* figure = rpg::gameobject::GameItemObject::GetByLOID(loid);
   const rt::SceneObject* stars = figure ? figure->object().Find("Reel") : nullptr;
   return stars && stars->activeSelf();
 }
 
 // As long as that lasts. Somebody who runs from its blows at other times comes back for it.
-inline void StrikeWhileItReels(Player& player, std::string_view loid) {
+inline void AttackWhileStunned(Player& player, std::string_view loid) {
   const auto spared = std::exchange(player.spared, {});
-  const std::string shunned = std::exchange(player.shunned, "");
-  auto over = [&] { return !player.Alive(loid) || !Reels(loid); };
+  const std::string avoided = std::exchange(player.avoided, "");
+  auto over = [&] { return !player.Alive(loid) || !IsStunned(loid); };
   if (!over())
     player.Guard("to get there", [&] {
       if (over()) return true;
@@ -47,7 +47,7 @@ inline void StrikeWhileItReels(Player& player, std::string_view loid) {
     });
   player.Guard("the end of its luck", over);
   player.spared = spared;
-  player.shunned = shunned;
+  player.avoided = avoided;
 }
 
 // Never drinks and never steps aside, until one of the two has fallen.

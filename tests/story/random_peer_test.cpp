@@ -147,7 +147,7 @@ class RandomPeer : public Party {
 
   // --- The evening
   void Begin(const Visit& visit);
-  void Meddle(int seconds);
+  void ActAtRandom(int seconds);
   void ComeAgain();  // under a new number, to which the others owe a fresh start
   void GoOnFromTheSave(const Visit& visit);
   void Play(bool isHost);
@@ -196,7 +196,7 @@ void RandomPeer::ComeAgain() {
   m_messages.actorID = rogue().Do([] { return App::server().netPlayerID(); });
 }
 
-void RandomPeer::Meddle(int seconds) {
+void RandomPeer::ActAtRandom(int seconds) {
   constexpr rt::Vec2 kSteps[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}};
   for (m_frame = 1; m_frame <= seconds * 30; ++m_frame) {
     if (m_frame % 30 == 1) LookAround();
@@ -243,7 +243,7 @@ void RandomPeer::Play(bool isHost) {
 
   Begin(visit);
   if (onMap) App::LoadMap();
-  Meddle(std::stoi(Setting("RANDOM_SECONDS", "15")));
+  ActAtRandom(std::stoi(Setting("RANDOM_SECONDS", "15")));
   if (isHost) Leave();
   else rogue().Do(&App::LoadMainMenu);
   Wait(1);  // what was refused is tried again for a moment

@@ -168,7 +168,7 @@ class Meddling : public Careless {
   }
 
   void MeddleAll() {
-    for (Player* player : players) player->Meddle(++m_chance);
+    for (Player* player : players) player->ActAtRandom(++m_chance);
   }
 
   // --- entering the location, and returning to it
@@ -247,7 +247,7 @@ class Meddling : public Careless {
     if (!leader().playing() || !App::isCoop()) return;
     Rejoin(guest);
     Wait(5);
-    guest.Meddle(++m_chance);
+    guest.ActAtRandom(++m_chance);
     m_diary.Enter("joined");
   }
 
@@ -417,7 +417,7 @@ TEST_P(RandomMenuPresses, LongBreakNothing) {
       EXPECT_NE(m_frames - m_lastOffer[player], 90 * 30)
           << "nothing to press: " << player->machine().PictureOfFailure();
       if (const bool plays = player->playing(); plays != playing.contains(player)) {
-        plays ? player->Meddle(seed * 1000 + std::uint32_t(m_frames)) : player->Rest();
+        plays ? player->ActAtRandom(seed * 1000 + std::uint32_t(m_frames)) : player->Rest();
         plays ? void(playing.insert(player)) : void(playing.erase(player));
       }
       if (m_dice() % (isFree ? 900 : 12) == 0) PressSomething(*player);
@@ -443,7 +443,7 @@ TEST_P(AfterRandomPlay, LongLocationCanStillBeFinished) {
   const Visit& visit = *GetParam().visit;
   Player& player = Arrive(visit);
   player.alert = true;  // it isn't about the fights
-  player.Meddle(seed);
+  player.ActAtRandom(seed);
   for (int frames = 0; frames < 180 * 30 && player.playing() && player.locationID() == visit.place; ++frames) Frames();
   player.Rest();
   UntilShown();

@@ -333,7 +333,7 @@ class PictureSheets : public WholeStory {
       const float away = Distance(rt::Vec3(object->transform().position), here);
       if (away < kNear && IsNew(place + " fight " + kind))
         Aside([&] { Wait(0.3f), Shoot("fight_" + kind, boss ? kAll : kOne); });
-      if (boss && away < kFar && leader().Strikes(object->loid()) && IsNew(place + " blow " + kind))
+      if (boss && away < kFar && leader().IsAttacking(object->loid()) && IsNew(place + " blow " + kind))
         Aside([&] { Shoot("blow_" + kind); });
     }
   }

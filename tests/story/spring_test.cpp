@@ -24,7 +24,7 @@ void StartTheLetter(Party& party) {
 void LureItOntoThePaper(Party& party) {
   Player& player = party.leader();
   const rt::Vec3 paper = player.PlaceOf("blotting_paper");
-  auto sticks = [&] { return !player.Alive("spare_n") || Reels("spare_n"); };
+  auto sticks = [&] { return !player.Alive("spare_n") || IsStunned("spare_n"); };
   auto friendsSpare = [&](std::vector<std::string> foes) {
     for (Player* each : party.players)
       if (each != &player) each->spared = foes;
@@ -38,7 +38,7 @@ void LureItOntoThePaper(Party& party) {
     player.Guard("it to come", [&] { return sticks() || ++frames > 120 || Distance(player.position(), paper) > 1.2f; });
     player.fightsOnTheWay = true;
     friendsSpare({});
-    if (Reels("spare_n")) StrikeWhileItReels(player, "spare_n");
+    if (IsStunned("spare_n")) AttackWhileStunned(player, "spare_n");
     else if (frames > 120) player.Guard("a turn of the fight", [&] { return sticks() || ++frames > 240; });
   }
 }
@@ -167,20 +167,20 @@ TEST_F(Spring, SpareLetterNSticksToPaperWhenItMisses) {
     player.Steer({});
     const float health = player.hero().health();
     bool hurt = false, leaves = false;
-    for (float time = 0; time < 1.4f && !Reels("spare_n"); time += kStep) {
+    for (float time = 0; time < 1.4f && !IsStunned("spare_n"); time += kStep) {
       if (time >= waits && !std::exchange(leaves, true)) player.Steer({-1, 0});
       machine().Frame(kStep);
       hurt |= player.hero().health() < health;
       EXPECT_FALSE(hurt && time < 0.95f) << "the ring still fills";
     }
     player.Steer({});
-    EXPECT_TRUE(hurt || Reels("spare_n")) << waits;
-    EXPECT_FALSE(waits > 1 && Reels("spare_n")) << "it has landed on somebody";
-    if (waits != 0.5f) player.Until("the letter to tear itself off", [] { return !Reels("spare_n"); });
+    EXPECT_TRUE(hurt || IsStunned("spare_n")) << waits;
+    EXPECT_FALSE(waits > 1 && IsStunned("spare_n")) << "it has landed on somebody";
+    if (waits != 0.5f) player.Until("the letter to tear itself off", [] { return !IsStunned("spare_n"); });
   }
   const auto* letter = GameItemObject::GetByLOID("spare_n");
   EXPECT_LT(letter->transform().forward().z, -0.99f) << "from the side it is a plank";
-  player.Until("the letter to tear itself off", [] { return !Reels("spare_n"); });
+  player.Until("the letter to tear itself off", [] { return !IsStunned("spare_n"); });
   Wait(1.2f);
   EXPECT_GT(Distance(player.PlaceOf("spare_n"), paper), 4) << "who wants that again has to go there again";
 }

@@ -28,7 +28,7 @@ void ReachTheRing(Party& party) {
   Player& player = party.leader();
   player.Talk("npc_night", {1, 1, 1, 1});
   party.Gather();
-  for (Player* each : party.players) each->shunned = "Boss", each->spared = {"enemy_gf_stone_boss"};
+  for (Player* each : party.players) each->avoided = "Boss", each->spared = {"enemy_gf_stone_boss"};
 }
 
 // Those whom he raises lure one out of his range.
@@ -68,14 +68,14 @@ void CrackTheCage(Party& party) {
 // His stones go on bursting on him. Against who keeps close he lifts none, so one steps back for them now and then.
 void FellTheColossus(Party& party) {
   Player& player = party.leader();
-  for (Player* each : party.players) each->spared.clear(), each->shunned = "Boss", each->sidesteps = true;
+  for (Player* each : party.players) each->spared.clear(), each->avoided = "Boss", each->sidesteps = true;
   auto beaten = [&] { return !player.Alive("Boss"); };
   for (int rounds = 0; !beaten(); ++rounds) {
     if (rounds == 200) player.GiveUp("the end of the Colossus");
     if (Distance(player.position(), player.PlaceOf("Boss")) > 8) player.WalkTo("Boss", 6);  // he follows nobody far
     int frames = 0;
-    player.Guard("a stone", [&] { return beaten() || Reels("Boss") || HangingStone() || ++frames > 150; });
-    if (!beaten() && !HangingStone() && !Reels("Boss")) {
+    player.Guard("a stone", [&] { return beaten() || IsStunned("Boss") || HangingStone() || ++frames > 150; });
+    if (!beaten() && !HangingStone() && !IsStunned("Boss")) {
       frames = 0;
       player.Until("a hanging stone", [&] {
         const Vec3 away = player.position() - player.PlaceOf("Boss"),
@@ -86,10 +86,10 @@ void FellTheColossus(Party& party) {
       });
     }
     if (!beaten() && HangingStone()) RunIntoTheStone(player);
-    if (!beaten()) StrikeWhileItReels(player, "Boss");
+    if (!beaten()) AttackWhileStunned(player, "Boss");
   }
   player.sidesteps = false;
-  player.shunned.clear();
+  player.avoided.clear();
   player.Fight(14);
   player.Guard("his orb", [&] { return player.Alive("gate1_sphere"); });
   player.PickUpAll(8);

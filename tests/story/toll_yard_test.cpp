@@ -25,7 +25,7 @@ void FightWithKegs(Party& party) {
   auto keepAway = [&](bool away) {
     for (Player* each : party.players) {
       each->spared = away ? std::vector<std::string>{"enemy_toll_keeper"} : std::vector<std::string>{};
-      each->shunned = away ? "keeper" : "";
+      each->avoided = away ? "keeper" : "";
     }
   };
   keepAway(true);
@@ -62,9 +62,10 @@ void FightWithKegs(Party& party) {
     player.Run(toKeeper() * -1, 1.4f);
     int frames = 0;
     player.Guard("the blast", [&] { return beaten() || !player.Alive(keg) || ++frames > 120; });
-    player.Until("the keeper to be stunned or beaten", [&] { return beaten() || Reels("keeper") || ++frames > 130; });
-    keepAway(!Reels("keeper"));
-    StrikeWhileItReels(player, "keeper");
+    player.Until("the keeper to be stunned or beaten",
+                 [&] { return beaten() || IsStunned("keeper") || ++frames > 130; });
+    keepAway(!IsStunned("keeper"));
+    AttackWhileStunned(player, "keeper");
     keepAway(true);
     if (!beaten() && HealthShareOf("keeper") < 0.4f) party.WorstMoment();  // he is hurt, and has called his men
     if (!beaten() && HealthOf("keeper") < 100) player.Attack("keeper");
@@ -141,7 +142,7 @@ TEST_F(TollYard, CorneredHeroCanGetPastKeeper) {
   afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
   player.Until(
       "the keeper to be stunned beside the hero",
-      [&] { return Reels("keeper") && Distance(player.position(), player.PlaceOf("keeper")) < 1.6f; }, 60);
+      [&] { return IsStunned("keeper") && Distance(player.position(), player.PlaceOf("keeper")) < 1.6f; }, 60);
   float farthest = 0;
   for (int turn = 0; turn < 24 && farthest < 3; ++turn) {
     const rt::Vec3 way = rt::Quat::Euler(0, float(turn) * 30, 0) * rt::kForward;

@@ -179,7 +179,7 @@ void Party::FinishWithTheMouseAlone(const Visit& visit) {
 }
 
 void Party::PlayThrough(const Visit& visit) {
-  auto habits = [&] { return std::tie(leader().spared, leader().shunned, leader().sidesteps, leader().casts); };
+  auto habits = [&] { return std::tie(leader().spared, leader().avoided, leader().sidesteps, leader().usesSkill); };
   const std::tuple<std::vector<std::string>, std::string, bool, bool> usual = habits();
   for (int falls = 0;; ++falls) {
     try {

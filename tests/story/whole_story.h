@@ -69,7 +69,7 @@ class WholeStory : public Party {
   // With the fresh hero that an arena gives.
   void WinTheGraveyard() {
     Player& player = leader();
-    player.spared = {}, player.shunned = {};
+    player.spared = {}, player.avoided = {};
     PressEach({"_GraveyardEvent/_ButtonPlay", "Done"});
     player.Until("the arena to load", [&] { return player.playing(); });
     const auto& level = *rt::World::current().All<rpg::Level_Halloween>().at(0);
@@ -133,11 +133,11 @@ class WholeStory : public Party {
   // As soon as it can be paid for.
   void LearnTheWhirl() {
     Player& player = leader();
-    if (player.casts || !player.hero().CanUpgradeSkill(SkillType::RoundAttack)) return;
+    if (player.usesSkill || !player.hero().CanUpgradeSkill(SkillType::RoundAttack)) return;
     player.Tap(ControlType::Character);
     PressEach({"RoundAttack/Info", "_UpgradeButton"});
     for (int windows = 0; windows < 2; ++windows) player.Tap(ControlType::Cancel), Frames(3);
-    player.casts = true;
+    player.usesSkill = true;
   }
 
   static constexpr const Visit* kWithoutALull[] = {&kDitch, &kBridge};
