@@ -124,7 +124,7 @@ TEST_F(GenericTasksTest, TaskUsesCurrentValueOfItsObjectVariable) {
   }
 }
 
-TEST_F(GenericTasksTest, ComponentIsDisabledAloneOrInActiveChildren) {
+TEST_F(GenericTasksTest, DisablingComponentCanIncludeActiveChildren) {
   const std::pair<const char*, const char*> cases[] = {
       {"Collider", "0111"}, {"Collider _Recursive=true", "0001"}, {"Renderer _Recursive=true", "1111"}, {"", "1111"}};
   for (auto [members, expected] : cases) {

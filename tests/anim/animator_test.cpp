@@ -35,7 +35,7 @@ RT_DESCRIBE(test::Receiver) {
 using namespace test;
 using rt::HashName;
 
-TEST(NameHash, IsStableAcrossVersions) {
+TEST(NameHash, NeverChanges) {
   const std::pair<const char*, rt::NameHash> kHashes[]{
       {"", 0},
       {"a", -468965076},
@@ -260,7 +260,7 @@ TEST_F(AnimatorTest, PlaysAtSpeedTimesTimeScaleUnlessInRealTime) {
   }
 }
 
-TEST_F(AnimatorTest, PlayStartsStateAtNextStep) {
+TEST_F(AnimatorTest, PlayStartsRequestedStateInNextFrame) {
   UseFighter();
   for (int i = 0; i < 2; ++i) {
     figure.Send("Play", "swing");

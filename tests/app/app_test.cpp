@@ -26,7 +26,7 @@ class AppTest : public kit::ApplicationTest {
   rt::World& world = (Launch(), rt::World::current());
 };
 
-TEST_F(AppTest, EveryServiceAnswersAfterStart) {
+TEST_F(AppTest, ItemsPricesAndTranslationsWorkAfterStart) {
   EXPECT_EQ(log.errors(), Lines());
   auto sword = gameitem::GameItemManager::CreateGameItem("weapon_sword");
   ASSERT_TRUE(sword);
@@ -39,7 +39,7 @@ TEST_F(AppTest, EveryServiceAnswersAfterStart) {
   EXPECT_EQ(sword->title(), "Eisenschwert");
 }
 
-TEST_F(AppTest, FrameAdvancesClockQueueAndEvents) {
+TEST_F(AppTest, FrameAdvancesClockAndRunsQueuedTasks) {
   struct Listener : rt::Object {
     int experience = 0;
   } listener;
@@ -53,7 +53,7 @@ TEST_F(AppTest, FrameAdvancesClockQueueAndEvents) {
   EXPECT_DOUBLE_EQ(vald::GameTime::gameTime() - before, 0.25);
 }
 
-TEST_F(AppTest, SecondStartupChangesNothing) {
+TEST_F(AppTest, LoadingStartupSceneAgainChangesNothing) {
   rt::Ref<rt::SceneObject> first = world.Find("@main");
   NetServer* server = &App::server();
   world.LoadScene("startup");

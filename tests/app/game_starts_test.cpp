@@ -22,7 +22,7 @@ struct GameStartsTest : SmallWorldTest {
   }
 };
 
-TEST_F(GameStartsTest, NewCouchHeroesTakeNextFreeSlots) {
+TEST_F(GameStartsTest, NewCouchHeroesTakeNextFreeSaveSlots) {
   Play(1, "level_woods");
   App::StartCouch(-1, {Player(-1, 0), Player(-1, 1), Player(-1, 2)}, game::GameDifficulty::Hard, "level_tutorial_v2");
   RunUntilShown();
@@ -42,7 +42,7 @@ TEST_F(GameStartsTest, NewCouchHeroesTakeNextFreeSlots) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(GameStartsTest, StartPastTutorialArmsHeroAndOpensLocation) {
+TEST_F(GameStartsTest, StartingAfterTutorialArmsHeroAndOpensLocation) {
   for (auto [location, armed] : {std::pair{"level_tutorial_v2", false}, {"level_woods", true}}) {
     Launch();
     CommandLine{.start = "single", .location = location}.StartGame();
@@ -51,7 +51,7 @@ TEST_F(GameStartsTest, StartPastTutorialArmsHeroAndOpensLocation) {
   }
 }
 
-TEST_F(GameStartsTest, CouchSlotWithoutHeroGetsPlaceholder) {
+TEST_F(GameStartsTest, CouchSaveSlotWithoutHeroGetsDefaultHero) {
   App::StartCouch(5, {Player(-1, 0), Player(-1, 1)}, {}, "level_woods");
   std::string holder = App::LoadHeroFromSave(5)->instanceID();
   EXPECT_TRUE(App::Save());

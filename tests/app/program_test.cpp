@@ -55,7 +55,7 @@ TEST_F(ProgramTest, SavesGameOnTermination) {
 }
 
 // With tools that only note what they are asked, and a game that says where it runs.
-TEST_F(ProgramTest, PlayScriptWorksThroughLinkAndAfterMove) {
+TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMove) {
   ASSERT_EQ(Shell(fmt::format(
                 R"(mkdir -p first/scripts tools && cp '{0}/play' first && cp '{0}/scripts/build.sh' first/scripts
     tool() {{ printf '#!/bin/sh\n%s\n' "$2" >tools/$1; chmod +x tools/$1; }}

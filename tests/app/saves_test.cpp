@@ -88,7 +88,7 @@ TEST_F(SavesTest, DamagedSaveIsRepairedReportedAndBackedUp) {
 }
 
 // A player copies saves into the data folder, or another machine does it by a synchronised folder.
-TEST_F(SavesTest, SavesFromElsewhereAreKeptAndReported) {
+TEST_F(SavesTest, SaveChangedOutsideGameIsBackedUpAndReported) {
   auto save = [&] {
     EXPECT_TRUE(App::SaveToFile());
     return std::pair(copies(), notices());
@@ -159,7 +159,7 @@ TEST_F(SavesTest, OneDamagedByteLosesNoHero) {
   }
 }
 
-TEST_F(SavesTest, NewGameBeginsInEmptySlot) {
+TEST_F(SavesTest, NewGameIgnoresLeftoversInSlotWithoutHero) {
   Launch();
   App::dataProvider().Delete("saves/0/hero");  // damaged in both files: its world is still there
   ASSERT_TRUE(App::HasGameSave(0));
@@ -362,7 +362,7 @@ TEST_F(SlotBackupsTest, NoBackupIsMadeBeyondSizeLimit) {
 
 // Friends play every evening. Somebody did harm last night, and the players notice it only later tonight, while a
 // stranger joins every few seconds and so causes most of the backups.
-TEST(SlotBackups, BackupFromBeforeHarmSurvivesManyLaterOnes) {
+TEST(SlotBackups, BackupOfPreviousSessionSurvivesManyNewerOnes) {
   using namespace std::chrono;
   using Ticks = App::GameSaveInfo::Ticks;
   std::mt19937 chance;
@@ -401,7 +401,7 @@ TEST(SlotBackups, BackupFromBeforeHarmSurvivesManyLaterOnes) {
   }
 }
 
-TEST_F(SlotBackupsTest, BackupOfRunningGameIsCompleteAndLeavesNoTrace) {
+TEST_F(SlotBackupsTest, BackupOfRunningGameLeavesItsSaveUnchanged) {
   Play(1, "level_woods");
   const std::string& heroID = game().firstHeroID();
   auto slot = [] {
@@ -463,7 +463,7 @@ TEST_F(SlotBackupsTest, AchievementsAreRestoredWithTheirBackup) {
   EXPECT_EQ(won(), std::tuple(8, false, true)) << "the other adventure has won it, too";
 }
 
-TEST_F(SlotBackupsTest, BackupsOfOlderVersionsAreOffered) {
+TEST_F(SlotBackupsTest, BackupsMadeByOlderVersionsCanBeRestored) {
   auto& records = App::dataProvider();
   Copy(5, 100);
   for (std::string entry : {"hero", "info"})
@@ -608,7 +608,7 @@ TEST_F(SavesTest, SecondInstanceIsReportedAndSavesNothing) {
 }
 
 // KILLS=200 makes it the long trial.
-TEST_F(SavesTest, KilledWhileSavingLosesNoFinishedSave) {
+TEST_F(SavesTest, GameKilledWhileSavingLosesNoFinishedSave) {
   const int kills = std::getenv("KILLS") ? std::atoi(std::getenv("KILLS")) : 4;
   std::mt19937 chance;
   for (int round = 0; round < kills; ++round) {
@@ -637,7 +637,7 @@ TEST_F(SavesTest, KilledWhileSavingLosesNoFinishedSave) {
   }
 }
 
-TEST_F(SavesTest, NewIdsNeverMatchIdsInSaves) {
+TEST_F(SavesTest, NewHeroNeverGetsIdOfSavedHero) {
   Launch();
   App::StartSingle(2, {}, {}, "level_woods");  // as slot 0 was made, from the same seed
   EXPECT_NE(game().firstHeroID(), App::LoadHeroFromSave(0)->instanceID());

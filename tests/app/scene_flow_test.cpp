@@ -29,7 +29,7 @@ struct SceneFlowTest : SmallWorldTest {
   }
 };
 
-TEST_F(SceneFlowTest, KeyBindingsSurviveEndingAndRestart) {
+TEST_F(SceneFlowTest, KeyBindingsSurviveIntroAndRestart) {
   ASSERT_TRUE(GameInput::ListenForBinding(GameInput::singlePlayerInput(), ControlType::Dig, InputType::Keyboard));
   kit::Keyboard().Tap(SDL_SCANCODE_K);
   Step(3);
@@ -129,7 +129,7 @@ TEST_F(SceneFlowTest, ChapterTitleShowsOnlyWhenChapterBegins) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(SceneFlowTest, StoryEndsInHubAndKeepsFirstEnding) {
+TEST_F(SceneFlowTest, RepeatedEndingKeepsResultOfFirstOne) {
   Play(0, "level_woods");
   for (const char* princess : {"true", ""}) {
     game().gameVariables()->SetGlobalQuestVariable("princess_protected", princess);
@@ -171,7 +171,7 @@ TEST_F(SceneFlowTest, NewDungeonIsSavedWithStartPosition) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(SceneFlowTest, NewDestinationDuringLoadingWins) {
+TEST_F(SceneFlowTest, NewDestinationReplacesOneBeingLoaded) {
   Play(-1, "level_camp");
   for (int frames = 20; frames < 30; ++frames) {
     App::LoadLevel("level_woods");

@@ -12,7 +12,7 @@ namespace {
 namespace TQEvents = rpg::game::TQEvents;
 using ServicesTest = SmallWorldTest;
 
-TEST_F(ServicesTest, AchievementsCountEverywhereAndSurviveRestart) {
+TEST_F(ServicesTest, AchievementProgressIsSharedByAllSaveSlots) {
   Launch();
   Play(0, "level_woods");
   TQEvents::SendM2A_OnSecretFound();
@@ -46,7 +46,7 @@ TEST_F(ServicesTest, AchievementsEarnedAfterLastSaveAreKept) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 700);
 }
 
-TEST_F(ServicesTest, ModelEventsAdvanceAchievements) {
+TEST_F(ServicesTest, GameplayEventsAdvanceAchievements) {
   Launch();
   Play(0, "level_woods");
   game().firstHero()->PutToBackpack(rpg::gameitem::Hero::BackpackType::Backpack,
@@ -75,7 +75,7 @@ TEST_F(ServicesTest, SignInSetsPlayerNameAndUploadsScores) {
   EXPECT_EQ(App::server().playerName(), "Ann");
 }
 
-TEST_F(ServicesTest, HeroBuysFromCatalogue) {
+TEST_F(ServicesTest, HeroWithCoinsCanBuyCatalogueItem) {
   Launch();
   Play(0, "level_woods");
   auto hero = game().firstHero();

@@ -184,7 +184,7 @@ TEST_F(AudioTest, CopiedSourcesPlayOnCreation) {
   EXPECT_TRUE(world.Copy(bell)->playing());
 }
 
-TEST_F(AudioTest, MixerKeepsItsParameters) {
+TEST_F(AudioTest, MixerVolumesCanBeSetAndRead) {
   EXPECT_TRUE(mixer.SetFloat("music_volume", -20));
   EXPECT_EQ(mixer.GetFloat("music_volume"), -20);
   EXPECT_EQ(mixer.GetFloat("sound_volume"), 0);
@@ -325,7 +325,7 @@ TEST_F(HearingTest, VolumeAndMixerMultiply) {
   EXPECT_LT(Listen().both(), 1e-6f);
 }
 
-TEST_F(HearingTest, OneShotsMixWithLoopAndStopWithTheirSource) {
+TEST_F(HearingTest, OneShotsMixWithLoopUntilSourceIsDestroyed) {
   auto beep = [&](std::string pitch) {
     return Clip(R"("tones": [{"length": 9, "hold": 8, "volume": 0.12, "pitch": )" + pitch + "}]");
   };
@@ -351,7 +351,7 @@ TEST_F(HearingTest, LoopStaysInTimeWhileInaudible) {
   EXPECT_EQ(heard, "....#.......#.");
 }
 
-TEST_F(HearingTest, ImportantSoundsKeepTheirChannel) {
+TEST_F(HearingTest, ImportantSoundsPlayWhenChannelsRunOut) {
   AudioSource& crowd = NewSource();
   for (std::size_t i = 0; i < rt::AudioDevice::kChannels + 5; ++i) crowd.PlayOneShot(Clip(R"("length": 1)"));
   source._Priority = 200;

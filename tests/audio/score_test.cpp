@@ -44,7 +44,7 @@ std::vector<std::int16_t> Perform(const AudioClip& clip, float from, bool loop, 
 
 }  // namespace
 
-TEST_F(ScoreTest, ParsesNotation) {
+TEST_F(ScoreTest, ParsesMusicNotation) {
   struct Case {
     std::string part, notes;  // key@start+length; 60 is c4
   };
@@ -87,7 +87,7 @@ TEST_F(ScoreTest, MistakeIsReportedWithLineNumber) {
   }
 }
 
-TEST_F(ScoreTest, MusicIsInTuneFromAnyStartAndEndsInSilence) {
+TEST_F(ScoreTest, MusicPlaysInTuneFromAnyPositionAndEndsSilently) {
   auto samples = Perform(*Piece("chords: C | C\nv: a4 - | - a3"), 2, false, 3);
   EXPECT_NEAR(PitchOf(samples, Score::kRate, 0, 1), 440, 1.5f) << "a note that began earlier";
   EXPECT_NEAR(PitchOf(samples, Score::kRate, 1.2f, 1.7f), 220, 2.5f);

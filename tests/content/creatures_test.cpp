@@ -74,7 +74,7 @@ TEST_F(CreaturesTest, EveryAnimationIsReachedAndEndsUnlessLooped) {
     }
 }
 
-TEST_F(CreaturesTest, EveryAttackWarnsHalfSecondAndHitsOnce) {
+TEST_F(CreaturesTest, NoAttackHitsWithinItsFirstHalfSecond) {
   struct Move {
     std::string_view creature, attack, after;
     int blows;

@@ -74,7 +74,7 @@ TEST_F(HeroFigureTest, TimedStatesEndAfterTheirEvents) {
   EXPECT_EQ(log.errors(), std::vector<std::string>());
 }
 
-TEST_F(HeroFigureTest, OtherStatesLastUntilNextRequest) {
+TEST_F(HeroFigureTest, UntimedStatesLastUntilNextRequest) {
   const std::map<std::string, std::string> kFirstMoments{{"action", "action"}, {"talk", "action"}, {"dig", "dirt"}};
   for (bool flags : {false, true})
     for (const char* state : {"idle",         "idleCarry",     "idlePushPull",
@@ -97,7 +97,7 @@ TEST_F(HeroFigureTest, OtherStatesLastUntilNextRequest) {
     }
 }
 
-TEST_F(HeroFigureTest, StanceFollowsItsFlagWhileHeroRuns) {
+TEST_F(HeroFigureTest, RunningAnimationFollowsShieldAndDirection) {
   for (auto [state, flag, other] :
        {std::tuple{"run", "hasShield", "runShield"}, {"runBlock", "back", "runBlockBack"}}) {
     Ask(state);
@@ -109,7 +109,7 @@ TEST_F(HeroFigureTest, StanceFollowsItsFlagWhileHeroRuns) {
   }
 }
 
-TEST_F(HeroFigureTest, EveryTrackFindsItsJoint) {
+TEST_F(HeroFigureTest, EveryAnimationTrackFindsItsJoint) {
   for (auto& state : hero.controller()->states)
     for (auto& [path, track] : state.clip->tracks) EXPECT_TRUE(hero.object().Find(path)) << state.name << ": " << path;
 }

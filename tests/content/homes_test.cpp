@@ -196,7 +196,7 @@ TEST_F(ShippedGameTest, EveryClassIsUsedOrListedWithReason) {
 }
 
 // A misspelt event would never be heard, and nobody would say so.
-TEST_F(ShippedGameTest, EveryEventThatTreesListenForIsSent) {
+TEST_F(ShippedGameTest, EveryEventAwaitedByBehaviourTreesIsSent) {
   for (const std::string& file : Resources::Files("Trees/")) {
     std::string text;
     Resources::Read(file, text);

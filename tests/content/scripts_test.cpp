@@ -89,7 +89,7 @@ TEST_F(ScriptsTest, EveryAchievementWithoutEventIsGrantedByScript) {
   }
 }
 
-TEST_F(ScriptsTest, CheckReportsNamesThatDoNotExist) {
+TEST_F(ScriptsTest, ScriptCheckReportsUnknownNames) {
   AddFile("Locations/t.location.json", R"({"objects": {"smith": {"iid": "inter_villager", "t": {}},
                                                     "stall": {"iid": "inter_stall", "t": {}}}})");
   AddFile("Locations/t.texts.csv", "text_id, de\na.1, Hallo [hero].");

@@ -67,7 +67,7 @@ TEST_F(SoundsTest, SoundsAreAudibleWithoutClippingOrClicks) {
   }
 }
 
-TEST_F(SoundsTest, MusicIsQuieterThanSoundsAndLoopsSeamlessly) {
+TEST_F(SoundsTest, MusicPiecesAreEquallyLoudAndLoopSeamlessly) {
   std::vector<AudioClip*> clips = ClipsIn("Music/");
   ASSERT_FALSE(clips.empty());
   for (AudioClip* clip : clips) {

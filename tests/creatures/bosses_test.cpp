@@ -98,7 +98,7 @@ TEST_F(Boss, SlamWarningAppearsUnderHeroAndCanBeDodged) {
   }
 }
 
-TEST_F(Boss, SlamWarningStaysRedWhileBossIsHit) {
+TEST_F(Boss, SlamWarningDoesNotFlashWhenBossIsHit) {
   Meet(Yard("enemy_sexton"));
   Wound("foe", 1);
   Frames(3);
@@ -125,7 +125,7 @@ TEST_F(Boss, HealthBarShrinksWithEachHitAndEmptiesOnlyAtDeath) {
   }
 }
 
-TEST_F(Boss, HeroHitsAgainAfterSteppingBack) {
+TEST_F(Boss, AttackStillReachesBossAfterStepBack) {
   Meet(Yard("enemy_press"));
   App::settings().game.SetAutoAttack(false);
   player().WalkTo("foe", Host()->stats().radius + 0.6f);
@@ -237,7 +237,7 @@ TEST_F(Boss, SextonIsStunnedWhenHisLanternMisses) {
   }
 }
 
-TEST_F(Boss, SextonsLanternHitsAtSevenFramesPerSecond) {
+TEST_F(Boss, SextonsLanternHitsEvenAtSevenFramesPerSecond) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   const rt::SceneObject* lane = Host()->object().Find("Lane");
@@ -249,7 +249,7 @@ TEST_F(Boss, SextonsLanternHitsAtSevenFramesPerSecond) {
 }
 
 // His note says to keep away from him.
-TEST_F(Boss, SextonKeepsTargetWhoStandsBack) {
+TEST_F(Boss, SextonStillAttacksHeroWhoKeepsDistance) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   const rt::SceneObject* lane = Host()->object().Find("Lane");
@@ -337,7 +337,7 @@ TEST_F(Boss, TollKeeperStampsSummonsAndSweeps) {
   Win();
 }
 
-TEST_F(Boss, SextonShinesStrikesAndRaisesSkeleton) {
+TEST_F(Boss, SextonAttacksWithLanternAndSpadeAndRaisesSkeleton) {
   Meet(Field("enemy_sexton"));
   player().WalkTo({17, 0, 7});
   UntilStruckIn("rangedAttack2", 6);
@@ -370,7 +370,7 @@ TEST_F(Boss, BailiffIgnoresDeadHeroes) {
   EXPECT_FALSE(isUp("far"));
 }
 
-TEST_F(Boss, BailiffSpringsTrapUnderHeroAndServesWrits) {
+TEST_F(Boss, BailiffSpringsTrapUnderHeroAndCanBeBeaten) {
   Meet(Field("enemy_bailiff",
              R"(, "rpg.BehaviorTreeParams": {"_Params": {"traps": {"_Type": "GameObject", "_GameObject": "*/Traps"}}})",
              R"({"name": "Traps", "position": [15, 0, 7], "children": [
@@ -428,7 +428,7 @@ TEST_F(Boss, BailiffIsStunnedWhenHeroBlocksHisGale) {
   }
 }
 
-TEST_F(Boss, PressBreathesFireSpillsInkAndIsWeakFromBehind) {
+TEST_F(Boss, PrintingPressBreathesFireAndIsWeakFromBehind) {
   Meet(Yard("enemy_press"));
   auto* flames = Host()->object().GetInChildren<AutoDamageRepeatTrigger>()->Get<rt::ParticleSystem>();
   Until(
@@ -471,7 +471,7 @@ TEST_F(Boss, PressBreathesFireSpillsInkAndIsWeakFromBehind) {
   Win();
 }
 
-TEST_F(Boss, PressMovesOnlyBelowHalfHealthAndStaysInYard) {
+TEST_F(Boss, PrintingPressChasesHeroOnlyBelowHalfHealth) {
   Meet(Field("enemy_press", "", R"(
       {"id": "doorstep", "item": "inter_trigger", "position": [8, 0, 7], "BoxCollider": {"_Size": [6, 2, 14]}})"));
   const Vec3 bolts = player().PlaceOf("foe");
@@ -511,7 +511,7 @@ TEST_F(Boss, SpecialAttacksFollowCurrentDifficulty) {
   EXPECT_NEAR(ink(game::GameDifficulty::Easy), 0.6f * onNormal, 0.1f);
 }
 
-TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
+TEST_F(Boss, AuntBilgeThrowsFoodLaysEggsAndSpreadsPoison) {
   Meet(Field("enemy_aunt_bilge"));
   player().WalkTo({15, 0, 7});
   Until(
@@ -537,7 +537,7 @@ TEST_F(Boss, AuntBilgeThrowsLaysEggsAndPoisons) {
   Win();
 }
 
-TEST_F(Boss, AuntBilgesEggsAndPuddingsEndWithHer) {
+TEST_F(Boss, AuntBilgesEggsAndPuddingsAreHarmlessAfterHerDeath) {
   for (const char* hers : {"enemy_pudding", "hp_egg"}) {
     SCOPED_TRACE(hers);
     Meet(Yard("enemy_aunt_bilge"));
@@ -615,7 +615,7 @@ TEST_F(Boss, RegistrarsWardShowsUntilItBreaksOnEveryPeer) {
   for (Player* each : {players[0], players[1], &late}) EXPECT_FALSE(each->Do(isSeen));
 }
 
-TEST_F(Boss, ColossusThrowsSweepsAndBreaksCageWithHisStone) {
+TEST_F(Boss, ColossusHurtsHimselfAndBreaksCageWithHisStone) {
   Meet(Field("enemy_gf_stone_boss", "", R"({"id": "cage", "item": "hp_defense_wall", "position": [28, 0, 11]})"));
   player().WalkTo({15, 0, 7});
   Until(

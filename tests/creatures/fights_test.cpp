@@ -111,7 +111,7 @@ TEST_F(CreatureTest, IsKnockedBackUnlessFrozen) {
   EXPECT_GT(player.PlaceOf("foe").z, z + 1.2f);
 }
 
-TEST_F(CreatureTest, SkeletonLosesItsArmourFirst) {
+TEST_F(CreatureTest, SkeletonLosesArmourBeforeItDies) {
   Play(Yard("enemy_skeleton"));
   Wait(0.6f);
   const std::vector armour = Host()->_ProtectionObjects;
@@ -334,7 +334,7 @@ TEST_F(CreatureTest, PetsFollowOwnerAndAttackEnemies) {
       "the pets to win", [&] { return !player.Alive("foe"); }, 10);
 }
 
-TEST_F(CreatureTest, SkillPetsAreReplacedAndKnowTheirHeroAfterLoad) {
+TEST_F(CreatureTest, SummonedPetsAreReplacedAndKeepOwnerAfterLoad) {
   using Skill = gameitem::HeroKinds::SkillType;
   Player& player = Champion(Play(Place(R"("rows": [",,,,,,", ",,@,,,", ",,,,,,"])")));
   gameitem::Hero& hero = player.hero();

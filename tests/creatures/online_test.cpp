@@ -94,13 +94,13 @@ TEST_F(CreaturesOnline, CreatureFrozenMidAttackStopsWarningOnAllPeers) {
   }
 }
 
-TEST_F(CreaturesOnline, PuddingWithoutItsBossVanishesAtOnce) {
+TEST_F(CreaturesOnline, PuddingWithoutItsBossDisappearsWithinSeconds) {
   std::vector<Player*> players = PlayOnline(Field("enemy_pudding"), 2);
   Wait(4);
   for (Player* player : players) EXPECT_TRUE(Healths(*player).empty());
 }
 
-TEST_F(CreaturesOnline, LateGuestSeesWardAndFlameAsTheyAre) {
+TEST_F(CreaturesOnline, LateGuestCannotHurtRegistrarBehindWard) {
   Player& master = *PlayOnline(
       Field("enemy_registrar", "", R"({"id": "press", "item": "enemy_press", "position": [7, 0, 7]})"), 1)[0];
   Champion(master);
@@ -126,7 +126,7 @@ TEST_F(CreaturesOnline, LateGuestSeesWardAndFlameAsTheyAre) {
   EXPECT_EQ(Health(), Host()->stats().fullHealth);
 }
 
-TEST_F(CreaturesOnline, IdleCreatureMakesSoundNowAndThen) {
+TEST_F(CreaturesOnline, CreatureMakesIdleSoundsOnlyOutsideFights) {
   std::vector<Player*> players = PlayOnline(Field("enemy_skeleton"), 2);
   auto heard = [&] { return players[1]->machine().Heard(TQEventType::M2O_EnemyPlaySound, "foe"); };
   Until(

@@ -48,7 +48,7 @@ class CreatureTasks : public CreatureTest {
   }
 };
 
-TEST_F(CreatureTasks, DeepLineOfSightIsBlockedOnlyByWalls) {
+TEST_F(CreatureTasks, LineOfSightCanIgnoreEnemiesAndObjectsButNoWall) {
   AddFile("Trees/trial.tree", R"(like Trees/creature
 var plain bool
 var deep bool
@@ -133,7 +133,7 @@ urges:
   EXPECT_TRUE(Host()->forceUpdate);
 }
 
-TEST_F(CreatureTasks, SpawnerWaitsUntilPathIsShortEnough) {
+TEST_F(CreatureTasks, NestSpawnsOnlyWhenPathToHeroIsShortEnough) {
   AddFile("Trees/trial.tree", R"(like Trees/nest
 var senses bool
 urges:
@@ -150,7 +150,7 @@ urges:
   EXPECT_EQ(Count("enemy_wolf"), 1);
 }
 
-TEST_F(CreatureTasks, ThrownThingsBecomeLocationObjects) {
+TEST_F(CreatureTasks, BoxThrownByCreatureAppearsInLocation) {
   Play(Yard("enemy_wolf", R"("#######", "#@,,s,#", "#######")", R"(, "s": {"item": "enemy_spitter",
       "rpg.gameobject.Enemy_BT": {"_FireballType": "Interaction", "_FireballPrefab": "inter_box"}})"));
   Until(
@@ -201,7 +201,7 @@ TEST_F(CreatureTasks, PetCanIdleAheadOfItsOwner) {
   }
 }
 
-TEST_F(CreatureTasks, PetShootsLevelFromLowMuzzleAndAimsFromHighOne) {
+TEST_F(CreatureTasks, PetShootsDownwardsOnlyFromHighMuzzle) {
   AddFile("Trees/trial.tree", R"(like Trees/pet
 $ranged = true
 blow:

@@ -211,7 +211,7 @@ TEST_F(GameItemTest, EquipmentHasStatsOfItsLevel) {
   EXPECT_TRUE(Make<Shield>("shield_lid")->GetParameter("shieldUpgrade"));
 }
 
-TEST_F(GameItemTest, SingleUpgradeCanBeSoldAsItem) {
+TEST_F(GameItemTest, BackpackUpgradeHasPriceAndIconLikeItem) {
   CustomUpgradableGameItem bag("Bag", "owner", rpg::GameParamManager::GetWeapon("weapon_stick"), Type::Hero);
   EXPECT_TRUE(bag.SetUpgradeIndex("weaponUpgrade", 1));
   EXPECT_EQ(bag.upgradeIndex(), 1);
@@ -297,7 +297,7 @@ TEST_F(GameItemTest, OnlyIdsAndLevelsAreSaved) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(GameItemTest, MissingSavedLevelBecomesNearestOne) {
+TEST_F(GameItemTest, InvalidSavedUpgradeLevelBecomesNearestValid) {
   for (auto [stored, damage] : {std::pair(3, 13), {2147483647, 13}, {-4, 5}}) {
     log.Clear();
     auto stick = vald::FromJSON<Weapon>(
@@ -340,7 +340,7 @@ TEST_F(GameItemTest, IconsComeFromPaintedAssetsOrPngs) {
                                  "<0> unable to load icon texture for game item 'hat_pot'"}));
 }
 
-TEST_F(GameItemTest, SceneObjectUsesTemplateOfItsLevel) {
+TEST_F(GameItemTest, SceneObjectMatchesUpgradeLevelOfItem) {
   AddTemplate("Weapons/weapon_stick", "plain");
   AddTemplate("Weapons/weapon_stick_1", "fine");
   auto stick = Make<Weapon>("weapon_stick");

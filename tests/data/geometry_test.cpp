@@ -33,7 +33,7 @@ TEST_F(GeometryTest, EulerAnglesTurnAboutXThenZThenY) {
   EXPECT_FALSE(Rotation().isZero());
 }
 
-TEST_F(GeometryTest, ToleranceIsInclusiveAndEqualityExact) {
+TEST_F(GeometryTest, PositionsAtExactToleranceCountAsSame) {
   rt::Transform& mark = rt::World::current().Create("mark").transform();
   mark.SetPosition({0.01f, 0.0101f, -0.01f});
   Transformation origin;

@@ -72,7 +72,7 @@ TEST_F(ParamsTest, BackpackUpgradesAreConsecutiveRowsWithItsId) {
   EXPECT_EQ(TextOf(levels->GetUpgrade(1)->price().get()), "item_sc 50;");
 }
 
-TEST_F(ParamsTest, LevelsEndAtFirstGapInTheirNumbers) {
+TEST_F(ParamsTest, WeaponLevelsEndAtFirstGapInTheirNumbers) {
   kit::SetTable("weapons", R"(id, upgrade, damage
                               mixed, 3, 30
                               gap, 1, 10
@@ -172,7 +172,7 @@ TEST_F(PriceTest, PricesAddUpBeforeScaling) {
   EXPECT_EQ(TextOf(&a), "sc 5;");
 }
 
-TEST_F(PriceTest, MultiplierBelongsToPeerAndRoundsUp) {
+TEST_F(PriceTest, PriceMultiplierIsPerPeerAndRoundsUp) {
   const std::tuple<int, float, int> cases[] = {
       {3, 1, 3}, {3, 0.5f, 2}, {10, 1.25f, 13}, {10, 1.1f, 11}, {10, 0, 0}, {INT_MAX, 2, INT_MAX},
   };

@@ -234,7 +234,7 @@ TEST_F(DungeonTest, SeedAlwaysGivesSameDungeon) {
             "closet 0,42 S1 brass ---; crypt -60,24 S4 --+; bend -48,36 S1 E1 ---; closet -42,30 S1 iron +--; ");
 }
 
-TEST_F(DungeonTest, RoomsWakeBeforeLocksAndKeysAreAssigned) {
+TEST_F(DungeonTest, RoomsAreCreatedBeforeLocksAndKeysAreAssigned) {
   std::string unused = R"({"name": "Unused", "DungeonProp": {"_Group": "none"}, "dungeon_test.Waker": {}})";
   Dungeon::Generate(Small(kNorth + "," + kChest + "," + unused, kGate,
                           kLocked + R"(, "props": [{"group": "none", "count": [0, 0]}])"),
@@ -242,7 +242,7 @@ TEST_F(DungeonTest, RoomsWakeBeforeLocksAndKeysAreAssigned) {
   EXPECT_EQ(told, (Texts{"a at 0", "b at 4", "lock brass", "key brass"}));
 }
 
-TEST_F(DungeonTest, HiddenPropsAreNotCounted) {
+TEST_F(DungeonTest, PropInsideHiddenPropDoesNotCountTowardsLimit) {
   std::string shrine = R"({"name": "Shrine", "DungeonProp": {"_Group": "shrine"}})";
   std::string alcove = R"({"name": "Alcove", "DungeonProp": {"_Group": "alcove"}, "children": [)" + shrine + "]}";
   std::string unnamed = R"({"name": "Rug", "DungeonProp": {"_Group": "rug"}})";

@@ -42,7 +42,7 @@ class SmallDungeon : public LevelTest {
   }
 };
 
-TEST_F(SmallDungeon, ObjectsGetTheirIdsFromSlots) {
+TEST_F(SmallDungeon, SpawnedObjectsHaveSameIdsOnEveryVisit) {
   Rooms(R"("1": {"id": "chest_2", "item": "inter_chest", "drop": "drop_chest"},
            "2": {"item": "inter_lever", "active": false, "slot": {"rpg.DungeonGameItemUIDOverride": {"_ID": "gate_a"}}},
            "3": {"id": "foe", "item": "enemy_nest",
@@ -75,13 +75,13 @@ TEST_F(SmallDungeon, DestroyedObjectsStayGone) {
   EXPECT_FALSE(GameItemObject::GetByLOID("2:door") || GameItemObject::GetByLOID("1:key"));
 }
 
-TEST_F(SmallDungeon, UnknownKeyCreatesNeitherDoorNorChest) {
+TEST_F(SmallDungeon, LockWithUnknownKeyCreatesNoDoorOrChest) {
   Rooms("", "K....", "iron", "L");
   Play(kID);
   EXPECT_EQ(All("inter_"), Lines());
 }
 
-TEST_F(SmallDungeon, ObjectWithoutSlotIsReportedAndRemoved) {
+TEST_F(SmallDungeon, ObjectWithoutIdIsReportedAndRemoved) {
   Rooms(R"("1": {"template": "HPs/hp_crate"})", "1....");
   Play(kID);
   EXPECT_EQ(Errors("Level_Dungeon: object hp_crate has no DungeonGameItemUID. location level_random_dungeon"), 1);
@@ -100,7 +100,7 @@ TEST_F(SmallDungeon, TripstoneRaisesSpikesEvenOnLaterVisit) {
   EXPECT_EQ(trap.state(), gameobject::Trap::State::Up);
 }
 
-TEST_F(SmallDungeon, SpikesRiseUnderHeroUntilStampIsDestroyed) {
+TEST_F(SmallDungeon, SpikesStopRisingOnceStampCreatureIsDestroyed) {
   Rooms("", "T.e.e");
   Player& player = Play(kID);
   player.fightsOnTheWay = false;

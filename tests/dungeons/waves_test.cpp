@@ -94,7 +94,7 @@ class Waves : public LevelTest {
 
 // --- Arenas
 
-TEST_F(Waves, WaveRunsFromLeverToReward) {
+TEST_F(Waves, LeverStartsWaveThatEndsWithReward) {
   Table("a", 10, {1, 1, 1});
   Table("b", 2, {1});
   Player& player = Enter(Arena(R"("_AchievementID": "survivalGraveyard",
@@ -143,7 +143,7 @@ TEST_F(Waves, WaveRunsFromLeverToReward) {
   EXPECT_FALSE(level._StartWaveInteractable->availableForInteraction()) << "there is no further one";
 }
 
-TEST_F(Waves, AtMostFortyOneCreaturesLiveAtOnce) {
+TEST_F(Waves, ArenaHoldsAtMostFortyOneCreatures) {
   Table("a", 1, {30});
   Table("b", 1, {30});
   Enter(Arena(R"("_Waves": [{"_Duration": 60}, {}])")).Use("lever");
@@ -206,7 +206,7 @@ TEST_F(Waves, DistantCreaturesFindSurvivor) {
   }
 }
 
-TEST_F(Waves, ArenaIsWonWhenItsTargetIsDestroyedOrRemoved) {
+TEST_F(Waves, ArenaIsWonOnceItsTargetIsGone) {
   Player& player = Enter(Arena(R"("_Waves": [{}, {}], "_DestroyToWinObject": "./barrel", "_IsHalloween": true)"));
   for (int wave = 0; wave < 2; ++wave, UntilRewarded()) player.Use("lever");
   EXPECT_FALSE(App::gameData().IsGameEventPassed("halloween")) << "no wave wins it";
@@ -215,7 +215,7 @@ TEST_F(Waves, ArenaIsWonWhenItsTargetIsDestroyedOrRemoved) {
   EXPECT_TRUE(Shows(player, "_SurvivalWinWindow") && App::gameData().IsGameEventPassed("halloween"));
 }
 
-TEST_F(Waves, InvalidTablesAreReportedAndSkipped) {
+TEST_F(Waves, InvalidWaveTablesAreReportedAndSkipped) {
   const char* const spawn = R"({"enemyID": "enemy_wolf", "prob": 1, "count": 1})";
   const std::string tables[] = {
       "{}", R"({"waves": [{"spawnInterval": 1, "spawns": [null]}]})",
@@ -282,7 +282,7 @@ TEST_F(Waves, GivingUpAsksFirstAndKeepsScore) {
   EXPECT_EQ(Best("Graveyard"), 77);
 }
 
-TEST_F(Waves, PumpkinCanBeSmashedOnceItsCageSinks) {
+TEST_F(Waves, HalloweenArenaIsWonByDestroyingPumpkin) {
   Player& player = Enter("level_survival_halloween_2019");
   machine().Picture("start");
   player.WalkTo(player.PlaceOf("pumpkin") + Vec3{3, 0, 0});  // not beside the lever
@@ -325,7 +325,7 @@ TEST_F(Waves, NightFollowsDayAndBringsCreatures) {
   }
 }
 
-TEST_F(Waves, EmptyNightIsQuietAndDeadHeroesReviveAtDawn) {
+TEST_F(Waves, DeadHeroRevivesBesideFriendAtDawn) {
   Table("a", 9, {0, 1});
   auto players = PlayOnCouch(
       Yard("level_citadel_trial", "Level_Citadel", R"("_Day": {"_DayDuration": 2, "_NightDuration": 4})"), 2);
@@ -358,7 +358,7 @@ TEST_F(Waves, CitadelCanBeWonOnlyOnce) {
   EXPECT_FALSE(App::isInMainMenu()) << "the second win doesn't count";
 }
 
-TEST_F(Waves, NightInKeepCanBeSurvived) {
+TEST_F(Waves, FirstNightInCitadelKeepCanBeSurvived) {
   Player& player = Enter("level_citadel_keep");
   auto& level = The<Level_Citadel>();
   machine().Picture("start");
@@ -395,7 +395,7 @@ TEST_F(Waves, NightInKeepCanBeSurvived) {
 }
 
 // Follows the advice on the sign in the keep, a barricade in each gateway. After that the hero does nothing.
-TEST_F(Waves, BarricadesHoldKeepOnlyTemporarily) {
+TEST_F(Waves, BarricadesProtectIdleHeroOnlyTemporarily) {
   Player& player = Enter("level_citadel_keep");
   auto& level = The<Level_Citadel>();
   level._Day._DayDuration = 8;
@@ -481,7 +481,7 @@ TEST_F(Siege, VillageCanBeHeld) {
   EXPECT_EQ(level().state(), State::Victory);
 }
 
-TEST_F(Siege, LossReturnsEveryPeerToBell) {
+TEST_F(Siege, LossTakesAllPlayersBackToBeforeSiege) {
   Table("a", 20, {1});
   auto players = PlayOnline(Village(R"({"_Duration": 1})", ','), 2);
   for (Player* player : players) player->Do([&] { GiveApples(*player, 1); });
@@ -546,7 +546,7 @@ TEST_F(Siege, WaveTimerPausesWhileEightyCreaturesLive) {
 
 // --- The woods
 
-TEST_F(Waves, MissingBraziersAreSkipped) {
+TEST_F(Waves, LocationIgnoresMissingBraziersInItsList) {
   Play(Place(R"("rows": ["@t"], "legend": {"t": {"id": "torch", "item": "inter_torch"}},
                 "level": {"rpg.Level_ResourceGenerator": {"_Tourches": [null, "./torch"]}, "rpg.Level": null})"));
   EXPECT_EQ(The<Level_ResourceGenerator>().torches(), std::vector{&The<gameobject::HIO_Torch>()});

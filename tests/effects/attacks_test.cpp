@@ -18,7 +18,7 @@ bool Shows(std::string_view effect) {
   return rt::World::current().Find(effect) != nullptr;
 }
 
-TEST_F(Attacks, TriggerHitsEachTargetOnceAndKnocksItBack) {
+TEST_F(Attacks, ShockwaveHitsEachTargetOnceAndKnocksItBack) {
   Dummy("beside", {2, 0, 0}, "Hero");
   Dummy("centre", {}, "Hero");
   Dummy("dead", {0, 0, 2}, "Hero");
@@ -122,7 +122,7 @@ TEST_F(Attacks, FireballSkipsOwnerAndDeadAndHitsFirstLiving) {
   EXPECT_FALSE(ball);
 }
 
-TEST_F(Attacks, ThrownArcLandsOnItsTarget) {
+TEST_F(Attacks, CannonballFliesInArcOntoItsTarget) {
   Fireball& ball = Make<Fireball>("cannonball");
   ball._Speed = 5;
   ball.InitMoving({0, 0, 10});
@@ -132,7 +132,7 @@ TEST_F(Attacks, ThrownArcLandsOnItsTarget) {
   EXPECT_LT(ball.transform().forward().y, -0.5);
 }
 
-TEST_F(Attacks, ColossusIsHurtByHisOwnMissileOnlyWhileItHovers) {
+TEST_F(Attacks, BossIsHurtIfHisMissileExplodesBeforeLaunch) {
   Dummy("boss", {0, 0, -9});
   Dummy("hero", {0, 0, 8}, "Hero");
   auto& early = Make<StoneBossFireball>("stone_boss_fireball", {0, 1, 0});
@@ -154,7 +154,7 @@ TEST_F(Attacks, ColossusIsHurtByHisOwnMissileOnlyWhileItHovers) {
   EXPECT_FALSE(orphan);
 }
 
-TEST_F(Attacks, BeamEndsAtFirstObjectButItsOwner) {
+TEST_F(Attacks, BeamStopsAtFirstObjectExceptItsOwner) {
   rt::Resources::AddFile("Effects/beam.object.json", R"({"name": "beam", "AutoEffect": {},
     "rpg.gameobject.Beam": {"_DamageEffect": "Effects/beam_burst"},
     "children": [{"name": "_ParticlesRenderer", "ParticleSystem": {}}]})");
@@ -178,7 +178,7 @@ TEST_F(Attacks, BeamEndsAtFirstObjectButItsOwner) {
   EXPECT_EQ(WhoIsHit(0), Lines{});
 }
 
-TEST_F(Attacks, AxeFliesStraightAndExplosionHitsOnce) {
+TEST_F(Attacks, AxeFliesInStraightLineAndExplosionHitsOnce) {
   GameItemObject& target = Dummy("a", {0, 0, 10});
   rt::Ref axe = vald::engine::ResourceHelper::Create<Axe>("Effects/axe");
   axe->Throw({0, 1, 0}, target.sceneTarget());

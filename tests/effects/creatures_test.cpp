@@ -76,7 +76,7 @@ TEST_F(EffectsOnCreatures, CannonballThatMissesBurstsOnGround) {
   EXPECT_GT(rt::World::current().Find("cannonball_burst")->transform().position().y, -0.2f);
 }
 
-TEST_F(EffectsOnCreatures, LightningAndTornadoReturnColossusMissile) {
+TEST_F(EffectsOnCreatures, LightningOrTornadoSendsMissileBackAtBoss) {
   AddFile("boss.tree", "var cageLOID text = cage\nStandStill\n");
   Player& player = PlayIn("@.....b...c", R"("c": {"id": "cage", "item": "hp_crate"},
     "b": {"id": "boss", "item": "enemy_gf_stone_boss", "rpg.gameobject.AutoBehaviorTree": {"_Behavior": "boss"}})",

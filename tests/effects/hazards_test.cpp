@@ -27,7 +27,7 @@ class Hazards : public FieldTest {
   }
 };
 
-TEST_F(Hazards, HarmfulGroundHitsAtOnceThenAtIntervals) {
+TEST_F(Hazards, HarmfulGroundHitsOnEntryThenAtIntervals) {
   Place("enemy_area_thorns", "thorns", {});
   GameItemObject& target = Dummy("a", {0.5f, 0, 0});
   Wait(0.1f);
@@ -65,7 +65,7 @@ TEST_F(Hazards, HazardForgetsTargetThatLeavesWhileHidden) {
     }
 }
 
-TEST_F(Hazards, TimedTrapHitsOncePerRise) {
+TEST_F(Hazards, TimedTrapHitsOnceWheneverSpikesRise) {
   Trap& trap = Place<Trap>("enemy_trap_synchro", "trap", {});
   Dummy("early", {});
   EXPECT_EQ(WhoIsHit(1.5f), Lines{});
@@ -129,7 +129,7 @@ TEST_F(Hazards, HealthBarAppearsWithFirstHit) {
   EXPECT_TRUE(rt::World::current().Find("hit_stone"));
 }
 
-TEST_F(Hazards, SmashedObjectsSpawnByProbabilityAndOnlyWhenAllowed) {
+TEST_F(Hazards, SmashedObjectsReleaseCreaturesOnlyWhenAllowed) {
   vald::math::Random::SetDefaultSource([] { return 0.0; });
   Place<Grave>("hp_grave_haunted", "never", {})._Probability = 0;
   EXPECT_FALSE(Smash("never"));

@@ -51,7 +51,7 @@ class EffectsInPlay : public kit::PlayTest {
   }
 };
 
-TEST_F(EffectsInPlay, SmashedObjectsStayGoneOnReturn) {
+TEST_F(EffectsInPlay, SmashedObjectsStayGoneWhenHeroReturns) {
   Player& player = Play(Yard({"hp_barrel", "hp_crate", "hp_grave1"}));
   Arm(player);
   player.Attack("A");
@@ -99,7 +99,7 @@ TEST_F(EffectsInPlay, AttackSkillsHurtTargetAheadThenEnd) {
   }
 }
 
-TEST_F(EffectsInPlay, PowerUpAreaWorksOnlyInside) {
+TEST_F(EffectsInPlay, ArmourPowerUpWorksOnlyInsideItsArea) {
   Player& player = Play(Yard({}));
   auto armored = [&] { return player.hero().HasPowerUp(game::PowerUpType::Armor); };
   Use(player, SkillType::PowerUpArmor);

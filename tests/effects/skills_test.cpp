@@ -44,7 +44,7 @@ TEST_F(Skills, GhostAttacksNearestTargetUntilItsOwnerDies) {
   EXPECT_FALSE(ghost.object().Find("Body")->activeSelf());
 }
 
-TEST_F(Skills, GhostIgnoresTargetThatDiesAsItTurns) {
+TEST_F(Skills, GhostIgnoresTargetThatDiesBeforeGhostAttacks) {
   Dummy("owner", {}, "Hero");
   Dummy("a", {5, 0, 0});
   Ghost& ghost = Make<Ghost>("HeroSkill_Ghosts");

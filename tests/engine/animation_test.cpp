@@ -35,7 +35,7 @@ struct AnimationTest : test::TemplateTest {
   const rt::NameHash attack = HashName("attack"), die = HashName("die");
 };
 
-TEST_F(AnimationTest, RequestedStateCountsAsCurrentUntilItEnds) {
+TEST_F(AnimationTest, RequestedAnimationCountsAsCurrentUntilItEnds) {
   std::vector<rt::NameHash> mirrored;
   AnimatorState::onCoopNewState().Add(&host, [&](rt::Animator&, rt::NameHash hash) { mirrored.push_back(hash); });
   EXPECT_EQ(AnimatorState::GetStateHash(animator), 0);

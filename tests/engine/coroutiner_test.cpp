@@ -40,7 +40,7 @@ TEST_F(CoroutinerTest, ActionsWaitForFramesOrScaledSeconds) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST_F(CoroutinerTest, SharedCoroutineObjectSurvivesSceneChanges) {
+TEST_F(CoroutinerTest, DelayedActionSurvivesSceneChange) {
   Coroutiner::SetKeepInstance(true);
   AddFile("scenes.json", R"(["next"])");
   AddFile("next.scene.json", R"({"objects": []})");

@@ -81,7 +81,7 @@ TEST_F(DownloaderTest, OnlyCompleteSuccessfulResponsesAreReturned) {
   }
 }
 
-TEST_F(DownloaderTest, HttpsNeedsTrustedCertificateAndStaysHttps) {
+TEST_F(DownloaderTest, HttpsRejectsUntrustedHostAndRedirectToHttp) {
   const Identity ours("127.0.0.1"), forged("127.0.0.1"), neighbour("127.0.0.2");
   const std::string good = "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\n{}";
   auto fetch = [&](const Identity& shown, std::string trusted) {
@@ -116,7 +116,7 @@ TEST_F(DownloaderTest, PostSendsWholeText) {
   EXPECT_TRUE(heard.starts_with("POST ") && heard.ends_with("\r\n\r\n{\"geese\":3}")) << heard;
 }
 
-TEST_F(DownloaderTest, UnreachableAndSilentServersTimeOut) {
+TEST_F(DownloaderTest, UnreachableOrSilentServerCausesError) {
   std::string closed = WebServer("").url;
   EXPECT_EQ(Outcome(Downloader(closed)), "error");
   EXPECT_EQ(Outcome(Downloader("file:///proc/self/comm")), "error");

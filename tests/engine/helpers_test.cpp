@@ -93,7 +93,7 @@ TEST_F(HelpersTest, HelpersSkipDestroyedObjects) {
   EXPECT_TRUE(ObjectHelper::GetComponentsInChildren<Tag>(house).empty() && log.lines().empty());
 }
 
-TEST_F(HelpersTest, TemplatesAreCreatedAtGivenPlace) {
+TEST_F(HelpersTest, TemplateCopyIsCreatedAtGivenPlace) {
   rt::Quat turned = rt::Quat::Euler(0, 90, 0);
   Tag* placed = ResourceHelper::Create<Tag>("Things/house", {0, 5, 0}, turned);
   Tag* original = ResourceHelper::Load<Tag>("Things/house");

@@ -8,7 +8,7 @@ namespace {
 
 using InterfaceTest = test::TemplateTest;
 
-TEST_F(InterfaceTest, ListScrollsToSelectionUnlessPointerIsOverIt) {
+TEST_F(InterfaceTest, ListScrollsToSelectionUnlessPointerIsOverList) {
   std::string rows;
   for (int i = 0; i < 10; ++i)
     rows += std::string(i ? "," : "") + R"({"Rect": {"_Width": 300, "_Height": 100}, "Image": {}, "children": [
@@ -36,7 +36,7 @@ TEST_F(InterfaceTest, ListScrollsToSelectionUnlessPointerIsOverIt) {
   EXPECT_EQ(offsetAfterSelecting(4), 400);
 }
 
-TEST_F(InterfaceTest, ToggleNotifiesOfValueAndOfBeingDisabled) {
+TEST_F(InterfaceTest, ToggleReportsItsValueAndWhetherItIsEnabled) {
   auto& toggle = Make<rt::Toggle>(R"({"test.Diary": {},
     "vald.engine.ui.ToggleTransmitionEvents": {"_OnChange": [{"method": "OnToggle", "argument": "."}],
       "_OnEnabled": [{"method": "Note", "argument": "plain"}], "_OnDisabled": [{"method": "Note", "argument": "grey"}]},

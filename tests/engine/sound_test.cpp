@@ -62,7 +62,7 @@ TEST_F(SoundTest, SliderVolumeConvertsToDecibels) {
   EXPECT_EQ(Sound::musicGroup()->gain(), 0);
 }
 
-TEST_F(SoundTest, PlacedSoundEndsUnlessLoopedOrKept) {
+TEST_F(SoundTest, PlacedSoundObjectIsDestroyedUnlessLoopedOrKept) {
   AutoSound* sound = Play(0.5f, false, false, Sound3DRange::Far);
   EXPECT_EQ(sound->transform().position(), (Vec3{1, 2, 3}));
   EXPECT_GT(sound->Get<AudioSource>()->_FarDistance, Sound::CreateDefaulAudioSource()->_FarDistance);
@@ -82,7 +82,7 @@ TEST_F(SoundTest, PlacedSoundEndsUnlessLoopedOrKept) {
   }
 }
 
-TEST_F(SoundTest, FadeRunsOnceAndEndsSound) {
+TEST_F(SoundTest, FadeOutCannotBeRestartedAndEndsSound) {
   Wait(0.125f);
   AutoSound* sound = Play(0, true, false);
   sound->Fade(1);
@@ -196,7 +196,7 @@ TEST_F(SoundTest, EndOfTrackFiresOnceAndMayStartNextTrack) {
 
 using EffectTest = SoundTest;
 
-TEST_F(EffectTest, LifetimeIsDestroyDelayOrLengthOfContents) {
+TEST_F(EffectTest, EffectIsDestroyedAfterItsDelayOrLongestPart) {
   const std::string sparks = R"("ParticleSystem": {"_StartDelay": 0.5, "_Duration": 1, "_Lifetime": 2})";
   const std::pair<std::string, float> cases[] = {
       {R"({"AutoEffect": {}})", 1},
@@ -227,7 +227,7 @@ TEST_F(EffectTest, EffectIsPlacedInWorldOrRelativeToParent) {
   EXPECT_FALSE(AutoEffect::Create(nullptr, hand));
 }
 
-TEST_F(EffectTest, MarkedParticlesContinueWhilePaused) {
+TEST_F(EffectTest, ParticlesMarkedForRealTimeContinueWhilePaused) {
   rt::Clock::current().timeScale = 0;
   auto& effect = Make<rt::ParticleSystem>(R"({"AutoEffect": {"_AutoUpdate": true}, "ParticleSystem": {"_Rate": 8}})");
   auto& glitter = Make<rt::ParticleSystem>(R"({"vald.utils.ParticlesUpdater": {},
@@ -246,7 +246,7 @@ TEST_F(EffectTest, MarkedParticlesContinueWhilePaused) {
   EXPECT_EQ(glitter.particleCount(), 2u);
 }
 
-TEST_F(EffectTest, PlainParticlesEndAfterTheirDuration) {
+TEST_F(EffectTest, EmittedParticlesEndAfterTheirDuration) {
   vald::Particles::EmitParticles(&Load(R"({"name": "dust", "children": [{"ParticleSystem": {"_Duration": 2}}]})"), {});
   EXPECT_EQ(Lifetime(world.Find("dust")), 2);
   vald::Particles::EmitParticles(&Load(R"({"name": "air"})"), {});

@@ -43,7 +43,7 @@ TEST_F(SpaceTest, ShippedContentHasEveryLayerAndArea) {
   EXPECT_EQ(ToAreaIndex(Area(2)), 1);
 }
 
-TEST_F(SpaceTest, LoadBalancedClientRunsEveryFifthFrame) {
+TEST_F(SpaceTest, LoadBalancedTaskRunsEveryFifthFrame) {
   LoadBalancing::Init();
   std::vector<LoadBalancing::Instance> clients;
   std::set<int> slots;
@@ -88,7 +88,7 @@ TEST_F(NavHelpersTest, CreaturesCrossLightOnlyWhenFleeing) {
     EXPECT_EQ(NavMeshHelpers::IsPathExist({-5, 0, 0}, {5, 0, 0}, kAll, limit), exists) << limit;
 }
 
-TEST_F(NavHelpersTest, SearchAroundPointStartsOnLeft) {
+TEST_F(NavHelpersTest, SearchTurnsLeftFirstWhenDirectionIsBlocked) {
   Bake({Source(Shape::Box, {0, 4.5f, 0}, {30, 1, 30}), Source(Shape::Box, {0, 6, 4}, {2, 4, 2}, kHole)});
   NavMeshHelpers::SeekParams seek{{0, 5, -8}, {0, 5, 0}, 3.7f, 4.3f, {0, 7, 2}, kAll};
   Vec3 point;

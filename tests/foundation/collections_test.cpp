@@ -84,7 +84,7 @@ TEST(ArrayTest, ComparesWithAndWithoutOrder) {
   }
 }
 
-TEST(ArrayTest, IndexesOutsideReturnDefaultOrThrow) {
+TEST(ArrayTest, OutOfRangeGetReturnsDefaultButCloneThrows) {
   Ints array{1, 2, 3};
   EXPECT_EQ(Array::GetElement(array, 2), 3);
   EXPECT_EQ(Array::GetElement(array, 3), 0);
@@ -170,7 +170,7 @@ TEST(StringEnumTest, ReturnsTextOfEachEnumerator) {
   EXPECT_EQ(StringEnum::GetStringValue(Gait::None), "");
 }
 
-TEST(ReflectionTest, OperationIsFoundByNameAndArguments) {
+TEST(ReflectionTest, MethodIsFoundByNameAndArgumentTypes) {
   Horse horse;
   rt::Object thing;
   struct Case {

@@ -35,7 +35,7 @@ TEST_F(FileUtilsTest, TextEncodingFollowsByteOrderMark) {
   EXPECT_EQ(rt::ReadFile(file), "é");
 }
 
-TEST_F(FileUtilsTest, MissingFileIsSilentButFailureIsLogged) {
+TEST_F(FileUtilsTest, MissingFileIsNotLoggedButFailedAccessIs) {
   std::string text = "old";
   EXPECT_FALSE(FileUtils::ReadFile(file, text) || FileUtils::ReadFile(folder.path(), text));
   EXPECT_FALSE(FileUtils::WriteFile("", "a") || FileUtils::Exists(""));
@@ -51,7 +51,7 @@ TEST_F(FileUtilsTest, MissingFileIsSilentButFailureIsLogged) {
   EXPECT_EQ(log.errors().size(), 3u);
 }
 
-TEST_F(FileUtilsTest, AsyncRequestsAlwaysFail) {
+TEST_F(FileUtilsTest, AsyncRequestsAreUnsupportedAndFail) {
   int failures = 0;
   for (const std::string& name : {file, ""s}) {
     FileUtils::ReadFileAsync(name, [&](bool success, std::string) { failures += !success; });

@@ -95,7 +95,7 @@ TEST_F(GameSaveTest, CallbackRunsOnceEvenIfItThrows) {
   EXPECT_TRUE(log.Has("GS: load 'slot'\nEXCEPTION: mine"));
 }
 
-TEST_F(GameSaveTest, ServiceAnswersEvenAfterProviderChanged) {
+TEST_F(GameSaveTest, CloudLoadCompletesAfterProviderChange) {
   UseCloud();
   Save("first");
   Save("second");
@@ -136,7 +136,7 @@ TEST_F(GameSaveTest, EveryServiceErrorReachesCaller) {
   EXPECT_TRUE(log.Has("GS: load 'slot'\n") && log.Has("GS: save 'slot'\n"));
 }
 
-TEST_F(GameSaveTest, ConflictIsResolvedEvenAfterProviderChanged) {
+TEST_F(GameSaveTest, CloudSaveConflictIsResolvedAfterProviderChange) {
   for (std::string kept : {"original", "unmerged"}) {
     UseCloud(kept == "original");
     service->games["slot"] = Blob("original");
@@ -148,7 +148,7 @@ TEST_F(GameSaveTest, ConflictIsResolvedEvenAfterProviderChanged) {
   }
 }
 
-TEST_F(GameSaveTest, SavesMadeOfflineAreNotLost) {
+TEST_F(GameSaveTest, NewerLocalSaveIsLoadedInsteadOfCloudSave) {
   UseCloud();
   service->games["slot"] = Blob("5 cloud");
   GameSave::SetNewerTest([](ByteView a, ByteView b) { return a[0] >= b[0]; });

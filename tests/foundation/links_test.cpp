@@ -28,7 +28,7 @@ TEST_F(LinksTest, OnlyUrlsAreOpened) {
   EXPECT_EQ(log.errors().size(), 6u);
 }
 
-TEST_F(LinksTest, UrlIsPassedAsSingleUnchangedArgument) {
+TEST_F(LinksTest, UrlReachesBrowserUnchangedAsSingleArgument) {
   std::string opener = folder.path() + "/xdg-open", path = std::getenv("PATH");
   rt::WriteFile(opener, "#!/bin/sh\nprintf '%s|' \"$@\" > \"$0.part\" && mv \"$0.part\" \"$0.got\"\n");
   std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
@@ -51,7 +51,7 @@ struct FakeStore : IReviewManager {
   std::string launchedWith;
 };
 
-TEST_F(LinksTest, ReviewIsRequestedThenLaunchedUnlessItFails) {
+TEST_F(LinksTest, StoreReviewLaunchesOnlyAfterSuccessfulRequest) {
   PlatformStore::RequestStoreReview();
   EXPECT_EQ(log.errors(), Lines{"<0> request review error:PlayStoreNotFound"});
 

@@ -7,7 +7,7 @@ namespace {
 using vald::utils::Locale;
 using LocaleTest = kit::PeerTest;
 
-TEST_F(LocaleTest, DetailedLanguageTagsFallBackToTheirLanguage) {
+TEST_F(LocaleTest, OverlongLanguageTagsBecomeKnownLanguageOrEnglish) {
   struct Case {
     std::string device, full, language;
   };

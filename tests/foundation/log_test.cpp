@@ -42,7 +42,7 @@ TEST_F(LogTest, NestedExceptionsAreLoggedOutermostFirst) {
             (Lines{"<0> alone", "<0> SAVE\nEXCEPTION: not written\nSTACK: \nEXCEPTION: disk full\nSTACK: "}));
 }
 
-TEST_F(LogTest, CopyHoldsLinesOfEveryThread) {
+TEST_F(LogTest, GetLogReturnsLinesOfEveryThread) {
   std::size_t before = LOG::GetLog().size();
   LOG::Log("one");
   std::thread([] { rt::LogSink::Write(rt::Severity::Error, "two", "[stack]"); }).join();

@@ -10,7 +10,7 @@ using namespace vald::math;
 using rt::Quat;
 using rt::Vec3;
 
-TEST(MathTest, RepeatWrapsBothWays) {
+TEST(MathTest, RepeatWrapsNegativeAndLargeNumbers) {
   const int cases[][3] = {
       {-1, 5, 4}, {5, 5, 0}, {-5, 5, 0}, {-3, 1, 0}, {7, 5, 2}, {-7, 5, 3}, {INT_MAX - 1, INT_MAX, INT_MAX - 1}};
   for (auto [a, length, wrapped] : cases) EXPECT_EQ(Math::Repeat(a, length), wrapped) << a << " into " << length;
@@ -42,7 +42,7 @@ TEST(LerpFloatTest, MovesAtItsSpeedAndEndsExactlyAtTarget) {
   EXPECT_TRUE(lerp.onEnd());
 }
 
-TEST(LerpFloatTest, AdvanceIsRelativeToOldTarget) {
+TEST(LerpFloatTest, AdvanceAddsDistanceToPreviousTarget) {
   LerpFloat lerp;
   lerp.SetTo(10, 2);
   lerp.Update(1);
@@ -59,7 +59,7 @@ TEST(LerpFloatTest, AdvanceIsRelativeToOldTarget) {
   EXPECT_EQ(lerp.value(), 101);
 }
 
-TEST(LerpFloatTest, ZeroDistanceOrTimeEndsAtOnce) {
+TEST(LerpFloatTest, ZeroDistanceDurationOrSpeedEndsImmediately) {
   const float cases[][3] = {{3, 3, 1}, {0, 3, 0}, {0, 3, -1}, {0, 3, NAN}};
   for (auto reset : {&LerpFloat::Reset, &LerpFloat::ResetSpeed}) {
     for (auto [from, to, pace] : cases) {

@@ -82,7 +82,7 @@ TEST_F(RandomTest, RandomNumbersAreUniform) {
   for (int count : counts) EXPECT_NEAR(count, 2000, 170);  // four standard deviations
 }
 
-TEST_F(RandomTest, SeedRepeatsRandomNumbersPerPeer) {
+TEST_F(RandomTest, PeersWithSameSeedGetSameRandomNumbers) {
   auto playElsewhere = [](std::uint32_t seed) {
     rt::Peer other;
     rt::Peer::Scope otherScope(other);
@@ -128,7 +128,7 @@ TEST_F(PickerTest, PicksInProportionToWeights) {
   EXPECT_EQ(Picks(picker, {0, 0.25, 0.26, 0.5, 0.51, kHighest}), "aabbcc");
 }
 
-TEST_F(PickerTest, ChangedWeightsCountAfterRecalculate) {
+TEST_F(PickerTest, ChangedWeightsApplyAfterRecalculate) {
   Picker picker;
   for (auto& item : {a, b, c}) picker.Add(item);
   EXPECT_EQ(Picks(picker, {0, 0.1}), "ac");
@@ -142,7 +142,7 @@ TEST_F(PickerTest, ChangedWeightsCountAfterRecalculate) {
   EXPECT_EQ(Picks(picker, {0.3, 0.9}), "a-");
 }
 
-TEST_F(PickerTest, RemovedItemLeavesItsShareToOthers) {
+TEST_F(PickerTest, RemovedOrPoppedItemIsNeverPickedAgain) {
   Picker picker({a, b, c, a});
   picker.RemoveItem(a);
   EXPECT_EQ(Picks(picker, {0.33, 0.34}), "bc");
@@ -156,7 +156,7 @@ TEST_F(PickerTest, RemovedItemLeavesItsShareToOthers) {
   EXPECT_EQ(picker.GetItem(), nullptr);
 }
 
-TEST_F(PickerTest, PopWithoutWeightsDropsLastItem) {
+TEST_F(PickerTest, PopDropsLastItemWhenAllWeightsAreZero) {
   a->weight = b->weight = 0;
   Picker picker({a, b});
   EXPECT_EQ(picker.GetItem(), nullptr);

@@ -110,7 +110,7 @@ TEST_F(StateMachineTest, StateRequestedInUpdateIsEnteredInSameCall) {
   EXPECT_EQ(Update(), Lines{"Move_Leave 0"});
 }
 
-TEST_F(StateMachineTest, QueuedStateIsReplacedByStateItAllows) {
+TEST_F(StateMachineTest, QueuedStateIsReplacedOnlyIfTransitionIsAllowed) {
   machine.allowAllTransitions = false;
   machine.AddTransition(State::None, State::Move);
   machine.AddTransition(State::None, State::Dead);
@@ -126,7 +126,7 @@ TEST_F(StateMachineTest, QueuedStateIsReplacedByStateItAllows) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(StateMachineTest, AnyStateIncludesNoneAndStateItself) {
+TEST_F(StateMachineTest, AnyStateTransitionIncludesNoneAndSameState) {
   machine.AllowTransitionsFromAny(State::Dead, {State::Talk});
   machine.AllowTransitionsToAny(State::Idle, {State::Move});
   std::string allowed;
@@ -140,7 +140,7 @@ TEST_F(StateMachineTest, AnyStateIncludesNoneAndStateItself) {
   EXPECT_EQ(allowed, "....x xx.xx ....x ..... ....x ");
 }
 
-TEST_F(StateMachineTest, FailedLeaveCancelsChange) {
+TEST_F(StateMachineTest, StateStaysIfItsLeaveHandlerFails) {
   Enter(State::Idle);
   for (auto failure : {Refuse, Throw}) {
     also["Idle_Leave"] = failure;
@@ -152,7 +152,7 @@ TEST_F(StateMachineTest, FailedLeaveCancelsChange) {
   EXPECT_EQ(log.errors(), Lines{"<0> StateMachine.SetNewState leave state=Idle\nEXCEPTION: boom\nSTACK: "});
 }
 
-TEST_F(StateMachineTest, FailedEnterEndsInNoneState) {
+TEST_F(StateMachineTest, StateBecomesNoneIfEnterHandlerFails) {
   for (auto failure : {Refuse, Throw}) {
     machine.SetState(State::Move, MoveParams{});
     Update();
@@ -166,7 +166,7 @@ TEST_F(StateMachineTest, FailedEnterEndsInNoneState) {
   EXPECT_EQ(log.errors(), Lines{"<0> StateMachine.SetNewState enter state=Idle\nEXCEPTION: boom\nSTACK: "});
 }
 
-TEST_F(StateMachineTest, RequestAfterFailedUpdateWaitsForNextCall) {
+TEST_F(StateMachineTest, StateRequestedInFailedUpdateIsEnteredNextCall) {
   Enter(State::Idle);
   also["Idle_Update"] = [&] { return Request(State::Dead)() && Throw(); };
   EXPECT_EQ(Update(), Lines{"Idle_Update"});

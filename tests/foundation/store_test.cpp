@@ -323,7 +323,7 @@ TEST_F(StoreTest, PurchaseNeedsFreeSlotBeforePaying) {
   EXPECT_EQ(bag->holdings(), "coin=30 old@0");
 }
 
-TEST_F(StoreTest, ItemThatCannotBeTakenIsNotPaidFor) {
+TEST_F(StoreTest, SellingFailsIfItemCannotLeaveInventory) {
   bag->instances.clear();
   bag->worn = old;
   EXPECT_FALSE(store.SellItemInstance("old"));
@@ -365,7 +365,7 @@ TEST_F(StoreTest, InvalidRequestsNeverReachStorage) {
   EXPECT_EQ(bag->calls, Lines{});
 }
 
-TEST_F(StoreTest, UndeliverableGoodsAreNotTraded) {
+TEST_F(StoreTest, TradeFailsIfGoodsOrPaymentCannotBeDelivered) {
   EXPECT_FALSE(store.BuyItem("armoury", 1));
   EXPECT_FALSE(store.SellItem("wood", 1, Costs({{"coin", 1}, {"unknown", 1}}).get()));
   woodPrice->lines = Price({{"coin", 60}, {"coin", 60}}).lines;  // each line alone could be paid
@@ -469,7 +469,7 @@ TEST_F(StoreTest, PricesAddUpWithoutOverflow) {
   EXPECT_EQ(dynamic_cast<const IStorePrice&>(*edge.upgrades()[2]->price()).GetPrice(0).amount(), 50);
 }
 
-TEST_F(StoreTest, GoodsCanBeRecordsOrComponents) {
+TEST_F(StoreTest, GoodsCanBeLoadedFromSavesOrTemplates) {
   std::vector<std::shared_ptr<Good>> saved{old}, loaded;
   const rt::Type& list = rt::TypeOf<decltype(saved)>();
   rt::ReadRecord(list, &loaded, rt::WriteRecord(list, &saved, rt::TypeTags::Auto));

@@ -9,7 +9,7 @@ namespace {
 using vald::engine::ThreadHelper;
 using ThreadHelperTest = kit::PeerTest;
 
-TEST_F(ThreadHelperTest, BatchRunsInOrderDespiteErrors) {
+TEST_F(ThreadHelperTest, CallbacksRunInOrderDespiteErrors) {
   std::string ran;
   ThreadHelper::RunOnGameThread(nullptr);
   EXPECT_TRUE(peer.mailbox()->empty());
@@ -58,7 +58,7 @@ TEST_F(ThreadHelperTest, CallbackIsDestroyedOnMainThread) {
   EXPECT_EQ(endedOn, std::this_thread::get_id());
 }
 
-TEST_F(ThreadHelperTest, CallbackMayOutliveItsPeer) {
+TEST_F(ThreadHelperTest, CallbackIsIgnoredAfterItsPeerEnds) {
   auto calls = std::make_shared<int>(0);
   std::function<void()> late;
   {

@@ -92,7 +92,7 @@ class Bindings : public kit::WindowTest {
   Strings heard;
 };
 
-TEST_F(Bindings, RowListensForOneKeyAndShowsIt) {
+TEST_F(Bindings, ControlRowShowsNewKeyAfterRebinding) {
   ControlSlot& slot = Row(ControlType::Dig);
   EXPECT_EQ(ui.Read("ControlSlot"), "Dig F Middle Click");
   ASSERT_TRUE(ui.Press("_ButtonControl1"));
@@ -107,7 +107,7 @@ TEST_F(Bindings, RowListensForOneKeyAndShowsIt) {
   EXPECT_EQ(heard, (Strings{"sound", "_ListenWindow true", "_ListenWindow false"}));
 }
 
-TEST_F(Bindings, RefusedRebindingClosesInNextFrame) {
+TEST_F(Bindings, PromptOfRefusedRebindingClosesInNextFrame) {
   ControlSlot& slot = Row(ControlType::MoveLeft);
   EXPECT_FALSE(slot.control2()->interactable());
   slot.control2()->Click();

@@ -104,7 +104,7 @@ TEST_F(Windows, ClosingLowerWindowKeepsSelectionOfUpperOne) {
   }
 }
 
-TEST_F(Windows, FocusRingAppearsOnlyForKeyUsers) {
+TEST_F(Windows, FocusRingAppearsOnlyWhenKeyOpensWindow) {
   auto& a = MakeWindow("A");
   int presses = 0;
   The<rt::Button>("A1").onClick.Add(&a, [&] { ++presses; });
@@ -123,7 +123,7 @@ TEST_F(Windows, FocusRingAppearsOnlyForKeyUsers) {
   EXPECT_EQ(presses, 2);
 }
 
-TEST_F(Windows, TouchScreenSelectsOnlyAfterKeyRelease) {
+TEST_F(Windows, PhoneSelectsButtonOnlyAfterKeyIsReleased) {
   vald::engine::Platform::Choose("android");
   auto &a = MakeWindow("A"), &b = MakeWindow("B");
   a.OpenWindow();

@@ -22,7 +22,7 @@ TEST_F(BackpackTest, LoadedBackpackHasAtMostThousandSlots) {
   EXPECT_EQ(log.errors().size(), 1u);
 }
 
-TEST_F(BackpackTest, PlainItemsStackAndInstancesTakeOneSlotEach) {
+TEST_F(BackpackTest, MaterialsStackButEachWeaponTakesOneSlot) {
   EXPECT_TRUE(bag.Put(wood, 3) && bag.Put(axe, 1) && bag.Put(wood, 4));
   EXPECT_FALSE(bag.Put(axe, 1));
   EXPECT_FALSE(bag.Put(axe, 1, 3));
@@ -40,7 +40,7 @@ TEST_F(BackpackTest, PlainItemsStackAndInstancesTakeOneSlotEach) {
   EXPECT_FALSE(bag.CanPutByItemID("weapon_axe", 1) || bag.CanPutByItemID(axe->instanceID(), 1));
 }
 
-TEST_F(BackpackTest, StacksCountTogetherAndEmptyInOrder) {
+TEST_F(BackpackTest, TakingItemsEmptiesFirstStackFirst) {
   EXPECT_TRUE(bag.Put(wood, 3, 1) && bag.Put(wood, 2, 3) && bag.Put(wood, 1, 3) && bag.Put(wood, 1));
   EXPECT_EQ(Contents(bag), "- wood*4 - wood*3");
   EXPECT_EQ(bag.GetAmount(wood), 7);

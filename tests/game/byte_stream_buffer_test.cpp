@@ -77,7 +77,7 @@ TEST(ByteStreamBuffer, ByteFormatOfEveryTypeNeverChanges) {
   }
 }
 
-TEST(ByteStreamBuffer, TypedReadersAcceptTheirOwnTypeAndNull) {
+TEST(ByteStreamBuffer, TypedReadReturnsValueOrEmptyForNull) {
   vald::Bytes bytes = FromHex(
       "01 0200 03 00000001 E9 06 05 01 01 01 01 01 "
       "0D 00000010 3F800000 40000000 40400000 40800000 "  // a fourth number is passed over
@@ -164,7 +164,7 @@ TEST(ByteStreamBuffer, FailedWriteLeavesBufferEmpty) {
   }
 }
 
-TEST(ByteStreamBuffer, BuffersCanBeReusedAndSubrangesAreBounded) {
+TEST(ByteStreamBuffer, BufferIsReusableAndReadsOnlyItsGivenRange) {
   ByteStreamBuffer buffer(4);
   buffer.WriteByte(1);
   buffer.WriteByte(2);

@@ -51,7 +51,7 @@ class GameEventsTest : public kit::PeerTest {
   Listener a{"a", notes}, b{"b", notes}, c{"c", notes};
 };
 
-TEST_F(GameEventsTest, SpecificSubscribersHearEventBeforeGeneralOnes) {
+TEST_F(GameEventsTest, ReceiverSubscribersHearEventBeforeTypeSubscribers) {
   Send("1");  // before anybody has subscribed
   GameEvents::SubscribeForEvent({kType, kOtherType}, &a, Listener::Hear);
   ForDoor(c);
@@ -67,7 +67,7 @@ TEST_F(GameEventsTest, SpecificSubscribersHearEventBeforeGeneralOnes) {
   EXPECT_EQ(log.lines(), Notes{});
 }
 
-TEST_F(GameEventsTest, EventSentByHandlerWaitsForNextPump) {
+TEST_F(GameEventsTest, EventSentDuringDeliveryWaitsForNextDelivery) {
   ForType(a);
   a.once = [] {
     Send("answer");
@@ -91,7 +91,7 @@ TEST_F(GameEventsTest, SubscriptionMadeByHandlerStartsWithNextEvent) {
   EXPECT_EQ(Pump(), (Notes{"a:1", "b:1", "a:2", "c:2"}));
 }
 
-TEST_F(GameEventsTest, SubscriptionChangesApplyInOrderToTheirKeyOnly) {
+TEST_F(GameEventsTest, UnsubscribingEndsOnlyRequestedSubscription) {
   for (Listener* listener : {&a, &b}) {
     ForDoor(*listener);
     ForType(*listener);
@@ -110,7 +110,7 @@ TEST_F(GameEventsTest, SubscriptionChangesApplyInOrderToTheirKeyOnly) {
   EXPECT_EQ(log.lines(), Notes{});
 }
 
-TEST_F(GameEventsTest, InvalidRequestsAreLoggedAndChangeNothing) {
+TEST_F(GameEventsTest, InvalidSubscriptionsAreLoggedAndIgnored) {
   heard::Eavesdropper e("e", notes);
   ForType(e);
   ForDoor(e);
@@ -226,7 +226,7 @@ TEST_F(GameEventsTest, CopiedEventStaysValidAfterDelivery) {
   EXPECT_EQ(keeper.kept[0].As<TQEvents::HealParam>()->healer, "a hero with a long id");
 }
 
-TEST_F(GameEventsTest, DataReadsOnlyAsItsOwnType) {
+TEST_F(GameEventsTest, EventDataCannotBeReadAsMismatchedType) {
   const std::pair<rt::Value, std::string> kCases[] = {
       {nullptr, "text= pose=none "},
       {"3", "text=3 "},

@@ -61,7 +61,7 @@ TEST_F(HeroItemsTest, RefusedActionsSendNoEvents) {
   EXPECT_FALSE(hero->weapon());
 }
 
-TEST_F(HeroItemsTest, ChestIsStockedOnceAndBackpacksNeverShrink) {
+TEST_F(HeroItemsTest, CampChestIsNotRefilledAndNeverShrinks) {
   EXPECT_EQ(Contents(*hero->GetBackpack(kChest)), "torch potion_heal*2 skin - -");
   EXPECT_EQ(Sent(), Lines());
   EXPECT_FALSE(hero->HasItem("item_torch"));
@@ -103,7 +103,7 @@ TEST_F(HeroItemsTest, QuickPanelUsesItemsFromBackpack) {
 
 // Equipment
 
-TEST_F(HeroItemsTest, FirstWeaponBecomesDefaultWeapon) {
+TEST_F(HeroItemsTest, FirstWeaponIsUsedWhenNoOtherIsEquipped) {
   auto stick = Make("weapon_stick"), axe = Make("weapon_axe");  // iid2 and iid3
   EXPECT_TRUE(hero->PutToBackpack(kMain, stick, 1) && hero->PutToBackpack(kMain, axe, 1, 2));
   EXPECT_EQ(Carried(), "- - weapon_axe -");
@@ -123,7 +123,7 @@ TEST_F(HeroItemsTest, FirstWeaponBecomesDefaultWeapon) {
                            "S2S_ItemEquipped iid2"}));
 }
 
-TEST_F(HeroItemsTest, WornGearCanBeSwappedWithFullBackpack) {
+TEST_F(HeroItemsTest, GearCanBeSwappedWhileBackpackIsFull) {
   for (auto* id : {"hat_cap", "hat_pot", "shield_lid"}) Give(id);
   ASSERT_TRUE(hero->EquipHat(0) && hero->EquipShield(2));
   for (auto* id : {"item_wood", "item_stone", "item_skin"}) Give(id);
@@ -178,7 +178,7 @@ TEST_F(HeroItemsTest, BetterGearIsFlaggedWhileInMainBackpack) {
 
 // Sorting
 
-TEST_F(HeroItemsTest, SortsByKindGroupWeightNameAndAmount) {
+TEST_F(HeroItemsTest, BackpackCanBeSortedItemsOrEquipmentFirst) {
   ASSERT_TRUE(hero->SetUpgradeIndex("Backpack", 2));
   hero->UpdateAfterUpgrade();
   Give("weapon_stick");

@@ -162,7 +162,7 @@ TEST_F(HeroRecordTest, HugeNumbersAreClamped) {
             std::tuple(INT_MAX, INT_MAX, INT_MAX - 1, 3));
 }
 
-TEST_F(HeroRecordTest, WornDefaultWeaponIsNotDuplicated) {
+TEST_F(HeroRecordTest, EquippedDefaultWeaponIsNotDuplicatedAfterLoad) {
   Restore(R"("equippedWeapon":{"ii":"weapon_axe","iid":"w"},"defaultWeapon":{"ii":"weapon_axe","iid":"w"})");
   ASSERT_TRUE(hero->weapon()->SetUpgradeIndex("weaponUpgrade", 1));
   EXPECT_TRUE(hero->UnequipWeapon());

@@ -42,7 +42,7 @@ TEST_F(HeroSkillsTest, LearnedSkillUnlocksNextOnes) {
                    "S2S_QuickPanelSkillSet slot=2 skillType=PowerAttack"}));
 }
 
-TEST_F(HeroSkillsTest, SkillLevelNeedsHeroLevelAndItsPrice) {
+TEST_F(HeroSkillsTest, SkillUpgradeNeedsHeroLevelAndItems) {
   auto round = hero->GetSkill(RoundAttack);
   EXPECT_EQ(std::tuple(round->hasSkill(), round->value(), round->value2(), round->pushBack()),
             std::tuple(false, 10, 2, 1));
@@ -66,7 +66,7 @@ TEST_F(HeroSkillsTest, SkillLevelNeedsHeroLevelAndItsPrice) {
   EXPECT_EQ(Sent(), Lines());
 }
 
-TEST_F(HeroSkillsTest, FlagAppearsWhenSkillBecomesAffordable) {
+TEST_F(HeroSkillsTest, SkillUpgradeIsFlaggedWhenAffordable) {
   auto state = [&] { return std::pair(hero->newSkillUpgrade, hero->newSkillUpgrades()); };
   Give("item_crystal_blue", 5);
   Give("item_skin", 3);

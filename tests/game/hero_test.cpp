@@ -16,7 +16,7 @@ using Point = Hero::PointType;
 
 // Levels, points and health
 
-TEST_F(HeroTest, ExperienceRaisesSeveralLevelsAtOnce) {
+TEST_F(HeroTest, OneExperienceGainCanRaiseSeveralLevels) {
   auto state = [&] {
     return std::tuple(hero->level(), hero->levelExperience(), hero->GetNextLevelExperience(), hero->unusedPoints(),
                       hero->health(), hero->newLevel);
@@ -55,7 +55,7 @@ TEST_F(HeroTest, PointsAndEquipmentAddToLevelStats) {
   EXPECT_EQ(std::tuple(hero->fullDamage(), hero->fullArmor(), hero->fullBlock()), std::tuple(7, 6, 9));
 }
 
-TEST_F(HeroTest, HealthIsCappedAndDeadHeroesCannotHeal) {
+TEST_F(HeroTest, HealingIsCappedAndNeverRevivesHero) {
   hero->ChangeHealth(-37.8f, DamageType::Hit);
   EXPECT_EQ(hero->uiHealth(), 13);
   EXPECT_TRUE(hero->Heal(100, "well"));
@@ -113,7 +113,7 @@ TEST_F(HeroTest, UsingEachItemTypeSendsItsEvents) {
   }
 }
 
-TEST_F(HeroTest, DeadHeroesAndEmptySlotsUseNothing) {
+TEST_F(HeroTest, DeadHeroCannotUseItems) {
   Give("item_apple");
   for (auto [type, slot] : {std::pair(kMain, 1), {kMain, 4}, {kMain, -1}, {Hero::BackpackType::None, 0}})
     EXPECT_FALSE(hero->UseBackpackItem(type, slot) || hero->UseBackpackPotion(type, slot));
@@ -147,7 +147,7 @@ TEST_F(HeroTest, PotionLastsThreeMinutesAndReplacesOnlyItsKind) {
   EXPECT_EQ(Sent(), Lines());
 }
 
-TEST_F(HeroTest, HeroicPotionCountsAsThreePotions) {
+TEST_F(HeroTest, HeroicPotionRaisesSpeedDamageAndArmour) {
   for (auto* id : {"item_potion_attack", "item_potion_defence", "item_potion_speed"}) hero->UsePotion(Make(id));
   EXPECT_FALSE(hero->HasPowerUp(PowerUpType::Heroic));
   EXPECT_FLOAT_EQ(hero->GetSpeedPowerUpValue(), 1.5f);

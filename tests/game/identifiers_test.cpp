@@ -51,7 +51,7 @@ TEST_F(IdentifiersTest, OnlySameSeedGivesSameIds) {
   EXPECT_EQ(FirstIDOfANewPeer(7), FirstIDOfANewPeer(7));
 }
 
-TEST_F(IdentifiersTest, CounterContinuesAfterLoad) {
+TEST_F(IdentifiersTest, InstanceIdsContinueAfterLoad) {
   InstanceIDGenerator fresh;
   EXPECT_EQ(vald::ToJSON(fresh), "{}");
   EXPECT_EQ(fresh.GenerateInstanceID(), "1");

@@ -36,7 +36,7 @@ TEST_F(JournalTest, EntriesAreSavedInOrderOfEvents) {
   EXPECT_EQ(vald::ToJSON(vald::FromJSON<Journal>(text)), text);
 }
 
-TEST_F(JournalTest, TaskNeedsConversationAndIsAddedOnce) {
+TEST_F(JournalTest, SameTaskIsAddedOnlyOnce) {
   EXPECT_FALSE(smith->AddTask("ore", 0, "too early"));
   smith->CreateConversation();
   EXPECT_FALSE(smith->AddTask("", 0, "no id"));

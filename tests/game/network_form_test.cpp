@@ -131,7 +131,7 @@ TEST_F(NetworkFormTest, WireFormatOfEveryFieldNeverChanges) {
   }
 }
 
-TEST_F(NetworkFormTest, RecordsMatchGoldenBytes) {
+TEST_F(NetworkFormTest, WireFormatOfWholeRecordsNeverChanges) {
   EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::FreezeParams{.target = "ox", .duration = 2.5f})),
             "07 0E 0B 40 20 00 00 02 02 6F 78");
   EXPECT_EQ(OnTheWire(PackedRecord::Pack(TQEvents::StartDialogParams{"a", "b", "c", "d"})),
@@ -143,7 +143,7 @@ TEST_F(NetworkFormTest, RecordsMatchGoldenBytes) {
   EXPECT_EQ(e.As<TQEvents::CustomEventIntParams>()->param, 3);
 }
 
-TEST_F(NetworkFormTest, ItemIsSentWholeOnlyIfItHasState) {
+TEST_F(NetworkFormTest, PlainItemIsSentAsIdAndWeaponAsWholeRecord) {
   kit::SetTable("weapons", "id, upgrade\nweapon_stick, 1");
   kit::SetTable("items", "id\nitem_sc");
   kit::StartGameData();
@@ -170,7 +170,7 @@ TEST_F(NetworkFormTest, ItemIsSentWholeOnlyIfItHasState) {
             "07 16 09 00 00 00 03 01 " + ShortText("item_sc") + " 06 01");
 }
 
-TEST_F(NetworkFormTest, ItemFieldAcceptsOnlyItems) {
+TEST_F(NetworkFormTest, InvalidItemInReceivedEventReadsAsNull) {
   kit::StartGameData();
   for (std::string json : {std::string(R"({"$type":"rpg.game.Transformation, thornquill"})"),
                            std::string(R"({"$type":"rpg.NetServer, thornquill"})"),
@@ -184,7 +184,7 @@ TEST_F(NetworkFormTest, ItemFieldAcceptsOnlyItems) {
   }
 }
 
-TEST_F(NetworkFormTest, OnlyRecordsHaveSerializationTokens) {
+TEST_F(NetworkFormTest, InvalidEventRecordBytesAreRejected) {
   for (rt::Value data :
        std::initializer_list<rt::Value>{nullptr, "text", true, DamageType::Hit, Position(),
                                         std::make_shared<Transformation>(), std::make_shared<EventParams>()})

@@ -45,7 +45,7 @@ class EventHandlersTest : public kit::PeerTest {
   Door door;
 };
 
-TEST_F(EventHandlersTest, HandlerGetsEventsNamedByItsParameter) {
+TEST_F(EventHandlersTest, HandlerReceivesEventTypeOfItsParameter) {
   master.Do([&] { GameEvents::Subscribe<&Door::OnHit, &Door::OnDie, &Door::OnPotion, &Door::OnTrap>(&door); });
   Door gate;
   joiner.Do([&] { GameEvents::SubscribeForReceiver<&Door::OnActivate, &Door::OnAnything>("gate", &gate); });

@@ -23,7 +23,7 @@ class SpawnManagerTest : public kit::PeerTest {
   kit::ScriptedRandom draws;
 };
 
-TEST_F(SpawnManagerTest, FirstRowCoveringHeroLevelIsUsed) {
+TEST_F(SpawnManagerTest, HeroLevelSelectsWhichCreaturesSpawn) {
   draws.ThenAlways(0.5);
   const std::pair<int, std::string> cases[] = {{1, "low"},     {5, "low"},   {6, "middle"},
                                                {10, "middle"}, {11, "high"}, {21, "high"}};

@@ -113,13 +113,13 @@ TEST_F(StorageTest, ReaderAlsoDeserializesStrings) {
   EXPECT_EQ(reader.Load<Chest>("chest")->gold, 3);
 }
 
-TEST_F(StorageTest, PlainArchiveRejectsRecords) {
+TEST_F(StorageTest, ArchiveWithoutSerializerRejectsRecords) {
   EXPECT_THROW(zip->Save("chest", Chest(1)), std::logic_error);
   EXPECT_THROW(zip->Load<Chest>("chest"), std::logic_error);
   EXPECT_EQ(Unpack(DataProvider_Zip().Save(), "").names(), Names());
 }
 
-TEST_F(StorageTest, DeletingSlotKeepsItsNeighbours) {
+TEST_F(StorageTest, DeletingSaveSlotKeepsOtherSlots) {
   for (const char* id :
        {"saves/1/game", "saves/1/locations/a.locationstate", "saves/10/game", "saves/10/hero", "account/settings"})
     saves.Save(id, "{}");
@@ -130,7 +130,7 @@ TEST_F(StorageTest, DeletingSlotKeepsItsNeighbours) {
   EXPECT_EQ(entries(), (Names{"saves/10/game", "account/settings"}));
 }
 
-TEST_F(StorageTest, PathModifierAppliesToSubfoldersWithoutOwn) {
+TEST_F(StorageTest, SubfolderInheritsFileSuffixUnlessGivenItsOwn) {
   auto data = std::make_shared<DataProvider_Temp::Data>();
   DataProvider_Temp temp(data);
   for (IDataProviderExt* root : std::initializer_list<IDataProviderExt*>{zip.get(), &temp}) {
@@ -187,7 +187,7 @@ TEST_F(StorageTest, OversizedRecordIsNeitherReadNorWritten) {
   log.Clear();
 }
 
-TEST_F(StorageTest, FullSaveIsWrittenCompletelyOrNotAtAll) {
+TEST_F(StorageTest, FailedSaveLeavesPreviousSaveIntact) {
   auto slot = saves.GetSubprovider("saves/0");
   slot->Save("hero", Chest(1));
   slot->Save("old", Chest(1));
@@ -259,7 +259,7 @@ TEST_F(StorageTest, GuestReadsRecordsThatHostSends) {
   EXPECT_FALSE(temp->Exist("world_map"));
 }
 
-TEST_F(StorageTest, ArenaIgnoresSavedRecordsWithoutError) {
+TEST_F(StorageTest, InMemoryStorageWithoutSerializerIgnoresRecords) {
   auto states = DataProvider_Temp().GetSubprovider("locations", Appending(".locationstate"));
   EXPECT_TRUE(states->Save("level_a", Chest(1)));
   EXPECT_FALSE(states->Exist("level_a"));
@@ -269,7 +269,7 @@ TEST_F(StorageTest, ArenaIgnoresSavedRecordsWithoutError) {
   EXPECT_EQ(log.lines(), Names());
 }
 
-TEST_F(StorageTest, InMemoryPathsWorkLikeFolders) {
+TEST_F(StorageTest, DeletingInMemoryPathKeepsEntriesBelow) {
   DataProvider_Temp below({}, {}, "a\\b");
   EXPECT_EQ(below.GetPath("c"), "a/b/c");
   EXPECT_EQ(below.GetPath("/c"), "/c");

@@ -104,7 +104,7 @@ TEST_F(TQEventsTest, SendFunctionsFillReceiverAndData) {
   EXPECT_EQ(sent.back().As<Transformation>()->position, Position(1, 2, 3));
 }
 
-TEST_F(TQEventsTest, AllReceiversShareOneRecord) {
+TEST_F(TQEventsTest, SubscribersShareOneCopyOfEventData) {
   kit::SentEvents second;
   TQEvents::SendA2A_Heal("hero", {.value = 5});
   ASSERT_EQ(second.types(), std::vector{A2A_Heal});
@@ -122,7 +122,7 @@ TEST_F(TQEventsTest, CustomEventKeepsItsClassAndReadsAsBase) {
   EXPECT_FALSE(sent.at(1).GetIf<TQEvents::CustomEventStringParams>());
 }
 
-TEST_F(TQEventsTest, NewObjectIsSentAsIdOrWholeRecord) {
+TEST_F(TQEventsTest, NewObjectWithoutStateIsSentAsIdOnly) {
   using Kind = rpg::gameitem::GameItem::Type;
   struct Thing : rpg::gameitem::GameItem {
     Thing(Kind kind, bool hasState) : GameItem("thing"), kind(kind), hasState(hasState) {}

@@ -95,7 +95,7 @@ TEST_F(TradeTest, StoreTradesThroughMainBackpack) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(TradeTest, TradeThatDoesNotFitCostsNothing) {
+TEST_F(TradeTest, FailedTradeTakesNeitherMoneyNorItems) {
   Give("item_sc", INT_MAX - 1);
   auto cap = Give("hat_cap");
   auto wood = Give("item_wood", 9);

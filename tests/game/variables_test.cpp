@@ -137,7 +137,7 @@ TEST_F(VariablesTest, LevelAndQuestProgressIsSaved) {
   EXPECT_EQ(vald::ToJSON(*loaded), text);
 }
 
-TEST_F(VariablesTest, MissingOrInvalidMembersAreRecreated) {
+TEST_F(VariablesTest, BrokenSavedVariablesAreReplacedByEmptyOnes) {
   for (const char* text :
        {"{}", R"({"m_variables":null})", R"({"m_variables":{"v":{"sys_globalQuestVariables":5}}})"}) {
     auto loaded = vald::FromJSON<GameVariables>(text);

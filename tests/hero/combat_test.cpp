@@ -31,7 +31,7 @@ TEST_P(HeroWithEachDevice, BeatsSkeleton) {
   EXPECT_TRUE(player.hero().alive());
 }
 
-TEST_F(Combat, HitShowsAndSoundsInFrameItLands) {
+TEST_F(Combat, HitEffectAndSoundStartInFrameOfDamage) {
   Player& player = PlayArmed({",,,,,", "@,,s,", ",,,,,"});
   Wait(0.6f);
   GameItemObject& skeleton = *GameItemObject::GetByLOID("s");
@@ -57,7 +57,7 @@ TEST_F(Combat, HitShowsAndSoundsInFrameItLands) {
   EXPECT_GT(skeleton.transform().position().x - struck.x, 0.1f);
 }
 
-TEST_P(HeroWithEachDevice, EveryPressShowsInNextFrame) {
+TEST_P(HeroWithEachDevice, StartsAnimationWithinTwoFramesOfPress) {
   Player& player = PlayArmed({"@,,"}, GetParam());
   Learn(player, SkillType::Aura);
   Give(player, "item_potion_speed");
@@ -128,7 +128,7 @@ TEST_F(Combat, UnarmedHeroGivesUpChase) {
   EXPECT_EQ(StateOf(player), State::Idle);
 }
 
-TEST_F(Combat, HeroPrefersEnemiesThenTargetsAhead) {
+TEST_F(Combat, HeroTargetsEnemyBesideHimBeforeCrateAhead) {
   Player& player = PlayArmed({",x,", "d@,", ",e,"});
   auto best = [&](std::vector<std::string> loids) {
     std::vector<SceneTarget> targets;
@@ -165,7 +165,7 @@ TEST_P(HeroWithEachDevice, BlocksFrontalHits) {
   EXPECT_FALSE(App::game()->location()->GetBehavior<location::Hero>(player.heroID())->onBlock());
 }
 
-TEST_F(Combat, ShieldRaisesDuringAnyActionAndRightAfterSkill) {
+TEST_F(Combat, ShieldCanBeRaisedWhileUsingWellAndAfterSkill) {
   Player& player = PlayArmed({",,,,,", ",@w,d", ",,,,,"});
   Learn(player, SkillType::Aura);
   player.hero().SetHealth(10);
@@ -204,7 +204,7 @@ TEST_F(Combat, HeroStrafesBehindShieldWithoutRestartingAnimation) {
 }
 
 // On keys nothing says where to look, and who backs off has his back to the foe.
-TEST_F(Combat, ShieldFacesTargetUntilStickTurnsIt) {
+TEST_F(Combat, RaisedShieldFacesEnemyUnlessStickTurnsHero) {
   Player& player = PlayArmed({",,,,,", ",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,", ",,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "spikes", "item": "enemy_trap_manual", "position": [3, 0, 3]}])");
   App::settings().game.SetAutoAttack(false);
@@ -230,7 +230,7 @@ TEST_F(Combat, ShieldFacesTargetUntilStickTurnsIt) {
   }
 }
 
-TEST_F(Combat, HeroWhoBacksOffBehindShieldStaysThere) {
+TEST_F(Combat, HeroStaysAwayFromFoeAfterRetreatBehindShield) {
   Player& player = PlayArmed({",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,"});
   player.Tap(ControlType::Action);
   Wait(0.5f);
@@ -298,7 +298,7 @@ TEST_F(Combat, HeroDiesAndResurrects) {
   EXPECT_EQ(Shown("BuffsSign"), 1);
 }
 
-TEST_F(Combat, HeroForgetsHiddenTarget) {
+TEST_F(Combat, HeroStopsAttackingTargetThatDisappears) {
   Player& player = PlayArmed({",,,,", "@,d,", ",,,,"});
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("d")->sceneTarget());
   Until(
@@ -313,7 +313,7 @@ TEST_F(Combat, HeroForgetsHiddenTarget) {
   EXPECT_EQ(HeroOf(player).GetMeleeTarget(true).loid(), "d");
 }
 
-TEST_F(Combat, HeroKicksFriendWhoDoesNotBlock) {
+TEST_F(Combat, KickPushesFriendAwayUnlessHeBlocks) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,", ",@,@,,", ",,,,,,"}), 2);
   Player &kicker = *players[0], &kicked = *players[1];
   TQEvents::SendM2A_Transform(kicked.heroID(), game::Transformation(kicker.position() + Vec3{2, 0, 0}, {}));
@@ -343,7 +343,7 @@ TEST_F(Combat, HeroKicksFriendWhoDoesNotBlock) {
   EXPECT_NE(StateOf(kicker), State::Kick);
 }
 
-TEST_F(Combat, ClickOnFriendWalksThereAndKicksIfAllowed) {
+TEST_F(Combat, HeroWalksToClickedFriendAndKicksHimIfAllowed) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",,,,,,,,", ",@,@,,,,", ",,,,,,,,"}), 2);
   Player &kicker = *players[0], &kicked = *players[1];
   TQEvents::SendM2A_Transform(kicked.heroID(), game::Transformation(kicker.position() + Vec3{4, 0, 0}, {}));

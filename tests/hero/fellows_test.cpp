@@ -15,7 +15,7 @@ using CouchHeroes = HeroTest;
 constexpr const char* kCagePlan = R"("rows": ["#######", "#@,,c,#", "#@,,,,#", "#######"],
   "legend": {"c": {"id": "cage", "item": "inter_cage", "state": "open"}})";
 
-TEST_F(CouchHeroes, InFenOnlyFriendCanBreakCage) {
+TEST_F(CouchHeroes, InGloamfenOnlyFriendCanBreakCage) {
   std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
   Player &caught = *players[0], &rescuer = *players[1];
   for (Player* player : players) Give(*player, "weapon_shovel");
@@ -86,7 +86,7 @@ TEST_F(CouchHeroes, DeadHeroRevivesAtAnyLitBrazierFriendReaches) {
   EXPECT_EQ(StateOf(dead), State::Move);
 }
 
-TEST_F(CouchHeroes, DeadHeroLeavesItsZones) {
+TEST_F(CouchHeroes, DeadHeroNoLongerCountsAsInsideTrigger) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,,,s", "@,,,,"}, R"(, "objects": [
     {"id": "hall", "item": "inter_trigger", "position": [6, 0, 4], "BoxCollider": {"_Size": [12, 2, 9]}},
     {"id": "den", "item": "inter_trigger", "layer": "PetAttackTrigger", "position": [6, 0, 4],
@@ -104,7 +104,7 @@ TEST_F(CouchHeroes, DeadHeroLeavesItsZones) {
   EXPECT_TRUE(isIn("hall", living) && !isIn("hall", dead) && !isIn("den", "s"));
 }
 
-TEST_F(CouchHeroes, PromptPassesToFriendWhoStays) {
+TEST_F(CouchHeroes, PromptStaysWhenOneOfTwoHeroesLeaves) {
   std::vector<Player*> players =
       PlayOnCouch(Place(R"("rows": ["########", "#,,,,,,#", "#@,c,@,#", "#,,,,,,#", "########"],
       "legend": {"c": {"id": "chest", "item": "inter_chest"}})"),
@@ -127,7 +127,7 @@ TEST_F(CouchHeroes, DeadFriendCannotBeSelected) {
   EXPECT_EQ(HeroOf(living).parts().interactions.current(), nullptr);
 }
 
-TEST_F(CouchHeroes, CameraStaysWideWhileAnyLivingHeroIsInZone) {
+TEST_F(CouchHeroes, CameraStaysZoomedOutWhileLivingHeroIsInZoomArea) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",@,@,,,,"}, R"(, "objects": [
     {"name": "Vista", "position": [3, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": 9},
      "rpg.HeroCameraDistanceParams": {"_MinDistance": 40, "_MinDistanceMobile": 40, "_MaxDistance": 40}}])"),

@@ -95,7 +95,7 @@ TEST_P(HeroWithEachDevice, DigsForThreeSecondsUnlessDisturbed) {
   EXPECT_EQ(StateOf(player), State::Idle);
 }
 
-TEST_F(Interaction, DigsAtNearbyCross) {
+TEST_F(Interaction, DiggingHeroTurnsToNearbyTreasure) {
   Player& player = Play(Place(R"("rows": ["######", "#@,,,#", "#,,T,#", "#,,,,#", "######"],
                                  "legend": {"T": {"id": "cross", "item": "inter_treasure"}})"));
   const Vec3 cross = Where("cross");
@@ -109,7 +109,7 @@ TEST_F(Interaction, DigsAtNearbyCross) {
   EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable_Treasure>("cross")->digged());
 }
 
-TEST_F(Interaction, ClickOnCrossWithShovelWalksThereAndDigs) {
+TEST_F(Interaction, HeroWalksToMiddleClickedTreasureAndDigs) {
   Player& player = PlayArmed({",,,,,,", "@,,,,,", ",,,,,,"}, Hands::Mouse,
                              R"(, "objects": [{"id": "cross", "item": "inter_treasure", "position": [9, 0, 5]}])");
   const Vec3 pixel = HeroOf(player).parts().body.camera->camera().WorldToScreen(Where("cross"));
@@ -165,7 +165,7 @@ TEST_F(Interaction, HeroLiftingKegWhileRunningStopsOnKeyRelease) {
   }
 }
 
-TEST_F(Interaction, DoubleTapTakesOrPutsDownOnlyOnce) {
+TEST_F(Interaction, DoubleTapPicksUpOrPutsDownKegButNotBoth) {
   Player& player = PlayArmed({",,,,,,,", ",k,,@,,", ",,,,,,,"});
   auto tapTwice = [&] {
     for (int taps = 0; taps < 2; ++taps) player.Tap(ControlType::Action), Wait(0.2f);
@@ -255,7 +255,7 @@ TEST_F(Interaction, BlockIsPushedAsFarAsClicked) {
   EXPECT_EQ(StateOf(player), State::PushPull) << "it keeps hold";
 }
 
-TEST_F(Interaction, ButtonPressedWhileReachingBlockNeverLocksIt) {
+TEST_F(Interaction, PressWhileReachingForBlockNeverLeavesItHeld) {
   Player& player = PlayArmed({"@,,b,,,"});
   const Vec3 home = player.position();
   for (int frames = 0; frames < 4; ++frames) {
@@ -454,7 +454,7 @@ TEST_F(Prompts, BrokenCageDoesNotBlockClicks) {
       "the chest to be used", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 5);
 }
 
-TEST_F(Prompts, WholeBlotterCanBeClicked) {
+TEST_F(Prompts, BlotterCanBeClickedAtItsEdge) {
   Player& player = PlayArmed({",,,,,", ",,,,,", ",,,,,", "@,,,,"}, Hands::Mouse, R"(, "objects": [
     {"name": "Blotter", "template": "Scenery/Fen/blotter", "position": [9, 0, 7.3]},
     {"id": "n", "item": "inter_blotter", "position": [9, 0, 6]}])");

@@ -77,7 +77,7 @@ TEST_F(HeroLook, AvatarShowsOnlyLatestOutfit) {
   EXPECT_FALSE(avatar.object().activeSelf());
 }
 
-TEST_F(HeroLook, HeroBoundToWrongObjectDoesNothing) {
+TEST_F(HeroLook, HeroObjectWithIdOfCrateIgnoresInput) {
   PlayArmed({"@,x"});
   auto* crate = App::game()->location()->AddRuntimeObject(gameitem::GameItemManager::CreateGameItem("hp_crate"),
                                                           game::Transformation());
@@ -94,7 +94,7 @@ TEST_F(HeroLook, HeroBoundToWrongObjectDoesNothing) {
   EXPECT_EQ(hero.state(), State::None);
 }
 
-TEST_F(HeroLook, CouchHeroesHaveRingsUnlessDisabled) {
+TEST_F(HeroLook, CouchHeroesHavePlayerMarkersUnlessDisabled) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,@", "@,@"}), 4);
   TQEvents::SendA2A_Social(players[1]->heroID(), {.emoji = "smile"});
   TQEvents::SendA2A_Social(players[2]->heroID(), {.itemID = "item_apple", .gesture = "waving"});
@@ -125,7 +125,7 @@ TEST_F(HeroLook, EmojisAndGesturesShowBriefly) {
   EXPECT_EQ(Shown("HeroSocialSign"), 0);
 }
 
-TEST_F(HeroLook, GloamfenEffectNamesCannotContainPaths) {
+TEST_F(HeroLook, EffectNamesInEventsCannotContainPaths) {
   Play(Place(R"("rows": ["####", "#@,#", "####"])", {}, "level_gf_trial"));
   for (const char* text : {"hero_effect_HeroResurrectEffect", "hero_effect_../Effects/HeroResurrectEffect",
                            "hero_effect_Hero/healing", "effect_HeroResurrectEffect"})

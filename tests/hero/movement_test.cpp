@@ -17,7 +17,7 @@ TEST_P(HeroWithEachDevice, WalksAroundCorners) {
       "the apple in the backpack", [&] { return player.Has("item_apple") == 1; }, 2);
 }
 
-TEST_F(Movement, KeyPressStartsRunAtOnceAndReleaseStopsIt) {
+TEST_F(Movement, HeroRunsExactlyWhileDirectionKeyIsHeld) {
   Player& player = PlayArmed({"@,,,,,"});
   player.Steer({1, 0});
   Frames();
@@ -164,7 +164,7 @@ TEST_F(Movement, BlockedHeroStopsAfterOneSecond) {
   EXPECT_TRUE(HeroOf(player).stay());
 }
 
-TEST_F(Movement, LargerOfSpeedSkillAndPowerUpGetsTenPercentMore) {
+TEST_F(Movement, BothSpeedBonusesGiveLargerPlusTenPercent) {
   Player& player = PlayArmed({"@,,,,,,,,,,,,,,,,,"});
   Hero& hero = HeroOf(player);
   auto haste = [&] {
@@ -219,7 +219,7 @@ TEST_F(Movement, HeroSavedDeepInSwampReappearsOnTop) {
   EXPECT_NEAR(player.position().y, -0.1f, 0.1f);
 }
 
-TEST_F(Movement, SurvivedFallEndsOnLanding) {
+TEST_F(Movement, HeroStandsAgainAfterShallowFall) {
   Player& player = PlayArmed({"@,   ", ",,   ", ",,   "}, Hands::Keyboard, R"(, "grounds": {"pit": {"height": -3}},
     "objects": [{"name": "Floor", "position": [9, -3.5, 5], "BoxCollider": {"_Size": [12, 1, 12]}}])");
   player.Steer({1, 0});
@@ -253,7 +253,7 @@ TEST_F(Movement, HeroMovesWithBlockHeStandsOn) {
   EXPECT_LT(rt::Distance(player.position() - Where("b"), offset), 0.15f);
 }
 
-TEST_F(Movement, CameraMovesAwayOnlyWhileHeroIsInItsArea) {
+TEST_F(Movement, CameraZoomsOutOnlyWhileHeroIsInZoomArea) {
   Player& player = PlayArmed({"@,,,,,"}, Hands::Keyboard, R"(, "objects": [
     {"name": "Leaves", "position": [6, 0, 3], "layer": "TriggerHeroDetection", "BoxCollider": {"_IsTrigger": true, "_Size": [1, 2, 4]},
      "rpg.gameobject.DecorationArea": {"_Effect": "Effects/Hero/healing"}},
@@ -270,7 +270,7 @@ TEST_F(Movement, CameraMovesAwayOnlyWhileHeroIsInItsArea) {
   EXPECT_EQ(Shown("Healing"), 1);
 }
 
-TEST_F(Movement, ApproachMovesExactlyItsDistance) {
+TEST_F(Movement, HeroApproachesByRequestedDistance) {
   Player& player = PlayArmed({"@,,,"});
   player.Tap(ControlType::Action);
   Vec3 from = player.position();
@@ -302,7 +302,7 @@ TEST_F(Movement, ClickWaitsUntilHeroHasGotUpAtStoryStart) {
   EXPECT_FALSE(hero._LightCouch->running() || hero._LightDungeon->running());
 }
 
-TEST_F(Movement, OpeningWindowStopsRun) {
+TEST_F(Movement, OpeningMapStopsRunningHero) {
   Player& player = PlayArmed({"@,,,,,"});
   player.Steer({1, 0});
   Wait(0.3f);

@@ -64,7 +64,7 @@ TEST_F(HeroesOnline, UnplaceableBarricadeReturnsToGuestsBackpack) {
   }
 }
 
-TEST_F(HeroesOnline, OpeningWindowStopsHeroBehindShield) {
+TEST_F(HeroesOnline, OpeningMapStopsHeroWalkingBehindShield) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"});
   guest.Hold(ControlType::Block);
   guest.Steer({1, 0});
@@ -181,7 +181,7 @@ TEST_F(HeroesOnline, GuestGetsNoPromptForThingsFriendCarries) {
   EXPECT_TRUE(HeroOf(guest).carrying());
 }
 
-TEST_F(HeroesOnline, PickUpGrantedAfterDeathIsReleased) {
+TEST_F(HeroesOnline, KegIsReleasedWhenGuestDiesWhilePickingItUp) {
   Player& guest = Begin({"@,,k,", "@,,,,"});
   line(1).delay = 0.15;
   guest.Approach("k");
@@ -226,7 +226,7 @@ TEST_F(HeroesOnline, CarriedWallSurvivesLostConnection) {
   }
 }
 
-TEST_F(HeroesOnline, PickedItemHidesAtOnceAndReturnsIfRefused) {
+TEST_F(HeroesOnline, PickedUpItemReturnsIfHostRefuses) {
   Player& guest = Begin({"@,,,,,", "@,,,,,"},
                         R"(, "objects": [{"id": "hammer", "lies": "item_quest_smithhammer", "position": [9, 0, 3]}])");
   App::game()->AddQuestItem("item_quest_smithhammer");  // the party has one already

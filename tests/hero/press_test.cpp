@@ -301,7 +301,7 @@ class TapTowardsFoe : public ActionPress {};
 const Row kTap{"", {{"last", kFoe, kNorth * 1.35f}, {"other", kFoe, kSouth * 1.35f}}, kNorth, "other"};
 INSTANTIATE_TEST_SUITE_P(, TapTowardsFoe, testing::Values(kTap));
 
-TEST_P(TapTowardsFoe, ThenPressHitsThatFoe) {
+TEST_P(TapTowardsFoe, MakesNextAttackHitThatFoe) {
   Player& player = PlayArmed({",,,,,,,", ",,,,,,,", ",,,@,,,", ",,,,,,,", ",,,,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "last", "item": "enemy_toll_keeper", "position": [9, 0, 8.35]},
                                               {"id": "other", "item": "enemy_toll_keeper", "position": [9, 0, 5.65]}])");

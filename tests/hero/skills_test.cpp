@@ -17,7 +17,7 @@ struct SkillCase {
 
 class EachSkill : public HeroTest, public testing::WithParamInterface<SkillCase> {};
 
-TEST_P(EachSkill, PlaysItsAnimationWorksAndEnds) {
+TEST_P(EachSkill, PlaysAnimationTakesEffectThenCoolsDown) {
   const auto [skill, sign, animation] = GetParam();
   const std::string foe = skill == UnleashHounds || skill == Duplicate ? "s" : "d";  // pets want a real one
   Player& player =

@@ -125,7 +125,7 @@ TEST_F(PlayerIntent, ButtonPressedDuringSkillActsAfterwards) {
       "the potion's effect", [&] { return player.hero().HasPowerUp(game::PowerUpType::Speed); }, 1.5f);
 }
 
-TEST_F(PlayerIntent, ShieldRisesAtOnceAfterTwoAttacks) {
+TEST_F(PlayerIntent, BlockInterruptsAttackWithinThreeFrames) {
   Player& player = PlayArmed({",,,", ",@,", ",,,"});
   for (int blows = 0; blows < 2; ++blows) player.Tap(ControlType::Action);
   player.Hold(ControlType::Block);
@@ -165,7 +165,7 @@ const Occupation kOccupations[] = {
      }}};
 INSTANTIATE_TEST_SUITE_P(, BusyHero, testing::ValuesIn(kOccupations), [](const auto& row) { return row.param.name; });
 
-TEST_P(BusyHero, RespondsToEveryButton) {
+TEST_P(BusyHero, CanStillBlockDigDrinkOrUseSkill) {
   const Occupation& occupation = GetParam();
   Player& player = PlayArmed({",,,,,,,", ",,,@" + occupation.beside + ",,", ",,,,,,,"});
   App::settings().game.SetAutoAttack(false);
@@ -197,7 +197,7 @@ TEST_P(BusyHero, RespondsToEveryButton) {
   }
 }
 
-TEST_F(PlayerIntent, AttackHitsFoeInReachBeforeChasedOne) {
+TEST_F(PlayerIntent, AttackHitsFoeInReachInsteadOfChasedOne) {
   Player& player = PlayArmed({"####", "@de,", "####"});
   App::settings().game.SetAutoAttack(false);
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("e")->sceneTarget());
@@ -207,7 +207,7 @@ TEST_F(PlayerIntent, AttackHitsFoeInReachBeforeChasedOne) {
   EXPECT_GE(machine().Heard(TQEventType::S2S_Damaged, "d"), 11);
 }
 
-TEST_F(PlayerIntent, ClickOnCoveredFoeHitsOneInFront) {
+TEST_F(PlayerIntent, ClickOnFoeBehindAnotherHitsNearerOne) {
   Player& player = PlayArmed({"####", "@de,", "####"}, Hands::Mouse);
   HeroOf(player).AttakTarget(GameItemObject::GetByLOID("e")->sceneTarget());
   Wait(4);
@@ -224,7 +224,7 @@ TEST_F(PlayerIntent, ClickOnOverlappingFoesHitsOneInReach) {
       "a hit", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 1);
 }
 
-TEST_F(PlayerIntent, ClickingWhereFoeDiedOpensNoChestBehindHim) {
+TEST_F(PlayerIntent, ClickRightAfterFoeDiesOpensNoChestBehindHim) {
   PlayArmed({",,,,,,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse, R"(, "objects": [
     {"id": "d", "item": "enemy_toll_keeper", "position": [8.2, 0, 5]},
     {"id": "c", "item": "inter_chest", "position": [8.2, 0, 5.8]}])");
@@ -249,7 +249,7 @@ TEST_F(PlayerIntent, ClickingWhereFoeDiedOpensNoChestBehindHim) {
       "the chest to be used", [&] { return machine().Heard(TQEventType::M2A_OnInteraction, "c") > 0; }, 3);
 }
 
-TEST_F(PlayerIntent, PromptReturnsWhenPlayerSteersAwayFromChest) {
+TEST_F(PlayerIntent, PromptReturnsWhenOpeningChestIsInterrupted) {
   Player& player = PlayArmed({",,,,,,", ",,,,c,", ",,,,,,", ",,@,,,", ",,,,,,"}, Hands::Mouse);
   player.Click(Where("c") + Vec3{0, 0.4f, 0});
   Until("the chest to be used", [&] { return StateOf(player) == State::Action; });
@@ -260,7 +260,7 @@ TEST_F(PlayerIntent, PromptReturnsWhenPlayerSteersAwayFromChest) {
   EXPECT_EQ(Shown("ActionSign"), 1);
 }
 
-TEST_F(PlayerIntent, PromptReturnsForThingPutDown) {
+TEST_F(PlayerIntent, PromptReturnsWhenCarriedKegIsPutDown) {
   Player& player = PlayArmed({",,,,,", ",,@k,", ",,,,,"});
   player.Approach("k");
   for (bool carries : {true, false, true, false}) {
@@ -286,7 +286,7 @@ TEST_F(PlayerIntent, HeroUnderAttackOpensNoChest) {
   player.Use("c");
 }
 
-TEST_F(PlayerIntent, SteadyAttackingPullsNoLeverAfterLastKill) {
+TEST_F(PlayerIntent, RepeatedAttackPressesAfterKillPullNoLever) {
   Player& player = PlayArmed({",,,,,,,", ",s,,@,,", ",,,,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "thing", "item": "inter_lever", "position": [7, 0, 4]}])");
   App::settings().game.SetAutoAttack(false);
@@ -358,7 +358,7 @@ class FightingSkeleton : public HeroTest {
   }
 };
 
-TEST_F(FightingSkeleton, RapidAttacksLightNoBrazierNearby) {
+TEST_F(FightingSkeleton, RapidAttackPressesNeverLightNearbyBrazier) {
   Player& player = BeginABlow();
   auto& parts = HeroOf(player).parts();
   const rt::Vec3 beside = (player.PlaceOf("s") - player.position()).Normalized() + rt::kForward * 0.6f;
@@ -373,7 +373,7 @@ TEST_F(FightingSkeleton, RapidAttacksLightNoBrazierNearby) {
   player.Use(player.Nearest("inter_hearth"));  // there is nothing against it for whoever has stopped
 }
 
-TEST_F(FightingSkeleton, HeroWhoTurnsToKegTakesItAtOnce) {
+TEST_F(FightingSkeleton, HeroCanTurnToKegAndPickItUpMidFight) {
   Player& player = BeginABlow();
   auto& parts = HeroOf(player).parts();
   Wait(0.3f);
@@ -426,7 +426,7 @@ TEST_F(PlayerIntent, PressRightAfterLastKillOpensNoChest) {
   EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "c"), 1);
 }
 
-TEST_F(PlayerIntent, OnePressIsOneHitOnBuiltWall) {
+TEST_F(PlayerIntent, OnePressHitsPlayerBuiltWallOnlyOnce) {
   Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "wall", "item": "hp_defense_wall", "position": [9, 0, 5]}])");
   player.Run({1, 0}, 0.1f);

@@ -20,7 +20,7 @@ namespace hud_test {
 using enum ControlType;
 using Couch = HudTest;
 
-TEST_F(Couch, OtherPlayersCanAnswerForLostGamepad) {
+TEST_F(Couch, AnotherPlayerFinishesDialogueIfGamepadIsUnplugged) {
   auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"), 2);
   players[1]->Use("npc_smith");
   EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
@@ -74,7 +74,7 @@ TEST_F(Couch, WindowShowsWhichPlayerOpenedIt) {
   ExpectToFit("decides");
 }
 
-TEST_F(Couch, QuestCountsItemsOfAnyHeroAndTakesThemFromHim) {
+TEST_F(Couch, QuestCanBePaidWithSecondPlayersItems) {
   auto players = PlayOnCouch(Yard(R"(
 wood:
   quest npc_smith
@@ -92,7 +92,7 @@ wood:
   EXPECT_EQ(players[1]->Has("item_wood"), 0);
 }
 
-TEST_F(Couch, QuestPointerStartsAtLivingHero) {
+TEST_F(Couch, QuestPointerMovesToSurvivorWhenOtherHeroDies) {
   const std::string bare = Place(R"("rows": ["#####", "#@,,#", "#####"])", {}, "level_bare");
   auto players = PlayOnCouch(Yard(), 2);
   players[1]->Run({1, 0}, 1.5f);
@@ -122,7 +122,7 @@ TEST_F(Couch, QuestPointerStartsAtLivingHero) {
   }
 }
 
-TEST_F(Couch, RetriedArenaKeepsHeroesWithTheirPlayers) {
+TEST_F(Couch, EachPlayerKeepsHisHeroWhenArenaIsRetried) {
   auto players = PlayOnCouch(Yard({}, "level_survival_trial"), 2);
   const std::string first = players[0]->heroID(), second = players[1]->heroID();
   hud().HeroDied_RestartLevel();
@@ -180,7 +180,7 @@ TEST_F(Couch, DialogueHidesPanelsItWouldOverlap) {
   EXPECT_TRUE(players[0]->Sees("Couch3"));
 }
 
-TEST_F(Couch, MousePlayerNeedNotBePlayerOne) {
+TEST_F(Couch, SecondPlayerCanPlayWithMouse) {
   const std::string yard = Yard();
   Player& mouse = Launch(Hands::Mouse);
   Player& first = AddPlayer(machine(), Hands::Gamepad, 1);
@@ -208,7 +208,7 @@ TEST_F(Couch, MousePlayerNeedNotBePlayerOne) {
   EXPECT_EQ(ui::UI::input(), pad);
 }
 
-TEST_F(Couch, DeadHeroesBlockNobody) {
+TEST_F(Couch, HeroCanWalkPastDeadHeroInNarrowCorridor) {
   auto players = PlayOnCouch(Place(R"("rows": ["########", "#@@,,,,#", "########"])"), 2);
   const rt::Vec3 middle{7, 0, 3};
   players[0]->WalkTo(middle, 0.2f);

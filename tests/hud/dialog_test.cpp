@@ -106,7 +106,7 @@ TEST_F(Dialogue, HastyPressesAdvanceOnlyOnce) {
   EXPECT_EQ(journal().size(), 5u);
 }
 
-TEST_F(Dialogue, TappingThroughAsksEveryQuestion) {
+TEST_F(Dialogue, PressingOnlySubmitAsksEveryQuestion) {
   Player& player = Play(Yard(R"(
 chat:
   talk npc_smith !
@@ -160,7 +160,7 @@ TEST_P(DialogueByDevice, DoublePressTurnsOnePage) {
   EXPECT_TRUE(Shows("_HeroDialog", "That is a pity."));
 }
 
-TEST_F(Dialogue, AbortedDialogueClosesAndThenShowsNotices) {
+TEST_F(Dialogue, NoticeDuringDialogueAppearsOnlyAfterItEnds) {
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));
   player.Use("npc_smith");
   ClientEvents::SendEvent("notification", "Later");
@@ -219,7 +219,7 @@ TEST_F(Dialogue, SaveWithoutTaskListKeepsTaskPointer) {
   }
 }
 
-TEST_F(Dialogue, PointerLeadsToTaskThenBackAndIsSaved) {
+TEST_F(Dialogue, QuestPointerLeadsToTaskThenBackToGiver) {
   Player& player = Play(Yard(kErrand));
   auto goal = [] { return hud().tasks().GetTaskPoint(false, true); };
   EXPECT_FALSE(goal() || player.Sees("Pointer"));
@@ -255,7 +255,7 @@ TEST_F(Dialogue, PointerLeadsToTaskThenBackAndIsSaved) {
   EXPECT_EQ(player.Read("_NoTasks"), "Nothing to tick off here just now. Look around.");
 }
 
-TEST_F(Dialogue, TaskWhoseGiverIsGoneIsClosedInJournal) {
+TEST_F(Dialogue, CompletedTaskClosesIfItsGiverIsGone) {
   Player& player = Play(Yard(kErrand));
   player.Talk("npc_smith", {2});
   TQEvents::SendM2A_Activate("npc_smith", false);

@@ -81,7 +81,7 @@ TEST_P(LeavingByDevice, DeadHeroCanTryAgain) {
 }
 INSTANTIATE_TEST_SUITE_P(, LeavingByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 
-TEST_F(Leaving, ExitAsksAgainOnlyWhenHeroWalksOut) {
+TEST_F(Leaving, ExitQuestionAppearsOnlyWhenHeroWalksOutward) {
   Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
   auto asksWhileGoing = [&](float x, float seconds) {
@@ -111,7 +111,7 @@ TEST_F(Leaving, ExitAsksAgainOnlyWhenHeroWalksOut) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
-TEST_F(Leaving, HammeringKeysDoesNotConfirmExit) {
+TEST_F(Leaving, RapidKeyPressesDoNotConfirmExit) {
   Player& player = Play(Yard());
   player.WalkTo("exit", 3);
   for (bool hammers : {true, false}) {
@@ -140,7 +140,7 @@ TEST_F(Leaving, HammeringKeysDoesNotConfirmExit) {
 }
 
 // He has come in by it, and has been far away since.
-TEST_F(Leaving, GoingBackThroughEntranceAsksFirst) {
+TEST_F(Leaving, LeavingThroughEntranceAsksForConfirmation) {
   Player& player = Play(Place(R"("rows": ["#########", "@E......#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
   const float door = player.PlaceOf("exit").x;
@@ -168,7 +168,7 @@ TEST_F(Leaving, GoingBackThroughEntranceAsksFirst) {
   EXPECT_TRUE(asksWhileGoing(-1, door));
 }
 
-TEST_F(Leaving, ExitQuestionAppearsOnceAndNeverUnderWindow) {
+TEST_F(Leaving, ExitQuestionNeverRepeatsAtOnceOrUnderWindow) {
   Player& player = Play(Yard());
   auto step = [&](float later) {
     Wait(later);
@@ -225,7 +225,7 @@ TEST_F(Leaving, ExperiencedPlayerIsAskedOnceToRateGame) {
   EXPECT_FALSE(player.Sees("_RateUsWindow/Veil"));
 }
 
-TEST_F(Leaving, DeathOnRoadLeadsToFurthestHub) {
+TEST_F(Leaving, HeroKilledOnRoadRespawnsInLatestHub) {
   std::string road = Yard({}, "level_road_encounter_trial");
   Lines hubs;
   for (auto hub : {game::Game::campLocationID, game::Game::tavernLocationID, game::Game::swampLocationID})
@@ -249,7 +249,7 @@ TEST_F(Leaving, DeathOnRoadLeadsToFurthestHub) {
   }
 }
 
-TEST_F(Leaving, BurningBrazierReachedAgainBecomesRespawnPoint) {
+TEST_F(Leaving, HeroRespawnsAtBurningBrazierAfterWalkingUpToIt) {
   Player& player = Play(Yard());
   const rt::Vec3 entrance = player.position();
   Give(player, "item_torch", 1);
@@ -272,7 +272,7 @@ TEST_F(Leaving, BurningBrazierReachedAgainBecomesRespawnPoint) {
 }
 
 // Logged out, or shut down.
-TEST_F(Leaving, TerminatedGameLosesNothing) {
+TEST_F(Leaving, ProgressIsSavedWhenGameIsTerminated) {
   Player& player = Play(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"));
   auto endAndContinue = [&] {
     App::SaveAndQuit();
@@ -329,7 +329,7 @@ TEST_F(Leaving, BossFightResumesAfterQuitButRestartsAfterDeath) {
   }
 }
 
-TEST_F(Leaving, WindowOpenedWhileDyingGivesWayToDeathWindow) {
+TEST_F(Leaving, DeathWindowAppearsOnceOtherWindowIsClosed) {
   Player& player = Play(Yard());
   for (auto [button, key] : {std::pair{"OpenPause", Cancel}, {"OpenPause", Pause}, {"OpenBackpack", Inventory}}) {
     Kill(player);
@@ -345,7 +345,7 @@ TEST_F(Leaving, WindowOpenedWhileDyingGivesWayToDeathWindow) {
   }
 }
 
-TEST_F(Leaving, CouchGameEndsWhenLastHeroDies) {
+TEST_F(Leaving, CouchGameIsLostOnlyWhenAllHeroesDie) {
   auto players = PlayOnCouch(Yard(), 2);
   Kill(*players[0]);
   Wait(6);
@@ -392,7 +392,7 @@ TEST_F(Leaving, CouchPlayerIsAskedBeforeEndingGameForAll) {
   EXPECT_TRUE(App::isInMainMenu());
 }
 
-TEST_F(Leaving, ArenaShowsWaveNumberAndRetryStartsEmptyHanded) {
+TEST_F(Leaving, ArenaRetryKeepsHeroButResetsItems) {
   Player& player = Play(Yard({}, "level_survival_trial"));
   std::string heroID = player.heroID();
   ClientEvents::SendEvent("show_survival_wave_window", 3);
@@ -443,7 +443,7 @@ TEST_F(Leaving, LostConnectionPausesGameAndLeadsToMenu) {
   EXPECT_TRUE(App::isInMainMenu() && !paused());
 }
 
-TEST_F(Leaving, FullDiskAsksBeforeClosingGame) {
+TEST_F(Leaving, PlayerIsAskedBeforeQuittingWhenDiskIsFull) {
   Player& player = Play(Yard({}, game::Game::villageLocationID));
   EXPECT_TRUE(App::MayClose());
   Give(player, "item_apple", 5);

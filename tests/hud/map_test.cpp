@@ -23,7 +23,7 @@ class Maps : public HudTest {
   static rt::Transform& Mark(std::string_view name) { return UiDriver::Find(name)->transform(); }
 };
 
-TEST_F(Maps, MarkersFollowEventsInLocation) {
+TEST_F(Maps, MarkersShowCurrentStateOfQuestsAndObjects) {
   Player& player = Play(Yard(R"(
 errand:
   talk npc_smith !
@@ -61,7 +61,7 @@ errand:
   EXPECT_FALSE(player.Sees("_MapButtonEffect"));
 }
 
-TEST_F(Maps, ExploredAreaStaysVisible) {
+TEST_F(Maps, ExploredAreaIsStillVisibleAfterReturning) {
   Player& player = Play(Yard());
   game::Position far(player.PlaceOf("treasure"));
   EXPECT_FALSE(game().fogOfWar()->CheckPosition(far));

@@ -37,7 +37,7 @@ TEST_F(HudOnline, PartnersAreShownAndWindowsDoNotPause) {
   EXPECT_TRUE(players[0]->Sees("Heroes/Player3") && !players[0]->Sees("Heroes/Player2"));
 }
 
-TEST_F(HudOnline, NoteStaysBelowPortraitsOfFourPlayers) {
+TEST_F(HudOnline, NoteDoesNotCoverPortraitsOfFourPlayers) {
   auto players = PlayOnline(Place(R"("rows": ["#####", "#.n.#", "#.@.#", "#...#", "#####"],
       "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
                             4);
@@ -49,7 +49,7 @@ TEST_F(HudOnline, NoteStaysBelowPortraitsOfFourPlayers) {
     EXPECT_TRUE(note.Intersection(box(&player->object())).empty()) << player->object().name();
 }
 
-TEST_F(HudOnline, PartnersPanelFadesWhileItHidesNpcWithNews) {
+TEST_F(HudOnline, PartnerPanelFadesWhileItCoversNpcWithNewDialogue) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith !\n    npc: One.\n"), 4);
   auto faintest = [] {
     float alpha = 1;
@@ -66,7 +66,7 @@ TEST_F(HudOnline, PartnersPanelFadesWhileItHidesNpcWithNews) {
   EXPECT_EQ(faintest(), 1);
 }
 
-TEST_F(HudOnline, OnlyHostDecidesAfterLostSiege) {
+TEST_F(HudOnline, OnlyHostCanRestartLostSiege) {
   auto players = PlayOnline(Yard({}, game::Game::villageLocationID), 2);
   for (Player* player : players) {
     player->Tap(Inventory);
@@ -88,7 +88,7 @@ TEST_F(HudOnline, OnlyHostDecidesAfterLostSiege) {
   players[1]->Until("the main menu", &App::isInMainMenu);
 }
 
-TEST_F(HudOnline, LateGuestGetsCurrentTasksAndPointer) {
+TEST_F(HudOnline, LateGuestGetsCurrentTasksAndQuestPointer) {
   Player& host = *PlayOnline(Yard(R"(
 errand:
   quest
@@ -203,7 +203,7 @@ struct Trade {
   }
 };
 
-TEST_P(OnlineDialogue, ContinuesBehindShopOfOtherPlayer) {
+TEST_P(OnlineDialogue, LeavesShopOfOtherPlayerOpen) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   for (const char* item : {"item_skin", "item_cloth", "item_apple", "item_bomb", "item_torch", "item_potion_heal",
@@ -261,7 +261,7 @@ TEST_P(OnlineDialogue, ContinuesBehindShopOfOtherPlayer) {
   EXPECT_EQ(trade().window, "") << "the fallen carry nothing";
 }
 
-TEST_P(OnlineDialogue, KeepsTradesMadeMeanwhile) {
+TEST_P(OnlineDialogue, TradesMadeByOtherPlayerAreSaved) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n", "level_camp"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   trader.Do([&] { Give(trader, "item_skin", 3); });
@@ -284,7 +284,7 @@ TEST_P(OnlineDialogue, KeepsTradesMadeMeanwhile) {
       << "a crash would undo it";
 }
 
-TEST_P(OnlineDialogue, OwnDialogueClosesShopWindow) {
+TEST_P(OnlineDialogue, ShopWindowClosesWhenItsPlayerTalks) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   trader.Use("stall");
@@ -300,7 +300,7 @@ TEST_P(OnlineDialogue, OwnDialogueClosesShopWindow) {
   EXPECT_FALSE(paused());
 }
 
-TEST_F(HudOnline, DraggedItemStaysInHandDuringPartnersDialogue) {
+TEST_F(HudOnline, ItemDragContinuesDuringPartnersDialogue) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Mouse);
   Player &sorter = *players[0], &talker = *players[1];
   Give(sorter, "item_wood", 3);
@@ -357,7 +357,7 @@ TEST_F(HudOnline, RandomPressesPauseGameOnlyForDialogue) {
   EXPECT_GE(seen.size(), 5u);
 }
 
-TEST_F(HudOnline, PartyLeavesWhenAllAgreeAtOnce) {
+TEST_F(HudOnline, PartyLeavesOnlyWhileAllAgree) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   players[1]->Use("exit");
   Wait(1);  // to read it: a press at once is an echo

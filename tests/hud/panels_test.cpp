@@ -57,7 +57,7 @@ TEST_F(Panels, ShowHeroStats) {
 }
 
 // What a boss calls out is read first, and then gives the ground back to the fight.
-TEST_F(Panels, BossShoutFadesOnceItHasBeenRead) {
+TEST_F(Panels, BossShoutFadesWithinThreeSeconds) {
   std::string rows = "\"rows\": [\"#######\"", row = ", \"#,,,,,#\"";
   for (int i = 0; i < 9; ++i) rows += i == 3 ? ", \"#,,@,,#\"" : i == 5 ? ", \"#,,k,,#\"" : row;
   Play(Place(rows + R"(, "#######"], "legend": {"k": {"id": "spikes", "item": "enemy_trap_manual"}})"));
@@ -95,7 +95,7 @@ TEST_F(Panels, BossNameAndBarFadeWhileTheyCoverBoss) {
   EXPECT_FALSE(isFaint(banner) || isFaint(bar));
 }
 
-TEST_F(Panels, DigHintShowsUntilTreasureIsDug) {
+TEST_F(Panels, DigHintShowsOnlyBesideBuriedTreasure) {
   Player& player = Play(Yard());
   player.WalkTo(player.PlaceOf("treasure"));
   Frames(3);
@@ -127,7 +127,7 @@ TEST_F(Panels, EachCouchPlayerHasPanelInOwnCorner) {
 #endif
 }
 
-TEST_F(Panels, NoticesQueueUpAndRepeatOfShownOneIsDropped) {
+TEST_F(Panels, NoticesQueueUpButShownOneIsNotRepeated) {
   Player& player = Play(Yard());
   auto say = [](const char* text) { ClientEvents::SendEvent("notification", text); };
   Lines shown;
@@ -196,7 +196,7 @@ TEST_F(Panels, LosingWindowFocusPausesGame) {
   EXPECT_EQ(top(), "_PauseWindow");
 }
 
-TEST_F(Panels, PromptCanBeClickedAndProgressIsClamped) {
+TEST_F(Panels, ClickingTalkPromptStartsDialogue) {
   Player& player = Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   player.Approach("npc_smith");
   machine().Picture("prompt");
@@ -211,7 +211,7 @@ TEST_F(Panels, PromptCanBeClickedAndProgressIsClamped) {
   }
 }
 
-TEST_F(Panels, BossBarStaysInPlaceAndClearOfFight) {
+TEST_F(Panels, BossHealthBarStaysInPlaceAboveHero) {
   Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#n......#", "#########"],
                                  "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"},
                                             "n": {"template": "Objects/lesson", "text": "lesson_keg", "reach": 9}})"));

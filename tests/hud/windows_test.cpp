@@ -50,7 +50,7 @@ TEST_F(Windows, EachOpensByKeyAndButtonAndPausesGame) {
   }
 }
 
-TEST_F(Windows, HeroWindowsReplaceOnlyEachOther) {
+TEST_F(Windows, InventoryReplacesSkillsButNotPauseMenu) {
   Player& player = Play(Yard());
   player.Tap(Character);
   bool played = false;
@@ -86,7 +86,7 @@ TEST_F(Windows, CouchWindowBelongsToPlayerWhoOpenedIt) {
   EXPECT_TRUE(top().empty() && !paused());
 }
 
-TEST_F(Windows, ChestAndShopOpenOnRequest) {
+TEST_F(Windows, ChestAndShopOpenWhenEventArrives) {
   Player& player = Play(Yard());
   auto ask = [&](std::string shopName, std::string heroID) {
     auto params = std::make_shared<ui::ShopParams>();
@@ -115,7 +115,7 @@ TEST_F(Windows, ChestAndShopOpenOnRequest) {
   EXPECT_EQ(closed, 1);
 }
 
-TEST_F(Windows, ChestShowsAllSlotsItCanGet) {
+TEST_F(Windows, FullChestFitsEveryScreen) {
   Player& player = Play(Yard());
   for (int club = 0; club < 100; ++club)
     player.hero().PutToCampChest(gameitem::GameItemManager::CreateGameItem("weapon_club"), 1);
@@ -167,7 +167,7 @@ TEST_F(Windows, CutsceneClosesOpenWindows) {
   EXPECT_TRUE(top().empty() && paused());
 }
 
-TEST_F(Windows, StickSelectsRingMenuEntryAndSendsOneEvent) {
+TEST_F(Windows, GamepadStickSelectsGestureInRingMenu) {
   Player& player = Play(Yard(), Hands::Gamepad);
   hud().UI_OpenSocialMenu(2);
   for (auto [push, entry] : {std::pair{rt::Vec2{0, 1}, "Smile"},

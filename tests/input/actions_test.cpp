@@ -69,7 +69,7 @@ TEST_F(Actions, HeldKeysAreReleasedWhenWindowLosesFocus) {
   EXPECT_EQ(Says(single().block()), "up");
 }
 
-TEST_F(Actions, KeysAndSticksFormTwoSidedAxes) {
+TEST_F(Actions, OppositeKeysFormAxisLikeGamepadStick) {
   keyboard.Press(SDL_SCANCODE_A);
   keyboard.Press(SDL_SCANCODE_LEFT);
   keyboard.Press(SDL_SCANCODE_W);
@@ -167,7 +167,7 @@ TEST_F(Layouts, EnabledRuleReplacesKeyMapsOfItsCategory) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(Actions, FrameOfPlayAllocatesNothing) {
+TEST_F(Actions, ReadingInputAllocatesNoMemory) {
   auto play = [&] {
     keyboard.Tap(SDL_SCANCODE_SPACE);
     kit::allocations() = 0;

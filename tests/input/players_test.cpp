@@ -84,7 +84,7 @@ TEST_F(Players, CouchPlayersReadOnlyTheirOwnDevices) {
   EXPECT_TRUE(single().hasJoystick());
 }
 
-TEST_F(Players, GamepadUnpluggedInLobbyReturnsToItsPlayer) {
+TEST_F(Players, GamepadReconnectedInLobbyReturnsToItsPlayer) {
   kit::Gamepad pad;
   GameInput::ResetInput({nullptr});
   couch(0).AddJoystic(Identify(pad));
@@ -95,7 +95,7 @@ TEST_F(Players, GamepadUnpluggedInLobbyReturnsToItsPlayer) {
   EXPECT_TRUE(couch(0).hasJoystick());
 }
 
-TEST_F(Players, UnassignedGamepadIsReadyToAssign) {
+TEST_F(Players, PressOnUnassignedGamepadMakesItAssignable) {
   kit::Gamepad pad, reader({.name = "uinput-fpc"});
   auto controller = Identify(pad);
   pad.Tap(SDL_CONTROLLER_BUTTON_B);
@@ -143,7 +143,7 @@ TEST_F(Players, EachPeerHasDevicesOfItsOwn) {
   EXPECT_EQ(skills(), (std::array{true, true, false}));
 }
 
-TEST_F(Players, VibrationReachesOnlyConcernedPlayers) {
+TEST_F(Players, VibrationReachesOnlyIntendedPlayers) {
   struct Shaken : GameInput::ActionSet {
     using ActionSet::ActionSet;
     std::string felt;
@@ -178,7 +178,7 @@ TEST_F(Players, DeadZoneIsStoredInWholePercent) {
   }
 }
 
-TEST_F(Players, DeadZoneAppliesToEveryGamepadAfterRestart) {
+TEST_F(Players, DeadZoneAppliesToAllGamepadsAndSurvivesRestart) {
   kit::Gamepad early;
   GameInput::SetLowerDeadZone(0.5f);
   kit::Gamepad late;
@@ -194,7 +194,7 @@ TEST_F(Players, DeadZoneAppliesToEveryGamepadAfterRestart) {
   EXPECT_TRUE(Walks(early, 0.24f));
 }
 
-TEST_F(Players, OnPhoneOnlyNewGamepadGetsStoredDeadZone) {
+TEST_F(Players, DeadZoneOnPhoneAppliesAfterReconnecting) {
   ASSERT_TRUE(vald::engine::Platform::Choose("android"));
   kit::Gamepad pad;
   GameInput::SetLowerDeadZone(0.35f);

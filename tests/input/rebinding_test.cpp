@@ -79,7 +79,7 @@ TEST_F(Rebinding, KeyIsNotTakenFromControlThatNeedsIt) {
   EXPECT_EQ(Key(Pause), "Escape");
 }
 
-TEST_F(Rebinding, RefusedOrCancelledListenChangesNothing) {
+TEST_F(Rebinding, RefusedOrCancelledRebindingChangesNothing) {
   kit::Gamepad pad;
   const std::function<void()> cases[] = {
       [&] { EXPECT_FALSE(Listen(Map, InputType::Mouse)); },
@@ -112,7 +112,7 @@ TEST_F(Rebinding, RefusedOrCancelledListenChangesNothing) {
   }
 }
 
-TEST_F(Rebinding, GamepadRebindingAppliesToAllAndHalfAxisCanBeBound) {
+TEST_F(Rebinding, GamepadRebindingAppliesToAllGamepads) {
   kit::Gamepad first, second;
   Identify(second);
   ASSERT_TRUE(Listen(Dig, InputType::Joystick));
@@ -187,7 +187,7 @@ TEST_F(Rebinding, UnreadableKeyMapFallsBackToDefaults) {
   }
 }
 
-TEST_F(Rebinding, MissingCategoryKeepsItsDefaults) {
+TEST_F(Rebinding, KeyCategoryMissingInSettingsKeepsDefaults) {
   auto state = std::make_shared<State>();
   state->imData->keyboardMaps.emplace(1).front().dataJson =
       R"({"category":"SharedMenu","layout":"Default","bindings":{"Inventory":["B"]}})";
@@ -195,7 +195,7 @@ TEST_F(Rebinding, MissingCategoryKeepsItsDefaults) {
   EXPECT_EQ(Key(Inventory) + Key(Journal) + Key(MoveUp) + Key(DialogAnswer1), "BW1");
 }
 
-TEST_F(Rebinding, ListeningStopsAfterTimeout) {
+TEST_F(Rebinding, WaitingForNewKeyStopsAfterTimeout) {
   rt::InputMapping& mapping = rt::InputMapping::current();
   rt::InputPlayer& player = mapping.players()[0];
   std::vector<rt::BindingMapper::End> ends;

@@ -97,7 +97,7 @@ TEST_F(Windows, TypingInTextFieldTriggersNoGameButtons) {
   EXPECT_TRUE(single().cancel().down());
 }
 
-TEST_F(Windows, FocusedFieldTakesLettersAndTabCycles) {
+TEST_F(Windows, LettersGoToFocusedFieldAndTabLeavesIt) {
   for (int i = 0; i < 3; ++i) {
     keyboard.Tap(SDL_SCANCODE_S);
     Frames(2);
@@ -245,7 +245,7 @@ TEST_F(Windows, TouchesOutsideButtonsReachWorld) {
   EXPECT_EQ(touches(), "0 End 30,40; 1 End 50,60; ");
 }
 
-TEST_F(Windows, PointerMatchesImageAtOtherAspectRatio) {
+TEST_F(Windows, PointerPositionIsCorrectInLetterboxedWindow) {
   ASSERT_TRUE(rt::Graphics::Open({.width = 200, .height = 100, .offscreen = true}));
   SDL_Window* window = SDL_CreateWindow("", 0, 0, 400, 400, SDL_WINDOW_HIDDEN);
   SDL_Event event{.motion = {.type = SDL_MOUSEMOTION, .windowID = SDL_GetWindowID(window), .x = 100, .y = 120}};

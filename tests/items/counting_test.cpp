@@ -22,7 +22,7 @@ TEST(HeldStepper, AcceleratesWhileHeld) {
   EXPECT_EQ(stepper.Update(true, -1, 0.4f), 0);
 }
 
-TEST(FlyingIcons, NumberGrowsSlowlyWithAmount) {
+TEST(FlyingIcons, IconCountGrowsSlowlyWithItemAmount) {
   for (auto [amount, picked, traded] :
        {std::tuple{0, 0, 0}, {3, 3, 3}, {4, 7, 4}, {7, 9, 6}, {10, 11, 7}, {100, 21, 12}, {1000, 31, 17}}) {
     EXPECT_EQ(FlyingIcons::IconCountForPickUp(amount), picked) << amount;

@@ -106,7 +106,7 @@ TEST_F(Inventories, DraggingLosesAndDuplicatesNothing) {
   EXPECT_EQ(Carried(player), "apple wood*5 shield_01");
 }
 
-TEST_F(Inventories, UsedItemDecidesWhetherBackpackCloses) {
+TEST_F(Inventories, BackpackClosesAfterUsingBombButNotFood) {
   Player& player = PlayWith({{"item_apple", 2}, {"item_potion_attack", 1}, {"item_bomb", 2}, {"item_wood", 1}});
   player.usesPotions = false;
   player.hero().SetHealth(50);
@@ -172,7 +172,7 @@ TEST_F(Inventories, SkillButtonUsesSkillAndWaitsForCooldown) {
   EXPECT_TRUE(button->interactable() && !player.Sees("QuickSkill1/_CooldownIndicator"));
 }
 
-TEST_F(Inventories, GiftsFlyToPortraitUnlessWindowOpens) {
+TEST_F(Inventories, GiftIconsFlyToPortraitUnlessWindowOpens) {
   Player& player = PlayWith({});
   auto give = [&](int amount, bool byInteraction) {
     game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem("item_apple"), amount, -1,

@@ -101,7 +101,7 @@ TEST_F(Shops, SecondOfTwoQuickPressesBuysNothing) {
   EXPECT_EQ(player.Has("weapon_club"), 1);
 }
 
-TEST_F(Shops, SellingStackClearsAllItsRows) {
+TEST_F(Shops, SellAllSellsEveryStackOfItem) {
   Player& player = PlayWith({{"item_stone", 1}, {"item_gold", 2}, {"item_wood", 1}, {"item_gold", 3}}, Hands::Gamepad);
   Open(player, "huckster");
   player.Tap(TabRight);
@@ -123,7 +123,7 @@ TEST_F(Shops, SellingStackClearsAllItsRows) {
   EXPECT_TRUE(*counted.begin() == 0 && counted.size() > 3 && *counted.rbegin() <= 160);
 }
 
-TEST_F(Shops, WorkerEnlargesBackpackToItsLimit) {
+TEST_F(Shops, BackpackUpgradesStopAtLargestSize) {
   Player& player = PlayWith({{"item_sc", 9000},
                              {"item_skin", 3},
                              {"item_cloth", 4},

@@ -29,7 +29,7 @@ class OnPhone : public ItemsTest {
   }
 };
 
-TEST_F(OnPhone, ShopChestBackpackAndSheetsWorkByTouch) {
+TEST_F(OnPhone, ShopChestBackpackAndSkillsWorkByTouch) {
   Player& player = PlayWith({{"item_sc", 200}, {"item_wood", 10}, {"item_apple", 2}}, Hands::Keyboard);
   player.usesPotions = false;
   Open(player, "smith");

@@ -84,7 +84,7 @@ TEST_F(ActionsTest, OnlyHostDeletesObjectsAndSetsStates) {
   }
 }
 
-TEST_F(ActionsTest, TimedActionsPlaySoundsAndOpenLinks) {
+TEST_F(ActionsTest, TimedActionWaitsForItsDelayInGameTime) {
   Play(Meadow({"@"}));
   Lines opened;
   vald::Url::SetOpener([&](const std::string& url) { opened.push_back(url); });

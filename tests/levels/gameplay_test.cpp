@@ -111,7 +111,7 @@ TEST_F(TouchTest, TouchThatNeverEndsBlocksNoLaterInput) {
       "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c"); }, 6);
 }
 
-TEST_F(LevelTest, TargetSignMarksOnlyOrdinaryCreatures) {
+TEST_F(LevelTest, TargetSignMarksCreaturesButNotObjects) {
   Player& player = PlayArmed(Meadow({"x,@,,,,,,,,,s"}));
   const rt::Transform& sign = *gameplay().firstHero()->targetSign;
   player.WalkTo("x");

@@ -90,7 +90,7 @@ TEST_F(CameraTest, ZonesAndPhonesChangeCameraDistance) {
   EXPECT_NEAR(Settle(camera, {{}}), 7, 0.01f);
 }
 
-TEST_F(LevelTest, CameraShakesAndObeysSettings) {
+TEST_F(LevelTest, CameraShakesOnExplosionAndScriptRequest) {
   Play(Meadow({"@"}));
   HeroCamera& camera = *gameplay().heroCamera();
   auto shakes = [&] {

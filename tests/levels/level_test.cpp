@@ -106,7 +106,7 @@ TEST_F(SpawnTest, PartyGetsMoreCreaturesOfItsAverageLevel) {
   }
 }
 
-TEST_F(SpawnTest, CreaturesRespawnAfterMapButNotAfterInterior) {
+TEST_F(SpawnTest, CreaturesSpawnInInteriorsAndOnArrivalFromMap) {
   const std::string outside = Lair(), inside = Lair("level_trial_interior");
   Play(outside);
   LeaveAndReturn();
@@ -178,7 +178,7 @@ TEST_F(LevelTest, NavMeshFollowsAddedMovedAndRemovedObjects) {
 }
 
 // Bodies, navigation, animation and pictures together.
-TEST_F(LevelTest, ClickLeadsAroundWallDuringNavBake) {
+TEST_F(LevelTest, HeroWalksAroundWallWhileNavMeshIsRebuilt) {
   Player& player =
       PlayArmed(Meadow({",,,,,", ",,W,,", "@,W,x", ",,W,,"}, R"("W": )" + std::string(kWall)), Hands::Mouse);
   auto picture = Look("start");
@@ -203,7 +203,7 @@ TEST_F(LevelTest, ClickLeadsAroundWallDuringNavBake) {
   EXPECT_LT(rt::Distance(player.position(), player.PlaceOf("x")), 2);
 }
 
-TEST_F(LevelTest, WoodsSurviveMinuteOfRandomPresses) {
+TEST_F(LevelTest, GameSurvivesMinuteOfRandomPressesInForest) {
   Player& player = PlayArmed("level_woods");
   level().Spawn();
   player.PressAtRandom(17);

@@ -78,7 +78,7 @@ TEST_F(SceneryTest, GrassLeansWithHeroAndSwingsBack) {
   EXPECT_TRUE(Shown("grass").values.empty());
 }
 
-TEST_F(SceneryTest, PlantSwaysOrReportsWhyNot) {
+TEST_F(SceneryTest, PlantThatCannotSwayIsLogged) {
   Play(Meadow({"@"}));
   auto plant = [&](std::string_view keyword) -> rt::SceneObject& {
     return Make(fmt::format(R"({{"scale": 2, "rpg.TouchReaction2": {{"_Renderer": ".", "_MaxY": 4}},
@@ -100,7 +100,7 @@ TEST_F(SceneryTest, PlantSwaysOrReportsWhyNot) {
   EXPECT_TRUE(stiff.Get<rt::Renderer>()->values.empty() && !stone.Get<rt::Collider>());
 }
 
-TEST_F(SceneryTest, ScriptTogglesGroupOfObjectsPermanently) {
+TEST_F(SceneryTest, ScriptEventHidesGroupOfObjectsPermanently) {
   Play(Meadow({"@,c,x"}));
   rt::SceneObject& stage = Make(R"({"rpg.DecorationEventActions": {"_EventName": "curtain",
       "_Actions": [{"target": "./Group", "method": "SetActive", "argument": false}]},

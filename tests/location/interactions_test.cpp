@@ -44,7 +44,7 @@ TEST_F(InteractionTest, ReportsProgressInPercentAndCompletes) {
   EXPECT_TRUE(lever.interacted());
 }
 
-TEST_F(InteractionTest, OnlyOneHeroInteractsAtOnce) {
+TEST_F(InteractionTest, OnlyOneHeroCanUseObjectAtSameTime) {
   auto& lever = Add<Interactable>("inter_slow");
   lever.Interact("ann");
   lever.Interact("ann");
@@ -112,7 +112,7 @@ TEST_F(InteractionTest, NpcIsAvailableWhileDialogueIs) {
   }
 }
 
-TEST_F(InteractionTest, HealingPointHealsInWholePointsThenRemainder) {
+TEST_F(InteractionTest, HealingPointHealsGraduallyUpToRequestedAmount) {
   auto& well = Add<Interactable>("inter_healing_point");
   well.Interact("ann", 2.5f);  // half a second at five a second
   well.Interact("bob", 0.5f);  // none takes less
@@ -202,7 +202,7 @@ TEST_F(InteractionTest, CageShutsOnEntryAndBreaksOnlyWhenShut) {
   EXPECT_EQ(hit(70), "0 blocked 70: broken 60 false");
 }
 
-TEST_F(InteractionTest, TreasureIsDugUpOnceByHeroInside) {
+TEST_F(InteractionTest, TreasureIsDugUpOnceByHeroStandingOnIt) {
   auto& treasure = Add<Interactable_Treasure>("inter_treasure");
   treasure.drop = "drop_gold";
   TQEvents::SendM2A_OnTriggerEnter("it", {"ann", "hero_ann"});

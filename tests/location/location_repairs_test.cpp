@@ -19,7 +19,7 @@ class LocationRepairTest : public LocationTest {
   }
 };
 
-TEST_F(LocationRepairTest, MovedObjectsReturnUnlessOnPlatform) {
+TEST_F(LocationRepairTest, MovedBoxesReturnUnlessOnPressurePlate) {
   Load(
       "'box':{'t':{},'iid':'inter_transportable'},'weight':{'t':{},'iid':'inter_transportable'},"
       "'block':{'t':{},'iid':'inter_movable'},'loose':{'iid':'inter_transportable'},"
@@ -40,7 +40,7 @@ TEST_F(LocationRepairTest, MovedObjectsReturnUnlessOnPlatform) {
   }
 }
 
-TEST_F(LocationRepairTest, SphereReturnsOnceColossusIsBeaten) {
+TEST_F(LocationRepairTest, OrbReturnsOnceColossusIsBeaten) {
   Load(
       "'Boss':{'iid':'enemy_boss'},'plate':{'iid':'inter_platform'},"
       "'gate1_sphere_restore_point':{'t':{'p':{'x':7}},'iid':'locobj_dummy'}");
@@ -98,7 +98,7 @@ TEST_F(LocationRepairTest, ContinuedFightKeepsBossWounds) {
 }
 
 // An eraser that was at the lectern when a hero fell must not count there for ever.
-TEST_F(LocationRepairTest, ZonesForgetCreaturesAndMissingObjects) {
+TEST_F(LocationRepairTest, TriggerZonesForgetCreaturesAndMissingObjects) {
   Load(
       "'rat':{'iid':'enemy_rat'},'box':{'iid':'inter_transportable'},'tree':{'iid':'hp_tree'},'zone':{'iid':'inter_"
       "trigger'}");

@@ -120,7 +120,7 @@ TEST_F(LocationTest, SavedFormOfRecordsNeverChanges) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(LocationTest, OnlyChangesFromRecordAreSaved) {
+TEST_F(LocationTest, SaveHoldsOnlyChangesToOriginalLocation) {
   const std::string objects =
       "'rat':{'t':{'p':{'x':5}},'iid':'enemy_rat'},'boss':{'t':{},'iid':'enemy_boss'},"
       "'door':{'t':{},'iid':'inter_door','b':{<Interactable_Door>,'sms':'closed','smis':true}}";
@@ -200,7 +200,7 @@ TEST_F(LocationTest, RemovedOrHiddenCreatureLeavesZonesAndInteractions) {
   }
 }
 
-TEST_F(LocationTest, OutdatedStateAppliesOnlyWhatFits) {
+TEST_F(LocationTest, OutdatedSaveAppliesOnlyMatchingParts) {
   Load("'door':{'iid':'inter_door'},'tree':{'iid':'hp_tree'},'blank':null",
        State("'door':{'ia':true,'b':{<Interactable_Gate>,'sms':'open'}},'lost':{'ia':true},'nothing':null,"
              "'ghost':{'iid':'enemy_unknown','be':{},'rt':true},'liar':{'iid':'hp_tree','b':{<Hero>},'rt':true},"
@@ -258,7 +258,7 @@ TEST_F(LocationTest, AddedObjectsGetTheirIdsAndParameters) {
             std::tuple("drop_key", true, "closed", true));
 }
 
-TEST_F(LocationTest, DeletedObjectIsRememberedOnlyIfRecordHasIt) {
+TEST_F(LocationTest, DeletionIsSavedOnlyForObjectsOfOriginalLocation) {
   Load("'lever':{'iid':'inter_slow'},'zone':{'iid':'inter_exit'}");
   rt::Ref<Interactable> lever = location->GetBehavior<Interactable>("lever");
   lever->Interact("ann");

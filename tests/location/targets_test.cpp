@@ -14,7 +14,7 @@ namespace {
 using TargetTest = LocationTest;
 using enum DamageType;
 
-TEST_F(TargetTest, EachTypeIsImmuneToSomeDamage) {
+TEST_F(TargetTest, TargetTypeDecidesItsDamageImmunities) {
   const std::pair<const char*, std::vector<DamageType>> kinds[] = {
       {"enemy_rat", {Fall, PoisonOnlyHero}},
       {"enemy_skeleton", {Poison, Fall, PoisonOnlyHero}},

@@ -59,7 +59,7 @@ class MenuTour : public MenuTest, public testing::WithParamInterface<Hands> {
   }
 };
 
-TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
+TEST_P(MenuTour, PlayerCanCreateHeroChangeOptionsAndDeleteSave) {
   Player& player = Launch(GetParam());
   player.Press("_Single/New");
   StepRight(player, "_SelectDifficulty");
@@ -143,7 +143,7 @@ TEST_P(MenuTour, CoversNewHeroEveryOptionAndDeletedSlot) {
 
 INSTANTIATE_TEST_SUITE_P(, MenuTour, testing::Values(Hands::Mouse, Hands::Keyboard, Hands::Gamepad), kit::NameOfHands);
 
-TEST_F(MenuTest, FourPlayersCanJoinOnCouchAfterOneCancels) {
+TEST_F(MenuTest, FourPlayersCanJoinCouchGameAfterSomeCancel) {
   Player& first = Launch();
   AddSlot(1, 0);
   ShowMenu();
@@ -184,7 +184,7 @@ TEST_F(MenuTest, FourPlayersCanJoinOnCouchAfterOneCancels) {
   EXPECT_TRUE(rpg::GameInput::GetPlayerInput(0)->hasKeyboard() && rpg::GameInput::GetPlayerInput(3)->hasJoystick());
 }
 
-TEST_F(MenuTest, GamepadThatLeavesCouchFreesItsPlace) {
+TEST_F(MenuTest, UnpluggedGamepadFreesItsPlaceInCouchLobby) {
   Player& keys = Launch();
   std::vector<Player*> pads;
   for (int i = 0; i < 5; ++i) pads.push_back(&AddPlayer(machine(), Hands::Gamepad, i));

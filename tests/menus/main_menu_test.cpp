@@ -51,7 +51,7 @@ TEST_F(MenuTest, SlotPicturesAreFreedWithMenu) {
   EXPECT_FALSE(picture);
 }
 
-TEST_F(MenuTest, SlotStartsRightAfterLeavingLobby) {
+TEST_F(MenuTest, SavedGameStartsOfflineAfterLeavingLobby) {
   Launch();
   AddSlot(0, 0);
   ShowMenu();
@@ -119,7 +119,7 @@ TEST_F(MenuTest, EverythingInMenuIsReachableByGamepad) {
       << "there is no list to open";
 }
 
-TEST_F(MenuTest, EachTileStartsItsArenaAndLeavesSlotsAlone) {
+TEST_F(MenuTest, EachArenaButtonStartsItsArenaWithoutSaving) {
   Player& player = Launch(kit::Hands::Mouse);
   AddSlot(0, 0, 5);
   App::SaveSettings();

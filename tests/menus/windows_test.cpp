@@ -73,7 +73,7 @@ TEST_F(PauseTest, DecliningNewResolutionRestoresWindowSize) {
   EXPECT_EQ(rt::Graphics::display().width, 1100);
 }
 
-TEST_F(MenuTest, GraphicsOptionsMatchScreen) {
+TEST_F(MenuTest, ResolutionIsOfferedOnlyIfScreenListsSizes) {
   Player& player = Launch(Hands::Mouse);
   for (const char* button : {"OpenOptions", "_ToggleGraphics"}) player.Press(button);
   EXPECT_FALSE(player.Sees("_Fullscreen") || player.Sees("_VSync") || player.Sees("_Resolution"))
@@ -120,7 +120,7 @@ TEST_F(PauseTest, CancelClosesOnlyTopWindow) {
   EXPECT_FALSE(player.Sees("Continue"));
 }
 
-TEST_F(PauseTest, CouchGamepadSeesItsOwnControls) {
+TEST_F(PauseTest, SecondCouchPlayerCanRebindHisGamepad) {
   Player& player = *PlayOnCouch(Place(R"("rows": ["###", "#@#", "###"])"), 2)[1];
   player.Tap(ControlType::Pause);
   for (const char* button : {"OpenOptions", "_ToggleControls"}) player.Press(button);
@@ -208,7 +208,7 @@ TEST_F(MenuTest, UnlockedAchievementAlwaysShowsFullBar) {
   }
 }
 
-TEST_F(MenuTest, LoadingScreenShowsSecretsOfKnownLocation) {
+TEST_F(MenuTest, LoadingScreenShowsSecretsIfAnyWereFound) {
   const std::string place =
       Place(R"("rows": ["####", "#@c#", "####"], "legend": {"c": {"id": "chest", "item": "inter_chest"}})",
             "first:\n  wait used chest\n  secret\n\nsecond:\n  wait used chest\n  secret\n");
@@ -259,7 +259,7 @@ TEST_F(ReportTest, SavedReportContainsOnlyWhatWasTicked) {
   EXPECT_TRUE(!ui::UserReportWindow::isOpen() && player.Sees("_ButtonReport"));
 }
 
-TEST_F(ReportTest, UnsentReportSaysSoAndIsKept) {
+TEST_F(ReportTest, ReportThatCannotBeSentIsKeptOnDisk) {
   setenv("no_proxy", "127.0.0.1", 1);
   Player& player = Begin("https://127.0.0.1:1/nobody");
   Fill();

@@ -83,7 +83,7 @@ TEST_F(ModelTest, BlockedAndImmuneTargetsTakeNoDamage) {
   EXPECT_EQ(Sent({"S2S"}), Lines{"S2S_Frozen wolf 2"});
 }
 
-TEST_F(CoopTest, HeroKilledByExactDamageRespawnsOnBothPeers) {
+TEST_F(CoopTest, HeroRespawnsOnBothPeersAfterLethalHit) {
   On(1);
   location().SetObjectState_Transform("bob", {30, 0, 0}, Rotation::ZERO);
   Hit("wolf", "bob", 100);
@@ -113,7 +113,7 @@ TEST_F(CoopTest, GuestsHitCountsIfCreatureHasJustBecomeImmune) {
   EXPECT_EQ(location().GetBehavior<ITarget>("wolf")->health(), left);
 }
 
-TEST_F(CoopTest, HeroDiesOnlyByDecisionOfItsOwnPeer) {
+TEST_F(CoopTest, HostNeverDecidesThatGuestsHeroDies) {
   for (bool poisoned : {false, true}) {
     hero("bob").SetHealth(10);  // the master's copy has fallen behind
     if (poisoned) TQEvents::SendA2A_Heal("bob", {.value = -20});
@@ -135,7 +135,7 @@ TEST_F(ThreePeersTest, GuestCannotPoisonAnotherHero) {
   EXPECT_EQ(TakeLog().size(), 2u) << "the master and the victim refuse it";
 }
 
-TEST_F(ModelTest, DeathTakesItemsGainedSinceLastSave) {
+TEST_F(ModelTest, DifficultyDecidesWhetherDeathTakesNewItems) {
   const std::tuple<LootWhenDie, std::string, std::string, Lines> cases[] = {
       {LootWhenDie::Keep, "wood*7 wood skin*2", "", {}},
       {LootWhenDie::Lose,
@@ -180,7 +180,7 @@ TEST_F(CoopTest, ItemsLostAtDeathAreReservedForTheirOwner) {
   }
 }
 
-TEST_F(CoopTest, FallToDeathIsDetectedOnceWithoutGrave) {
+TEST_F(CoopTest, HeroWhoFallsToDeathLeavesNoGrave) {
   auto sinkTo = [&](float y) {
     OnEach([&] { location().SetObjectState_Transform("bob", {0, y, 0}, Rotation::ZERO); });
     Wait(1);
@@ -202,7 +202,7 @@ TEST_F(CoopTest, FallToDeathIsDetectedOnceWithoutGrave) {
   });
 }
 
-TEST_F(CouchTest, HeroAtAnyBrazierRevivesDeadFriend) {
+TEST_F(CouchTest, HeroAtBrazierRevivesDeadFriend) {
   game().SetHeroAtTorch("torch", "ann");
   Hit("wolf", "ann", 100);
   Wait(1);
@@ -214,7 +214,7 @@ TEST_F(CouchTest, HeroAtAnyBrazierRevivesDeadFriend) {
   EXPECT_EQ(PlaceOf("ann"), PlaceOf("torch"));
 }
 
-TEST_F(CoopTest, AreaHealsUntilItsOwnerLeaves) {
+TEST_F(CoopTest, HealingAuraEndsWhenItsOwnerLeavesGame) {
   Hit("wolf", "ann", 50);
   TQEvents::SendA2A_PowerUpArea("ann", {.type = PowerUpType::Armor, .id = "own", .value = 1, .enter = true});
   On(1);

@@ -19,7 +19,7 @@ using rpg::location::Interactable;
 using rpg::location::Interactable_Trigger;
 using rpg::location::ITarget;
 
-TEST_F(CouchTest, WholeSessionWorksThroughEventsAlone) {
+TEST_F(CouchTest, FightLootTradeReviveAndReloadWorkInOneSession) {
   auto pickUpAll = [&] {
     for (const std::string& loid : DropLoids()) TQEvents::SendA2M_PickItem("ann", loid);
     Settle();
@@ -165,7 +165,7 @@ TEST(GameLevelsTest, LocationIdTellsItsType) {
 
 // --- Heroes
 
-TEST_F(ModelTest, JoiningHeroAppearsBesideFirstAndLeavesNoTrace) {
+TEST_F(ModelTest, JoiningHeroAppearsBesideFirstHero) {
   auto bob = NewHero("bob");
   bob->SetHealth(3);
   game().AddHero(bob, false);
@@ -266,7 +266,7 @@ TEST_F(ModelTest, ReenteringLocationKeepsBrazierAndSavePosition) {
   EXPECT_EQ(game().currentEnterID(), "") << "only the first time";
 }
 
-TEST_F(ModelTest, RoadsAndGeneratedLevelsAreForgottenOnTravel) {
+TEST_F(ModelTest, SavesOfRoadsAndRandomLevelsAreDeletedOnTravel) {
   for (std::string id : {"level_road_1", "level_random_1", "level_c2_tavern_out"}) {
     TQEvents::SendM2A_OpenLocation("", id);
     Travel(id);
@@ -283,7 +283,7 @@ TEST_F(ModelTest, RoadsAndGeneratedLevelsAreForgottenOnTravel) {
   EXPECT_TRUE(game().CanGoTavern());
 }
 
-TEST_F(ModelTest, ItemsLeftInForgottenLocationGoToChest) {
+TEST_F(ModelTest, ItemsLeftInTemporaryLocationGoToCampChest) {
   auto leave = [&](const char* itemID, const char* place, const char* next) {
     Travel(place);
     game().DropGameItem(Make(itemID), 2, {}, Game::DropType::Other);
@@ -336,7 +336,7 @@ TEST_F(ModelTest, BossKeepsWoundsInSaveAndOnRetryIfDifficultyAllows) {
   EXPECT_EQ(health(), 1000);
 }
 
-TEST_F(CoopTest, LocationIsRepairedInSaveWhenHostEntersIt) {
+TEST_F(CoopTest, TreesAndBoxesAreResetInSaveWhenHostReturns) {
   Hit("ann", "wolf", 20);
   TQEvents::SendA2M_Interact("ann", "chest");
   Wait(1);

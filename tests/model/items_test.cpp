@@ -71,7 +71,7 @@ TEST_F(CoopTest, QuestItemIsCollectedOnceForParty) {
   });
 }
 
-TEST_F(ModelTest, TutorialShieldIsEquippedAtOnce) {
+TEST_F(ModelTest, ShieldFoundInTutorialIsEquippedAutomatically) {
   Travel("level_tutorial_v2");
   game().DropGameItem(Make("shield_lid"), 1, {}, Game::DropType::Other, false, 0, "shield");
   TQEvents::SendA2M_PickItem("ann", "shield");
@@ -82,7 +82,7 @@ TEST_F(ModelTest, TutorialShieldIsEquippedAtOnce) {
 
 // --- The backpacks
 
-TEST_F(ModelTest, GivenItemsAreNeverLost) {
+TEST_F(ModelTest, ItemsDropOnGroundWhenBackpackIsFull) {
   for (auto itemID : {"item_apple", "item_bomb", "item_bomb"})
     EXPECT_TRUE(game().PutToBackpack("ann", Make(itemID), 1));
   EXPECT_EQ(Lines(hero().quickPanel().slots().begin(), hero().quickPanel().slots().end()),
@@ -100,7 +100,7 @@ TEST_F(ModelTest, GivenItemsAreNeverLost) {
   EXPECT_EQ(Carried(), "apple bomb*2 sc*3 skin");
 }
 
-TEST_F(ModelTest, PotionsWastedOnBossReturnAfterDeath) {
+TEST_F(ModelTest, PotionsDrunkAgainstBossReturnAfterDeath) {
   auto fall = [&](bool boss, const char* wakeAt, bool dies = true, bool continues = false) {
     auto meet = [&] { location().GetGameItem<rpg::gameitem::Enemy>("wolf")->SetIsBoss(boss); };
     meet();
@@ -196,7 +196,7 @@ TEST_F(CoopTest, BoughtPotionGoesToQuickSlot) {
   EXPECT_EQ(hero("bob").quickPanel().GetItem(0), "item_potion_heal");
 }
 
-TEST_F(CoopTest, PurchaseIsPrivateButBackpackSizeIsShared) {
+TEST_F(CoopTest, OtherPeersSeeBackpackSizeButNotItsItems) {
   On(1);
   Give("item_sc", 100);
   TQEvents::SendS2S_BuyItem("bob", {"weapon_club", 1});
@@ -224,7 +224,7 @@ TEST_F(CoopTest, PurchaseIsPrivateButBackpackSizeIsShared) {
 
 // --- Events that don't fit
 
-TEST_F(CoopTest, MismatchedEventsAreRefusedWithOneLine) {
+TEST_F(CoopTest, InvalidEventsFromGuestAreRefusedAndLogged) {
   namespace T = TQEvents;
   Give("item_bomb");
   Give("item_wood");

@@ -32,7 +32,7 @@ TEST_F(CouchTest, ObjectCanBeCarriedByOnlyOneHero) {
   EXPECT_FALSE(game().IsInHand("ann") || game().IsInHand("box"));
 }
 
-TEST_F(CouchTest, CarriedHeroCannotDropItsCarrierButMayLeave) {
+TEST_F(CouchTest, CarrierIsFreedWhenCarriedHeroLeavesGame) {
   TQEvents::SendA2M_TakeToHand("ann", "bob");
   TQEvents::SendA2M_DropFromHand("bob", "ann");
   EXPECT_EQ(Sent({"M2"}), (Lines{"M2A_TakenToHand ann bob", "M2P_InHand bob ann"}));
@@ -128,7 +128,7 @@ TEST_F(CoopTest, GuestsWallsDisappearFiveMinutesAfterHeLeaves) {
   EXPECT_EQ(fences(), 1) << "the host's own";
 }
 
-TEST_F(ModelTest, SecondItemForFullHandsStaysInBackpack) {
+TEST_F(ModelTest, ItemStaysInBackpackWhileHandsAreFull) {
   Give("item_bomb", 1, 0);
   Give("item_snare", 1, 1);
   auto toChest = [&] {
@@ -141,7 +141,7 @@ TEST_F(ModelTest, SecondItemForFullHandsStaysInBackpack) {
   EXPECT_EQ(toChest(), "torch snare | potion_heal*2 skin") << "the snare was refused";
 }
 
-TEST_F(ModelTest, TrapInHandsGoesToChestIfBackpackIsFull) {
+TEST_F(ModelTest, HeldTrapGoesToChestOnTravelIfBackpackIsFull) {
   Give("item_snare");
   hero().UseBackpackItem(kMain, 0);
   Settle();
@@ -183,7 +183,7 @@ TEST_F(CoopTest, ChestCanBeEmptiedOnlyOnce) {
   EXPECT_EQ(Ground(), "sc sc");
 }
 
-TEST_F(CoopTest, ObjectConsumesRequiredItemAndRewardsOnlyThen) {
+TEST_F(CoopTest, ObjectGivesRewardOnlyForRequiredItem) {
   On(1);
   Give("item_wood", 2);
   rpg::gameitem::PromisedItem::Offer("bob", "item_wood", 1);
@@ -203,7 +203,7 @@ TEST_F(CoopTest, ObjectConsumesRequiredItemAndRewardsOnlyThen) {
   OnEach([&] { EXPECT_FALSE(game().HasQuestItem("item_quest_ring")); });
 }
 
-TEST_F(CouchTest, QuestInteractionUsesTalkingHeroEvenIfHidden) {
+TEST_F(CouchTest, QuestInteractionIsAttributedToTalkingHero) {
   TQEvents::SendM2A_Activate("ann", false);
   TQEvents::SendM2A_Activate("well", false);
   TQEvents::SendA2M_Interact("ann", "torch");

@@ -25,7 +25,7 @@ struct QuestsTest : CoopTest {
   std::string Variable(std::string_view name) { return game().gameVariables()->GetGlobalQuestVariable(name); }
 };
 
-TEST_F(QuestsTest, QuestGraphSeesGameEvents) {
+TEST_F(QuestsTest, QuestConditionsReactToGameEvents) {
   const std::pair<std::string_view, std::function<void()>> steps[] = {
       {"has item_wood 2", [&] { Give("item_wood", 2); }},
       {"has item_quest_ring", [] { TQEvents::SendM2A_GiveQuestItem("smith", "item_quest_ring"); }},
@@ -103,7 +103,7 @@ hidden:
   expectTask(Closed);
 }
 
-TEST_F(CoopTest, OneHeroTalksAndAllGetGifts) {
+TEST_F(CoopTest, EveryHeroGetsGiftsFromOneHerosDialogue) {
   On(1);
   Give("item_wood", 3);
   On(0);
@@ -132,7 +132,7 @@ TEST_F(CoopTest, OneHeroTalksAndAllGetGifts) {
   OnEach([&] { EXPECT_EQ(PlaceOf(DropLoids().at(0)).x, 15); });
 }
 
-TEST_F(CoopTest, DialogueEndsWithItsHeroOrLocation) {
+TEST_F(CoopTest, DialogueEndsWhenHeroLeavesOrPartyTravels) {
   TQEvents::SendM2M_StartDialog({.heroID = "bob", .npcID = "smith"});
   Sent();
   game().RemoveHero(game().GetHero("bob"));

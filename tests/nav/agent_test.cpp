@@ -164,7 +164,7 @@ TEST_F(NavAgents, StandStillWhileStoppedPausedResetOrDisabled) {
   }
 }
 
-TEST_F(NavAgents, DisabledAgentIgnoresOrdersAndRestartsAtItsObject) {
+TEST_F(NavAgents, DisabledAgentIgnoresOrdersUntilEnabled) {
   Bake({Floor()});
   NavAgent& agent = Make({});
   ASSERT_TRUE(agent.FindPath({5, 0, 0}, path));
@@ -224,7 +224,7 @@ TEST_F(NavAgents, WarpWorksEvenWithoutGround) {
   EXPECT_TRUE(Near(At(agent), {18, -0.2f, 0})) << "set on the ground that came later";
 }
 
-TEST_F(NavAgents, JumpIsNotPulledDownToGround) {
+TEST_F(NavAgents, JumpingAgentIsNotPulledDownToGround) {
   Bake({Floor(), Wall(-15, 15)});
   NavAgent& agent = Make({-5, 0, 0});
   Make({-4, 0, 0})._Priority = 0;
@@ -241,7 +241,7 @@ TEST_F(NavAgents, JumpIsNotPulledDownToGround) {
   EXPECT_TRUE(Near(At(agent), {8, 0, 0}));
 }
 
-TEST_F(NavAgents, AgentCanSteerHeroWhoMovesHimself) {
+TEST_F(NavAgents, AgentCanGuideHeroWithoutMovingHim) {
   Bake({Floor(), Wall(-15, 5)});
   rt::Transform& hero = rt::World::current().Create("hero").transform();
   auto& agent = rt::World::current().Create("agent", &hero).Add<NavAgent>();
@@ -276,7 +276,7 @@ TEST_F(NavAgents, AgentCanSteerHeroWhoMovesHimself) {
   EXPECT_TRUE(Near(agent.desiredVelocity(), {}));
 }
 
-TEST_F(NavAgents, SurviveRebakedNavMesh) {
+TEST_F(NavAgents, FindNewPathAfterNavMeshIsRebaked) {
   Bake({Floor()});
   NavAgent& detours = Walker({-8, 0, 0}, {8, 0, 0});
   NavAgent& shutOut = Walker({-8, 0, 12}, {-8, 0, -12});
@@ -332,7 +332,7 @@ TEST_F(NavAgents, LargerPriorityNumberGivesWay) {
   }
 }
 
-TEST_F(NavAgents, IdleAgentsAreShovedAsideButAttackersHold) {
+TEST_F(NavAgents, WalkingAgentShovesIdleOnesAsideButNotAttackers) {
   Bake({Floor()});
   NavAgent &idler = Make({-3, 0, 0}), &attacker = Make({3, 0, 0}), &walker = Walker({-8, 0, 0}, {8, 0, 0}, 20);
   attacker._Priority = 10;
@@ -400,7 +400,7 @@ TEST_F(NavAgents, ManyNewObstaclesCauseFewBakes) {
   EXPECT_LE(bakes, 8);
 }
 
-TEST_F(NavAgents, AgentPassesTwoObstaclesSideBySide) {
+TEST_F(NavAgents, AgentWalksAroundTwoAdjacentObstacles) {
   settings = Navigation::Settings(0);
   Bake({Floor()});
   for (bool crates : {true, false}) {
@@ -418,7 +418,7 @@ TEST_F(NavAgents, AgentPassesTwoObstaclesSideBySide) {
   }
 }
 
-TEST_F(NavAgents, AgentPassesIdleOneInNarrowDoor) {
+TEST_F(NavAgents, AgentGetsPastIdleAgentInNarrowDoor) {
   settings = Navigation::Settings(0);
   Bake({Floor(), Wall(-15, -0.6f), Wall(0.6f, 15)});
   for (float x : {-0.4f, 0.0f, 0.4f})

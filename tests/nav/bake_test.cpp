@@ -14,7 +14,7 @@ struct Probe {
   std::uint32_t mask;
 };
 
-TEST_F(NavBake, ContentNamesAreasAndAgentTypes) {
+TEST_F(NavBake, AreasAndAgentTypesComeFromContent) {
   const std::pair<const char*, int> areas[] = {
       {"Walkable", 0}, {"Not Walkable", 1}, {"LightArea", 3}, {"LightAreaExtension", 4},
       {"Wall", 5},     {"Lava", -1},        {"", -1}};
@@ -95,7 +95,7 @@ TEST_F(NavBake, OnlyFrontOfMeshIsWalkable) {
   EXPECT_TRUE(log.errors().empty());
 }
 
-TEST_F(NavBake, FloorDoesNotMakeSteepBodyWalkable) {
+TEST_F(NavBake, SteepSlopeStaysUnwalkableAboveFloor) {
   for (auto [slope, walkable] : {std::pair(40.0f, true), std::pair(20.0f, false)}) {
     mesh.Bake({Source(Shape::Box, {}, {8, 4, 12}, kWalkable, {30, 0, 0}), Floor()}, {.slope = slope}, kLevel);
     Step();
@@ -139,7 +139,7 @@ TEST_F(NavBake, ModifierBoxesMarkOnlyGroundInside) {
   for (const Probe& probe : probes) EXPECT_EQ(MaskAt(probe.point), probe.mask) << probe.what;
 }
 
-TEST_F(NavBake, LightCoreOverridesItsRingInAnyOrder) {
+TEST_F(NavBake, InnerLightAreaOverridesOuterRingInAnyOrder) {
   Sources sources{Floor(), Source(Shape::ModifierBox, {}, {20, 2, 2}, kWall)};
   for (auto [area, side] : {std::pair(kLight, 4.0f), std::pair(kRing, 5.0f)})
     for (int i = 0; i < 16; ++i)
@@ -197,7 +197,7 @@ TEST_F(NavBake, OldNavMeshServesUntilNewOneIsReady) {
   EXPECT_EQ(MaskAt({0, 5, 0}), Bit(kWall));
 }
 
-TEST_F(NavBake, CancelledBakeEndsAtOnceAndChangesNothing) {
+TEST_F(NavBake, CancelledBakeStopsEarlyAndChangesNothing) {
   Bake({Floor()});
   Sources minutesOfWork{Source(Shape::Box, {0, 5, 0}, {4000, 1, 4000})};
   rt::Bounds wide{{}, {2000, 10, 2000}};

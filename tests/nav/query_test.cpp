@@ -6,7 +6,7 @@ namespace test {
 
 using NavQuery = GroundTest;
 
-TEST_F(NavQuery, SamplesUseTrueDistanceAndReportArea) {
+TEST_F(NavQuery, NearestPointIsWithinRadiusAndReportsItsArea) {
   Bake({Floor(), Source(Shape::ModifierBox, {}, {10, 2, 10}, kLight),
         Source(Shape::Box, {10, 0.15f, 0}, {4, 0.3f, 4}, kWall)});
   struct Case {
@@ -63,7 +63,7 @@ TEST_F(NavQuery, ReusedPathReportsCompletePartialOrInvalid) {
   EXPECT_EQ(path.Length(), 0);
 }
 
-TEST_F(NavQuery, MasksForbidAreasAndCostsDeter) {
+TEST_F(NavQuery, PathAvoidsForbiddenAndCostlyAreas) {
   auto lengthWith = [&](std::uint32_t mask, float cost) {
     rt::NavFilter filter{.areaMask = mask};
     filter.costs[kLight] = cost;

@@ -137,7 +137,7 @@ TEST_F(Walkers, CannotClimbWallOfLowStones) {
   EXPECT_LT(Walk({5, 0, 0}, 60), 0.05f);
 }
 
-TEST_F(Walkers, AreNeverPushedThroughSceneryByDash) {
+TEST_F(Walkers, AreNeverPushedThroughWallsByDashingCreature) {
   for (int degrees = 0; degrees <= 90; degrees += 15)
     for (auto [room, gate] : {std::pair(0.0f, false), {0.4f, false}, {0.0f, true}}) {
       Begin();
@@ -155,7 +155,7 @@ TEST_F(Walkers, AreNeverPushedThroughSceneryByDash) {
     }
 }
 
-TEST_F(Walkers, HaveNavAreaWhenLeaningOnWalls) {
+TEST_F(Walkers, FindTheirNavAreaWhenPressedAgainstWalls) {
   for (float turn : {0.0f, 10.0f, 30.0f, 45.0f})
     for (float shift : {0.0f, 0.07f, 0.15f}) {
       Begin();
@@ -167,7 +167,7 @@ TEST_F(Walkers, HaveNavAreaWhenLeaningOnWalls) {
     }
 }
 
-TEST_F(Walkers, HaveNavAreaAtEdgeOfLedge) {
+TEST_F(Walkers, FindTheirNavAreaAtEdgeOfLedge) {
   Block({0, 1, 0}, {4, 2, 4}, {0, 20, 0});
   Bake(sources, {{}, {5, 5, 5}});
   rpg::GameObjectNavMeshAreaMask::SetLocator([&](const std::string&) { return at(); });
@@ -179,7 +179,7 @@ TEST_F(Walkers, HaveNavAreaAtEdgeOfLedge) {
   }
 }
 
-TEST_F(Walkers, SampleLiesInsideRequestedArea) {
+TEST_F(Walkers, NearestNavMeshPointLiesInRequestedArea) {
   Bake({Floor(), Source(Shape::ModifierBox, {}, {6, 2, 6}, kLight, {0, 20, 0})});
   for (int degrees = 0; degrees < 360; degrees += 10) {
     rt::NavHit hit;

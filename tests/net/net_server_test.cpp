@@ -143,7 +143,7 @@ class NetServerTest : public kit::PeerTest {
   Player master{&room}, joiner{&room}, third{&room};  // actors 1, 2 and 3
 };
 
-TEST_F(NetServerTest, OfflineRequestIsAnsweredInThirdStep) {
+TEST_F(NetServerTest, OfflineRequestIsAnsweredInSameFrame) {
   Player alone;
   Shell& shell = AddShell(alone);
   rt::Peer::Scope scope(alone.peer);
@@ -323,7 +323,7 @@ TEST_F(NetServerTest, LargeBatchIsSplitWithoutLoss) {
   EXPECT_TRUE(log.Has("NetServer.RaiseToMergeGameEvents: eventType=CustomEvent content type=ByteArray"));
 }
 
-TEST_F(NetServerTest, UnwritableEventSpoilsNoOthers) {
+TEST_F(NetServerTest, InvalidEventIsSkippedAndOthersArrive) {
   Send(joiner, [&] {
     TQEvents::SendA2A_Heal("h", {.value = 1});
     joiner.server->SendGameEvent("h", TQEventType::A2A_Heal,
@@ -341,7 +341,7 @@ TEST_F(NetServerTest, UnwritableEventSpoilsNoOthers) {
   EXPECT_TRUE(log.Has("eventType=GameEvent content type=rpg.game.GameEvents+Event"));
 }
 
-TEST_F(NetServerTest, HostTalksOnlyToAdmittedPlayers) {
+TEST_F(NetServerTest, HostSendsEventsOnlyToAdmittedPlayers) {
   Spy spy(room);
   master.Listen();
   master.server->Clear();  // forgets who is there
@@ -439,7 +439,7 @@ TEST_F(NetServerTest, LargeBatchIsAllowedOnceButNotEveryFrame) {
   EXPECT_EQ(taken(1), 3u);
 }
 
-TEST_F(NetServerTest, EventsCannotPileUpByReconnectingOrDuringLoading) {
+TEST_F(NetServerTest, RejoiningClientCannotPileUpEventsDuringLoading) {
   const vald::Bytes packed = Packed(Repeated("", "07 03 03 00 10 00 00" + Hex(vald::Bytes(1 << 20, 'x')), 3));
   rt::net::RelayClient& hopper = third.server->relay();
   const std::string name = hopper.room()->name;

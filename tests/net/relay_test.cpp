@@ -141,7 +141,7 @@ TEST_F(RelayTest, OnlyClientThatBreaksLimitIsDropped) {
   EXPECT_FALSE(master.client.SetRoomProperties(tooMany) || guest.client.SetPlayerProperties(tooMany));
 }
 
-TEST_F(RelayTest, FloodingClientIsDroppedButLongPlayIsNot) {
+TEST_F(RelayTest, FloodingClientIsDroppedButBusyPlayerIsNot) {
   auto raise = [&](Guest& sender, std::size_t size, double pause) {
     for (int i = 0; i < 80; ++i) {
       sender.client.RaiseEvent(1, Bytes(size), Group::Others, std::array{9});
@@ -159,7 +159,7 @@ TEST_F(RelayTest, FloodingClientIsDroppedButLongPlayIsNot) {
 }
 
 // The relay would drop the master as too slow.
-TEST_F(RelayTest, StrangersTakingTurnsNeitherFloodHostNorBlockFriend) {
+TEST_F(RelayTest, ManyBriefVisitorsNeitherFloodHostNorBlockFriend) {
   std::deque<Forger> strangers;
   for (int i = 0; i < 40; ++i) strangers.emplace_back(*network.AddMachine(), 1).Ask(Hello());
   Pass(10);
@@ -181,7 +181,7 @@ TEST_F(RelayTest, StrangersTakingTurnsNeitherFloodHostNorBlockFriend) {
 }
 
 // The master is told of each newcomer, and of each change of a player's name or properties.
-TEST_F(RelayTest, ChurningStrangersLeaveBandwidthForHost) {
+TEST_F(RelayTest, RepeatedJoinsAndChangesLeaveHostEnoughBandwidth) {
   constexpr int kSeconds = 60;
   const std::string text(kMaxTextSize, 'x');
   const SetPlayer heavy{"", {{"a", text}, {"b", text}, {"c", text}}};
@@ -253,7 +253,7 @@ TEST_F(RelayTest, KickedStrangerStaysOutButAdmittedPlayerMayReturn) {
   EXPECT_TRUE(guest.client.room());
 }
 
-TEST_F(RelayTest, FullRelayDropsRoomOfGreediestAddressUnlessShared) {
+TEST_F(RelayTest, FullRelayClosesRoomOfAddressWithMostRooms) {
   auto relay = network.AddMachine()->StartRelay({"", 2}, {.maxPlayers = 7, .maxRooms = 4});
   std::deque<Forger> forgers;
   auto come = [&](Network& machine, std::vector<Request> requests) -> Forger& {
@@ -315,7 +315,7 @@ TEST_F(RelayTest, RoomsHoardedByFewAddressesBlockNobody) {
   EXPECT_TRUE(newcomer.client.room());
 }
 
-TEST_F(RelayTest, LargeRoomListIsCompleteAndNotFlooded) {
+TEST_F(RelayTest, LargeRoomListIsCompleteDespiteFrequentChanges) {
   std::deque<Forger> hosts;
   while (hosts.size() < 280) {
     hosts.emplace_back(*network.AddMachine(), 1).Ask(Hello());
@@ -493,7 +493,7 @@ TEST_F(RelayTest, TrafficPerAddressIsLimitedButHonestPlayersStay) {
   }
 }
 
-TEST_F(RelayTest, BadConnectionOnlyDelaysReliableEvents) {
+TEST_F(RelayTest, ReliableEventsArriveInOrderDespiteBadConnection) {
   *line = {.delay = 0.15, .jitter = 0.05, .loss = 0.2};
   for (int i = 0; i < 300; ++i) {
     master.client.RaiseEvent(1, Numbered(i), Group::Others);
@@ -652,7 +652,7 @@ struct Pair {
 using SocketTest = kit::PeerTest;
 
 // A joiner gets the whole game in hundreds of fragments, while the others play on.
-TEST_F(SocketTest, BadConnectionLosesNothingOfLargeGame) {
+TEST_F(SocketTest, AllEventsArriveInOrderOverBadConnection) {
   constexpr int kMoves = 1500;
   Pair pair(0.02, 150);  // packet loss and milliseconds, in each direction
   pair.master.client.RaiseEvent(1, Numbered(0, 500'000), Group::Others);
@@ -676,7 +676,7 @@ TEST_F(SocketTest, FourMegabytesArriveDespiteTwentyPercentLoss) {
   EXPECT_GT(pair.master.client.resent(), 300);
 }
 
-TEST_F(SocketTest, UnreliableAndLastEventsArrive) {
+TEST_F(SocketTest, EventsSentJustBeforeDisconnectArrive) {
   Pair pair;
   pair.master.client.RaiseEvent(1, Numbered(0, 3000), Group::Others, {}, Delivery::Unreliable);
   EXPECT_TRUE(pair.Until([&] { return !pair.guest.events.empty(); }));
@@ -811,7 +811,7 @@ TEST_F(SocketTest, ForgedDisconnectEndsNoGame) {
   EXPECT_EQ(pair.master.client.otherPlayerCount(), 1);
 }
 
-TEST_F(SocketTest, RelayLimitsQueueOfPlayerWhoReadsNothing) {
+TEST_F(SocketTest, RelayDropsPlayerWhoReadsNothing) {
   Pair pair;
   pair.guestRuns = false;
   for (int i = 0; i < 3; ++i) {
@@ -869,7 +869,7 @@ std::deque<Guest> Crowd(Relay& relay) {
   return guests;
 }
 
-TEST_F(SocketTest, RelayInsideGameStaysSmall) {
+TEST_F(SocketTest, RelayInsideGameUsesLittleMemory) {
   const RelaySettings settings = RelaySettings::ForGame("");
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, settings), settings);
   std::deque<Guest> guests = Crowd(relay);
@@ -1058,7 +1058,7 @@ class CrowdedRelay : public SocketTest {
 };
 
 // A stranger who writes a false address on his datagrams hears no answer, but can guess all of ENet's numbers.
-TEST_F(CrowdedRelay, ClientThatCannotHearRelayGetsNoPlace) {
+TEST_F(CrowdedRelay, ClientWithForgedAddressGetsNoPlace) {
   Start({.maxPlayers = 8});
   RawLine first(relay->port(), serve);
   for (int step = 0; step < 2; ++step) first.Step();
@@ -1146,7 +1146,7 @@ TEST_F(CrowdedRelay, RepeatedConnectsInterruptNobodyWhoIsConnecting) {
 }
 
 // When its memory is full, the relay drops who holds the most.
-TEST_F(CrowdedRelay, ManySmallQueuesEndNobodysGame) {
+TEST_F(CrowdedRelay, HostStaysConnectedWhenStrangersFillRelaysMemory) {
   Start({.memory = 8 << 20});
   Guest master(std::make_shared<Sockets>(), relay->port());
   ASSERT_TRUE(HasPlaceFor(master));
@@ -1217,7 +1217,7 @@ TEST_F(SocketTest, RelayWithOtherProtocolCountsAsOtherVersion) {
   }
 }
 
-TEST_F(SocketTest, HostileRelayWithChangingListKeepsNoGameBusy) {
+TEST_F(SocketTest, FloodOfRoomListsIsHandledOncePerFrame) {
   FalseRelay relay;
   int services = 0;
   for (; services < 1000 && !relay.visitor.end; ++services) relay.Frame();

@@ -141,7 +141,7 @@ class RoomsOnEachNetwork : public Rooms, public testing::WithParamInterface<bool
 INSTANTIATE_TEST_SUITE_P(, RoomsOnEachNetwork, testing::Bool(),
                          [](auto info) { return info.param ? "Sockets" : "Memory"; });
 
-TEST_P(RoomsOnEachNetwork, RoomFillsAndEmpties) {
+TEST_P(RoomsOnEachNetwork, RoomAdmitsFourPlayersAndClosesWithHost) {
   Start(GetParam());
   Host(ann);
   auto game = Browse(eve);
@@ -240,7 +240,7 @@ TEST_F(Rooms, PasswordProofReachesNoPlayer) {
   }
 }
 
-TEST_F(Rooms, NetworkViewSendsPoseAndRejectsTruncatedOne) {
+TEST_F(Rooms, ObjectsPositionAndRotationAreSentUnchanged) {
   auto& from = rt::World::current().Create("from").Add<rpg::NetServerView>();
   auto& to = rt::World::current().Create("to").Add<rpg::NetServerView>();
   from.transform().SetPlace({1, 2, 3}, rt::Quat::Euler(10, 20, 30));
@@ -286,7 +286,7 @@ TEST_P(RoomsOnEachNetwork, RelayRefusesForeignGamesAndExcessRooms) {
   EXPECT_TRUE(log.Has("NetServer[OnNetMaxCccuReached]:"));
 }
 
-TEST_F(Rooms, OfflineRoomOpensAtOnceFromAnyState) {
+TEST_F(Rooms, OfflineGameStartsInAnyConnectionState) {
   Start(false);
   Host(ann);
   Enter(bob);
@@ -309,7 +309,7 @@ TEST_F(Rooms, OfflineRoomOpensAtOnceFromAnyState) {
   }
 }
 
-TEST_F(Rooms, LostConnectionCleansUpAndGuestStaysGuest) {
+TEST_F(Rooms, GuestDoesNotBecomeHostWhenConnectionIsLost) {
   Start(false);
   Host(ann);
   Enter(bob);
@@ -419,7 +419,7 @@ TEST_F(Rooms, InvalidRoomsAreListedWithDefaultsOrSkipped) {
   EXPECT_TRUE(Hears(eve, {"Unknown 32758 Game does not exist"}));
 }
 
-TEST_F(Rooms, ViewsReceiveEventsAndOnlyKnownPlayersOwnThem) {
+TEST_F(Rooms, OnlyKnownPlayersCanOwnNetworkObjects) {
   struct Noting : rt::Object, Views {
     Texts told;
     void OnEvent(std::uint8_t code, ByteView, int sender) override {

@@ -42,7 +42,7 @@ TEST_F(Reconnecting, ReturnsHeroToHisOldPlaceEveryTime) {
   }
 }
 
-TEST_F(Reconnecting, KeepsOnePassForEachGameAndHero) {
+TEST_F(Reconnecting, StoresRecentRejoinPassesByGameAndHero) {
   Launch().Do([] {
     vald::engine::FileUtils::WriteFile(vald::engine::FileUtils::MakeDataFolderPath("way_back"), R"({"room": "dama)");
     auto room = [](int number) { return std::string(1000, 'r') + std::to_string(number); };
@@ -106,7 +106,7 @@ TEST_F(Reconnecting, PlacesHeroBesideHostIfPartyMovedOn) {
 }
 
 // The cave has no ground at the place where he stood in the yard.
-TEST_F(Reconnecting, PlacesHeroBesideHostIfHeLeftWhileLoading) {
+TEST_F(Reconnecting, PlacesGuestBesideHostIfGuestLeftWhileLoading) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player &ann = *party[0], &bob = *party[1];
@@ -123,7 +123,7 @@ TEST_F(Reconnecting, PlacesHeroBesideHostIfHeLeftWhileLoading) {
 }
 
 // They reach the host in the same frame as the news that he has left.
-TEST_F(Reconnecting, LastActionsBeforeLeavingCount) {
+TEST_F(Reconnecting, HostAppliesLastHitAndDropOfLeavingGuest) {
   Party party = PlayOnline(Yard(), 2);
   Player &ann = *party[0], &bob = *party[1];
   Give(bob, "item_gold", 1);
@@ -165,7 +165,7 @@ TEST_F(Reconnecting, TwoNewPlayersCanJoinRightAfterAnotherHasLeft) {
   EXPECT_EQ(App::coop()->playerCount(), 4);
 }
 
-TEST_F(Reconnecting, NeedsPassFromHost) {
+TEST_F(Reconnecting, StrangerWithoutRejoinPassCannotTakeOverHero) {
   Party party = PlayOnline(Yard(), 2);
   const std::string hero = party[1]->heroID(),
                     record = vald::ToJSON(party[1]->Do([&] { return App::game()->firstHero(); }));

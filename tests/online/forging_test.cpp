@@ -92,7 +92,7 @@ class ForgedEvents : public OnlineTest {
   std::vector<std::string> before;
 };
 
-TEST_F(ForgedEvents, CoopEventsChangeNothingForOthers) {
+TEST_F(ForgedEvents, GuestsForgedCoopEventsAreIgnored) {
   int effect =
       party[1]->Do([&] { return App::coop()->SendCreateGameObject("Effects/Hero/still", party[1]->position(), {}); });
   Frames(3);
@@ -134,7 +134,7 @@ TEST_F(ForgedEvents, CoopEventsChangeNothingForOthers) {
   EXPECT_EQ(mapEvents, 0);
 }
 
-TEST_F(ForgedEvents, GameEventsChangeNothingForOthers) {
+TEST_F(ForgedEvents, GuestsForgedGameEventsAreIgnored) {
   for (int number = 1; number < 140; ++number)
     Forge([&, type = TQEventType(number)] {
       for (const std::string& receiver : {victim, std::string("chest")})
@@ -144,7 +144,7 @@ TEST_F(ForgedEvents, GameEventsChangeNothingForOthers) {
 }
 
 // Each of these is well formed, and would do harm if it were believed.
-TEST_F(ForgedEvents, PlausibleGameEventsChangeNothingForOthers) {
+TEST_F(ForgedEvents, GuestsPlausibleForgedGameEventsAreIgnored) {
   using enum TQEventType;
   using enum game::DamageType;
   using game::PowerUpType;
@@ -260,7 +260,7 @@ TEST_F(ForgedEvents, ExtremeNumbersCrashNobody) {
   ExpectAllAlike({party[0], party[1]});
 }
 
-TEST_F(ForgedEvents, OnlyHostControlsCreatures) {
+TEST_F(ForgedEvents, GuestCannotChangeCreaturesAnimation) {
   std::string wolf = Add("enemy_wolf", ShownAt(*party[0], "chest") + rt::Vec3{0, 0, -2});
   Wait(0.5f);
   auto told = rt::Value::Box(std::vector<std::int32_t>{ViewOf(wolf)->id(), 111});
@@ -290,7 +290,7 @@ TEST_F(ForgedEvents, GuestCannotTakeOverOrMoveAnothersHero) {
 }
 
 // A hero stands in the location under its id, and takes what has that id along when it leaves.
-TEST_F(ForgedEvents, HeroWithDuplicateIdGetsNewOne) {
+TEST_F(ForgedEvents, JoiningHeroWithDuplicateIdGetsNewId) {
   const std::string honest = vald::ToJSON(party[1]->hero()), thing = Add("inter_block", ShownAt(*party[0], "box"));
   Wait(0.5f);
   before = Everything();
@@ -367,11 +367,11 @@ void ForgedEvents::Flood(Player& flooder) {
   App::SaveGame();  // without an error
 }
 
-TEST_F(ForgedEvents, FloodFromGuestTakesLittleTimeAndMemory) {
+TEST_F(ForgedEvents, EventFloodFromGuestIsLimited) {
   Flood(*party[2]);
 }
 
-TEST_F(ForgedEvents, FloodFromHostTakesLittleTimeAndMemory) {
+TEST_F(ForgedEvents, EventFloodFromHostIsLimited) {
   Flood(*party[0]);
 }
 
@@ -386,7 +386,7 @@ class HostileHost : public OnlineTest {
   }
 };
 
-TEST_F(HostileHost, GuestKeepsHisHeroWhateverHostSendsBack) {
+TEST_F(HostileHost, GuestKeepsOwnHeroIfHostSendsBackAnother) {
   Party party = PlayOnline(Yard(), 1);
   App::server().onPlayerConnected.Add(App::coop(), [](int actor) {  // before the true game can come
     auto place = game::Transformation().Clone();
@@ -401,7 +401,7 @@ TEST_F(HostileHost, GuestKeepsHisHeroWhateverHostSendsBack) {
   TakeErrors();  // the second game is refused
 }
 
-TEST_F(HostileHost, HostCanLeadGuestOnlyToPlacesHeCanLeave) {
+TEST_F(HostileHost, HostCannotSendGuestToMenuOrEmptyScene) {
   Party party = PlayOnline(Yard(), 2);
   for (const char* scene : {"empty", "startup", "MainMenu", "intro"}) {
     App::server().SendEvent(LoadScene, scene, Group::Others);

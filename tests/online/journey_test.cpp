@@ -351,7 +351,7 @@ class JourneyInMemory : public Journey, public testing::WithParamInterface<bool>
   Party party;
 };
 
-TEST_P(JourneyInMemory, GamesOfAllFourMatchAtEveryStop) {
+TEST_P(JourneyInMemory, GameStateMatchesForAllFourPlayers) {
   if (const char* other = std::getenv("SEED")) seed = std::uint32_t(std::atoi(other));
   if (!GetParam() && !whole()) GTEST_SKIP() << "the bad lines go the same way";
   Seat();
@@ -412,7 +412,7 @@ TEST_F(JourneyOverSockets, DISABLED_Guest) {
     rt::WriteFile(fmt::format("{}.answer", post), Obey(player, order));
 }
 
-TEST_F(JourneyOverSockets, GamesOfAllFourMatchAtEveryStop) {
+TEST_F(JourneyOverSockets, GameStateMatchesForAllFourPlayers) {
   master = &Begin({});
   auto relay = rt::net::Sockets().StartRelay({"127.0.0.1", 0}, {BuildSettings::Get("relayApplicationID")});
   address = fmt::format("127.0.0.1:{}", relay->port());

@@ -144,7 +144,7 @@ TEST_F(Lobby, PlayerWhoCancelsOrLosesHostReturnsToRoomList) {
   EXPECT_TRUE(!App::coop() && App::server().connected() && Rooms().empty());
 }
 
-TEST_F(Lobby, GuestWhoIsNeverAdmittedIsTold) {
+TEST_F(Lobby, GuestWhomHostNeverAdmitsSeesErrorMessage) {
   Player &ann = Arrive(), &bob = Arrive();
   OpenRoom(bob, "Unfriendly");
   for (const char* button : {"_Coop/Room", "_SelectHeroWindow/New", "Done"}) ann.Press(button);
@@ -263,7 +263,7 @@ TEST_F(Lobby, TwoCopiesOfOneHeroCanPlayTogether) {
   EXPECT_EQ(bob.Do([] { return App::LoadHeroFromSave(0)->instanceID(); }), own);
 }
 
-TEST_F(Lobby, BackupUndoesDamageDoneByStrangers) {
+TEST_F(Lobby, MenuRestoresHeroFromBeforeOnlineSession) {
   Party party = PlayOnline(Yard(), 2, Hands::Gamepad);
   Player &host = *party[0], &guest = *party[1];
   auto goHome = [&](Player& player) {

@@ -54,7 +54,7 @@ TEST_P(SharedGame, FourPlayersJoinWalkAndTravelInSync) {
   for (Player* player : party) EXPECT_LT(rt::Distance(player->position(), party[0]->position()), 1.5f);
 }
 
-TEST_P(SharedGame, PickedCarriedAndLostItemsMatchForAll) {
+TEST_P(SharedGame, ItemsBoxAndRespawnedHeroMatchForAllPlayers) {
   Party party = PlayOnline(Yard(), 3);
   if (GetParam()) MakeLinesBad(3);
   Player &bob = *party[1], &cy = *party[2];
@@ -88,7 +88,7 @@ TEST_P(SharedGame, PickedCarriedAndLostItemsMatchForAll) {
   EXPECT_GT(rt::Distance(ShownAt(cy, bob.heroID()), before), 1);
 }
 
-TEST_P(SharedGame, PlayerJoiningMidFightSeesSameEnd) {
+TEST_P(SharedGame, GameMatchesForPlayerWhoJoinsDuringFight) {
   Party party = PlayOnline(Yard(), 3);
   if (GetParam()) MakeLinesBad(3);
   auto letLoose = [&](int count) {
@@ -164,7 +164,7 @@ TEST_P(SharedGame, BlockEndsInSamePlaceWhoeverPushesIt) {
   }
 }
 
-TEST_P(SharedGame, PetMovesAndFightsForAllToSee) {
+TEST_P(SharedGame, GuestSeesPetApproachEnemy) {
   Party party = PlayOnline(Yard(), 2);
   if (GetParam()) MakeLinesBad(2);
   rt::Vec3 start = party[0]->position() + rt::Vec3{0, 0, -2};
@@ -218,7 +218,7 @@ TEST_F(OnlineTest, HostKnowsGuestsBackpackWithoutConstantTraffic) {
   EXPECT_EQ(known(*party[0]), 0);
 }
 
-TEST_F(OnlineTest, OnlyOwnPlayerSetsHerosAnimationAndFlags) {
+TEST_F(OnlineTest, HeroAnimationIsSentOnlyByItsOwnPlayer) {
   Party party = PlayOnline(Yard(), 3);
   std::string bob = party[1]->heroID();
   auto animator = [&] { return Object(bob)->object().GetInChildren<rt::Animator>(); };
@@ -239,7 +239,7 @@ TEST_F(OnlineTest, OnlyOwnPlayerSetsHerosAnimationAndFlags) {
   }
 }
 
-TEST_F(OnlineTest, ShortLivedObjectIsNeverAnnounced) {
+TEST_F(OnlineTest, ObjectRemovedInSameFrameIsNeverSent) {
   Party party = PlayOnline(Yard(), 2);
   Wait(0.5f);
   std::size_t since = party[1]->machine().eventCount();
@@ -277,7 +277,7 @@ TEST_F(OnlineTest, GuestKeepsItemsFoundBeforeEnding) {
   EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_stone"); }), 7);
 }
 
-TEST_F(OnlineTest, PlayerJoiningBeforeDueEndingSeesItToo) {
+TEST_F(OnlineTest, GuestJoiningJustBeforeEndingSeesEnding) {
   Party party = PlayOnline(Yard(), 1);
   App::game()->gameVariables()->SetGlobalQuestVariable("gf_on_story_complete", "true");
   Player& guest = *party.emplace_back(&Join());
@@ -288,7 +288,7 @@ TEST_F(OnlineTest, PlayerJoiningBeforeDueEndingSeesItToo) {
   for (Player* player : party) player->Until("the ending", [&] { return player->Sees("_SkipButton"); });
 }
 
-TEST_F(OnlineTest, MapEventsGoOnlyFromHostToGuestsWhenValid) {
+TEST_F(OnlineTest, OnlyHostCanChangeSharedWorldMap) {
   Place(R"("rows": ["###", "#@#", "###"])", {}, "level_road_encounter_trial");
   Party party = PlayOnline(Yard(), 2);
   std::vector<CoopEvents> heard[2];
@@ -311,7 +311,7 @@ TEST_F(OnlineTest, MapEventsGoOnlyFromHostToGuestsWhenValid) {
   EXPECT_EQ(TakeErrors().size(), 3u);
 }
 
-TEST_F(OnlineTest, LateGuestHearsDialogueAndLostSpeakerEndsIt) {
+TEST_F(OnlineTest, DialogueEndsWhenItsPlayerLosesConnection) {
   Party party = PlayOnline(Yard(kChat), 2);
   party[1]->Use("npc_smith");
   Player& late = Join();
@@ -326,7 +326,7 @@ TEST_F(OnlineTest, LateGuestHearsDialogueAndLostSpeakerEndsIt) {
   EXPECT_EQ(late.Has("item_apple"), 3);
 }
 
-TEST_F(OnlineTest, LeavingPlayerTakesHeroAndEffectsAndMayReturn) {
+TEST_F(OnlineTest, LeavingPlayersHeroAndEffectsDisappear) {
   Party party = PlayOnline(Yard(), 3);
   Player &bob = *party[1], &cy = *party[2];
   std::string bobsHero = bob.heroID();
@@ -356,7 +356,7 @@ TEST_F(OnlineTest, LeavingPlayerTakesHeroAndEffectsAndMayReturn) {
   ExpectAllAlike(party);
 }
 
-TEST_F(OnlineTest, LeavingGuestIsNotPulledAlongByTravellingHost) {
+TEST_F(OnlineTest, LeavingGuestStaysInMenuWhenHostTravels) {
   Cave();
   Party party = PlayOnline(Yard(), 4);
   for (int i = 0; i < 4; ++i) line(i).delay = 0.05;
@@ -403,7 +403,7 @@ TEST_F(OnlineTest, ItemDroppedDuringLocationChangeReturnsToGuest) {
   }
 }
 
-TEST_F(OnlineTest, GuestWhoLacksLocationGoesToMenu) {
+TEST_F(OnlineTest, GuestWithDamagedLocationFileReturnsToMenu) {
   Cave();
   Player& guest = *PlayOnline(Yard(), 2)[1];
   guest.Do([] { rt::Resources::AddFile("Locations/level_cave.plan.json", "{"); });
@@ -482,7 +482,7 @@ TEST_F(OnlineTest, RegrownTreesAndMovedBoxMatchForAll) {
   EXPECT_LT(rt::Distance(ShownAt(late, "box"), ShownAt(*party[0], "box")), 0.3f);
 }
 
-TEST_F(OnlineTest, ThingCarriedByDisconnectedPlayerIsFreed) {
+TEST_F(OnlineTest, BoxCarriedByDisconnectedPlayerCanBePickedUp) {
   Party party = PlayOnline(Yard(), 3);
   party[1]->Use("box");
   party[1]->Run({0, -1}, 0.3f);
@@ -558,7 +558,7 @@ TEST_F(OnlineTest, HostDisconnectedDuringDialogueKeepsHisGame) {
   EXPECT_EQ(master.Has("item_apple"), 3);
 }
 
-TEST_F(OnlineTest, RestartReloadsAllAndFifthPlayerIsRefused) {
+TEST_F(OnlineTest, HostsRestartReloadsGameForAllFourPlayers) {
   Party party = PlayOnline(Yard(), 4);
   App::Save();
   App::coop()->SendRestart();
@@ -576,7 +576,7 @@ TEST_F(OnlineTest, RestartReloadsAllAndFifthPlayerIsRefused) {
 
 using Doorway = OnlineTest;
 
-TEST_F(Doorway, HeroWaitingAtNarrowExitLetsOthersIn) {
+TEST_F(Doorway, HeroWhoAgreedToLeaveDoesNotBlockNarrowExit) {
   Cave();
   Party party = PlayOnline(Place(R"("rows": ["#####", "##E##", "#...#", "#.@.#", "#####"],
       "legend": {"E": {"id": "exit", "item": "inter_exit", "location": "level_cave",
@@ -602,7 +602,7 @@ TEST_F(Doorway, HeroWaitingAtNarrowExitLetsOthersIn) {
   for (Player* player : party) EXPECT_EQ(player->locationID(), kCave);
 }
 
-TEST_F(Doorway, HeroPassesTwoOthersStandingThere) {
+TEST_F(Doorway, HeroCanPassTwoOthersStandingInDoorway) {
   Party party =
       PlayOnline(Place(R"("rows": ["#######", "#.....#", "#.....#", "###.###", "#.....#", "#..@..#", "#######"])"), 3);
   Player& host = *party[0];

@@ -54,7 +54,7 @@ class GuestTasks : public OnlineTest {
   }
 };
 
-TEST_F(GuestTasks, MatchHostsTasksFromFirstFrame) {
+TEST_F(GuestTasks, MatchHostsTaskListAndMapMarkers) {
   Party party = PlayOnline(Yard(kErrand), 2);
   Player &master = *party[0], &bob = *party[1];
   ExpectOneView(party, "at first");
@@ -88,7 +88,7 @@ TEST_F(GuestTasks, MatchHostsTasksFromFirstFrame) {
 
 // The master's quests begin in the frame in which its level is ready. A guest who has waited for a second is admitted
 // even if events are still on their way.
-TEST_F(GuestTasks, ArriveEvenWhenJoiningAsQuestsBegin) {
+TEST_F(GuestTasks, ReachGuestWhoJoinsAsQuestsBegin) {
   constexpr int kJoins = 5;  // a frame apart
   std::vector<std::string> places;
   for (int i = 0; i <= kJoins; ++i)
@@ -113,7 +113,7 @@ TEST_F(GuestTasks, ArriveEvenWhenJoiningAsQuestsBegin) {
   }
 }
 
-TEST_F(OnlineTest, GuestPaysAndTradesInHisOwnDialogue) {
+TEST_F(OnlineTest, GuestPaysAndTradesOnlyInHisOwnDialogue) {
   Party party = PlayOnline(Place(R"("rows": ["#########", "#.s...t.#", "#.......#", "#...@...#", "#########"],
       "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "t": {"id": "stall", "item": "inter_stall"}})",
                                  "goods:\n  talk npc_smith !\n    pay item_wood 3\n    npc: Look.\n    use stall\n"),

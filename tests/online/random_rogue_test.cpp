@@ -2,7 +2,7 @@
 // (kit::RandomMessages) while they fall, trade, travel, save and come back. Once he has gone, the three must have all
 // that is theirs, and must be able to play on: on this evening, on the next one, and after an undo.
 //
-//   EVENINGS=40 SEED=1 build/release/test_online --gtest_filter='RandomRogue.LongAsGuest'     and LongAsHost
+//   EVENINGS=40 SEED=1 build/release/test_online --gtest_filter='RandomRogue.LongAsGuest*'     and LongAsHost*
 //
 // An evening ends with its first loss. SHORTEN=1 also finds the few messages that this loss takes, in some minutes;
 // DEEDS=10 makes the evenings shorter.
@@ -616,11 +616,11 @@ TEST_F(RandomRogue, AsHostHarmsNobody) {
   PlayEvenings(true, 1, 10);
 }
 
-TEST_F(RandomRogue, LongAsGuest) {
+TEST_F(RandomRogue, LongAsGuestHarmsNobody) {
   PlayEvenings(false, Setting("EVENINGS", 3), 30);
 }
 
-TEST_F(RandomRogue, LongAsHost) {
+TEST_F(RandomRogue, LongAsHostHarmsNobody) {
   PlayEvenings(true, Setting("EVENINGS", 3), 10);
 }
 

@@ -33,7 +33,7 @@ TEST_F(RogueFights, GuestCannotDestroyDefendedObjects) {
 }
 
 // Who is new can't tell yet where the others have been, nor for how long a boss has been immune.
-TEST_F(RogueFights, GuestCannotKillCreaturesForNewcomerAlone) {
+TEST_F(RogueFights, GuestCannotFakeCreatureDeathsForJoiningPlayer) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const std::string far = Add("enemy_wolf", guest.position() + rt::Vec3{60, 0, 0}),
@@ -122,7 +122,7 @@ TEST_F(RogueFights, KegsHitByGuestKillNobody) {
 }
 
 // It is the bomb of whoever has put it down last.
-TEST_F(RogueFights, HostIsNotKilledByHisBombGuestCarriedBack) {
+TEST_F(RogueFights, GuestCannotKillHostWithHostsOwnBomb) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   Put(host, Bag::Backpack, "item_bomb", 1);
@@ -178,7 +178,7 @@ TEST_F(RogueFights, GuestsInvalidEffectsTakeNoMemory) {
 }
 
 // The cameras are above the heroes: an effect right in front of one would hide the whole scene.
-TEST_F(RogueFights, GuestsEffectsStayNearHisHeroAndHideNoView) {
+TEST_F(RogueFights, GuestsEffectsStayNearHisHero) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const rt::Vec3 here = guest.position();
@@ -222,7 +222,7 @@ TEST_F(RogueFights, GuestsEffectsStayNearHisHeroAndHideNoView) {
 
 // Nor that of a player who has just arrived. He can't tell yet where the guest's hero was when it made an effect, so
 // that none is an error.
-TEST_F(RogueFights, GuestsEffectsHideNoNewcomersView) {
+TEST_F(RogueFights, GuestCannotCoverNewcomersScreenWithEffects) {
   Party party = PlayOnline(Yard(), 2);
   Player &guest = *party[1], &newcomer = Join();
   UntilPlaying(newcomer);
@@ -291,7 +291,7 @@ treasure:
   TakeErrors();
 }
 
-TEST_F(RogueFights, MapOpensGloamfenForGuestsOnlyWithHostsStory) {
+TEST_F(RogueFights, GuestGetsRegionAchievementOnlyIfHostBeatBoss) {
   Party party = PlayOnline(Yard(), 2);
   auto goToTheMap = [&] {
     App::LoadMap();

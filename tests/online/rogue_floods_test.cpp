@@ -22,7 +22,7 @@ namespace online_test {
 using RogueFloods = Rogues;
 
 // The relay drops whoever sends too much: that must be who causes it.
-TEST_F(RogueFloods, RequesterHitsRateLimitNotResponder) {
+TEST_F(RogueFloods, HostAnsweringRequestFloodStaysConnected) {
   Party party = PlayOnline(Yard(), 2);
   const Stranger strangers[] = {Come(), Come()};
   const int master[] = {ActorOf(*party[0])};
@@ -38,7 +38,7 @@ TEST_F(RogueFloods, RequesterHitsRateLimitNotResponder) {
   TakeErrors();
 }
 
-TEST_F(RogueFloods, HostAnsweringThreeGuestsHitsNoLimit) {
+TEST_F(RogueFloods, HostAnsweringThreeBusyGuestsStaysConnected) {
   Party party = PlayOnline(Yard(), 4);
   for (int frame = 0; frame < 150; ++frame) {
     for (Player* guest : {party[1], party[2], party[3]})
@@ -120,7 +120,7 @@ TEST_F(RogueFloods, GuestsMessagesCostOthersLittleTime) {
 }
 
 // Each use of a brazier saves the game, and a guest may say that it has any number of torches.
-TEST_F(RogueFloods, RepeatedBrazierUseSavesOnlyOccasionally) {
+TEST_F(RogueFloods, RepeatedUseOfSavePointSavesOnlyOccasionally) {
   Party party = PlayOnline(Yard(), 2);
   const std::string brazier = Add("inter_torch", party[1]->position() + rt::Vec3{1, 0, 1});
   int saves = 0;
@@ -167,7 +167,7 @@ TEST_F(RogueFloods, PortraitsOfDepartedStrangersAreFreed) {
   TakeErrors();
 }
 
-TEST_F(RogueFloods, HostChangingPortraitsFreezesNobody) {
+TEST_F(RogueFloods, ConstantPortraitChangesDoNotStallFrames) {
   Party party = PlayOnline(Yard(), 2);
   auto frames = [&](int count, auto action) {  // the worst, in milliseconds of the processor
     double worst = 0;
@@ -189,7 +189,7 @@ TEST_F(RogueFloods, HostChangingPortraitsFreezesNobody) {
   TakeErrors();
 }
 
-TEST_F(RogueFloods, JoinNoticesOfChurningStrangersEndSoon) {
+TEST_F(RogueFloods, JoinNoticesEndSoonAfterStrangersStopRejoining) {
   Party party = PlayOnline(Yard(), 1);
   const Stranger strangers[] = {Come(), Come(), Come()};
   for (int visit = 0; visit < 60; ++visit) {
@@ -256,7 +256,7 @@ TEST_F(RogueFloods, HostCannotAddHeroesWithoutPlayers) {
 }
 
 // Each of these would stay until the guest leaves the place, and cost him a little of every frame.
-TEST_F(RogueFloods, HostsInventedObjectsDoNotPileUpInGuestsGame) {
+TEST_F(RogueFloods, HostsInventedPowerUpsDoNotPileUpOnGuest) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   for (int i = 0; i < 100; ++i) {
@@ -274,7 +274,7 @@ TEST_F(RogueFloods, HostsInventedObjectsDoNotPileUpInGuestsGame) {
   TakeErrors();
 }
 
-TEST_F(RogueFloods, HostsLocationMayHoldOnlyValidObjects) {
+TEST_F(RogueFloods, GuestIgnoresInvalidObjectsInHostsLocation) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];

@@ -25,7 +25,7 @@ toll:
 
 using RogueItems = Rogues;
 
-TEST_F(RogueItems, HostCanTakeOnlyOfferedItems) {
+TEST_F(RogueItems, HostCanTakeOnlyItemsOfferedByGuest) {
   Party party = PlayOnline(Yard(kToll), 2);
   Player& guest = *party[1];
   for (Bag bag : {Bag::Backpack, Bag::CampChest})
@@ -100,7 +100,7 @@ TEST_F(RogueItems, HostCannotGiveImpossibleItems) {
 }
 
 // Nobody lets in a hero that weighs too much, so a few such gifts would end its visits for good.
-TEST_F(RogueItems, OversizedItemsCannotBloatGuestsHero) {
+TEST_F(RogueItems, ReceivedItemsCannotMakeHeroDataTooLarge) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto heavy = [] {
@@ -176,7 +176,7 @@ TEST_F(RogueItems, ReturningGuestCannotPileUpDrops) {
 }
 
 // He has come under a new name each time and left a little, or always under the friend's name.
-TEST_F(RogueItems, GuestWithFalseNamesCannotDisplaceFriendsDrops) {
+TEST_F(RogueItems, GuestWithFalseIdsCannotMakeFriendLoseItems) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   const game::Position beside(party[0]->PlaceOf("box") + rt::Vec3{0, 0, -3});
@@ -391,7 +391,7 @@ TEST_F(RogueItems, RefusedDropReturnsToGuestsBackpack) {
   TakeErrors();
 }
 
-TEST_F(RogueItems, KilledGuestKeepsCoinsForItemsHeBrought) {
+TEST_F(RogueItems, KilledGuestKeepsCoinsEarnedWithItemsHeBrought) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   App::game()->SetDifficulty(game::GameDifficulty::Hard);  // where the fallen lose what they have found
@@ -413,7 +413,7 @@ TEST_F(RogueItems, KilledGuestKeepsCoinsForItemsHeBrought) {
 }
 
 // A script may be waiting for somebody to pick the shield up, and the axe was lost by a friend who has fallen.
-TEST_F(RogueItems, WearingItemWithIdOfDropChangesNothing) {
+TEST_F(RogueItems, ItemOnGroundSurvivesStrangersItemWithSameId) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#.@.#", "#...#", "#.h.#", "#####"],
                                     "legend": {"h": {"id": "shield", "lies": "shield_01"}})"),
                            2);
@@ -439,7 +439,7 @@ TEST_F(RogueItems, WearingItemWithIdOfDropChangesNothing) {
 }
 
 // What the stall of the royal smith is called, no hero and no axe may be called.
-TEST_F(RogueItems, GivenItemsCannotTakeIdsOfStoryObjects) {
+TEST_F(RogueItems, ItemsWithIdsOfStoryObjectsAreRefused) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto axe = [](std::string id) {
@@ -461,7 +461,7 @@ TEST_F(RogueItems, GivenItemsCannotTakeIdsOfStoryObjects) {
   TakeErrors();
 }
 
-TEST_F(RogueItems, TreasureCannotBeDugIntoRock) {
+TEST_F(RogueItems, TreasureLootLandsBesideItsHole) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#@..#", "#..t#", "#####"],
                                     "legend": {"t": {"id": "hoard", "item": "inter_treasure", "drop": "drop_chest"}})"),
                            2);

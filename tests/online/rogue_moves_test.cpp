@@ -32,7 +32,7 @@ TEST_F(RogueMoves, HeroCannotTeleport) {
   ExpectAllAlike(party);
 }
 
-TEST_F(RogueMoves, HeroPassesNoShutGateButMayRunAround) {
+TEST_F(RogueMoves, GuestCannotMoveHeroThroughShutGate) {
   const std::string wall(37, '#'), corridor(38, '.');
   Party party = PlayOnline(Place(fmt::format(R"("rows": ["####{1}#", "#l.{0}#", "##n{1}f#", "#.@{0}#", "####{1}#"],
       "legend": {{"n": {{"id": "near", "item": "inter_gate"}}, "f": {{"id": "far", "item": "inter_gate"}},
@@ -76,7 +76,7 @@ TEST_F(RogueMoves, HeroPassesNoShutGateButMayRunAround) {
 }
 
 // What shuts behind him, he has passed in his own picture.
-TEST_F(RogueMoves, HonestGuestIsShownWhereHeRanOrWasPut) {
+TEST_F(RogueMoves, LaggingGuestIsShownWhereHeStands) {
   Party party =
       PlayOnline(Place(R"("rows": ["#########", "#.......#", "#########", "#.......#", "####.####", "#...@...#",
                                              "#########"])"),
@@ -151,7 +151,7 @@ TEST_F(RogueMoves, CarriedHeroStaysInCarriersHands) {
   EXPECT_LT(rt::Distance(ShownAt(host, guest.heroID()), host.position()), 3);
 }
 
-TEST_F(RogueMoves, GuestCanKickOnlyNearbyAndNotConstantly) {
+TEST_F(RogueMoves, GuestsKickPushesOnlyNearbyHeroes) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   auto kick = [&] {  // to the north
@@ -214,7 +214,7 @@ TEST_F(RogueMoves, GuestActsOnlyNearHisHero) {
 }
 
 // While the host loads a place, it has no walls yet, and the guests still stand where they were in the last one.
-TEST_F(RogueMoves, GuestReachesNothingWhileHostLoads) {
+TEST_F(RogueMoves, GuestCannotUseObjectsWhileHostLoadsLocation) {
   const std::string next =
       Place(R"("rows": ["############", "#...##.....#", "#.l.##..@..#", "#...##.....#", "############"],
                                     "legend": {"l": {"id": "shut_off", "item": "inter_lever"}})");
@@ -255,7 +255,7 @@ TEST_F(RogueMoves, GuestMovesOnlyWhatHeHolds) {
   TakeErrors();
 }
 
-TEST_F(RogueMoves, ReleasedBoxCannotBeMovedAnyMore) {
+TEST_F(RogueMoves, GuestCannotMoveBoxOnceItHasLanded) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   guest.Use("box");
@@ -306,7 +306,7 @@ TEST_F(RogueMoves, UsingObjectRepeatedlyDoesNotBlockOthers) {
   TakeErrors();
 }
 
-TEST_F(RogueMoves, GuestsWallsAreLimitedAndHeIsTold) {
+TEST_F(RogueMoves, GuestCanBuildAtMostTwelveWalls) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   Put(guest, Bag::Backpack, "item_defense_wall", 30);
@@ -402,7 +402,7 @@ class ThrownThings : public Rogues {
   Party party;
 };
 
-TEST_F(ThrownThings, ReturnWithinReach) {
+TEST_F(ThrownThings, ReturnIfTheyLandOutOfReach) {
   const std::tuple<const char*, std::string, rt::Vec3> cases[] = {{"behind a wall", "box", kBehindAWall},
                                                                   {"in the rock", "box", kInTheRock},
                                                                   {"in the air", "box", {0, 2.3f, 0}},

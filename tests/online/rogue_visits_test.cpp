@@ -18,7 +18,7 @@ namespace online_test {
 
 using RogueVisits = Rogues;
 
-TEST_F(RogueVisits, OversizedHeroIsRefused) {
+TEST_F(RogueVisits, HeroWithExcessiveDataIsRefused) {
   Party party = PlayOnline(Yard(), 2);
   Stranger stranger = Come();
   std::mt19937 chance(1);
@@ -42,7 +42,7 @@ TEST_F(RogueVisits, OversizedHeroIsRefused) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, StrangerCannotPlayWithKnownHeroId) {
+TEST_F(RogueVisits, StrangerCannotJoinAsHeroOfAbsentPlayer) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   const std::string record = vald::ToJSON(bob.hero()), hero = bob.heroID();
@@ -65,7 +65,7 @@ TEST_F(RogueVisits, StrangerCannotPlayWithKnownHeroId) {
 }
 
 // Who knows a hero from another evening may come under its id before its player does.
-TEST_F(RogueVisits, ImpostorWithFriendsIdNeitherEvictsNorBlocksHim) {
+TEST_F(RogueVisits, ImpostorWithStolenHeroIdCannotLockOutOwner) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];
   bob.Do(&App::LoadMainMenu);
@@ -108,7 +108,7 @@ TEST_F(RogueVisits, ImpostorWithFriendsIdNeitherEvictsNorBlocksHim) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, HostIssuesOnePassPerVisit) {
+TEST_F(RogueVisits, GuestAcceptsOnlyOnePassPerVisit) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto kept = [&] { return guest.Do([&] { return CoopPass::Find(kRoom, guest.heroID()); }); };
@@ -122,7 +122,7 @@ TEST_F(RogueVisits, HostIssuesOnePassPerVisit) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestJoinsDespiteRepeatedHeroInUse) {
+TEST_F(RogueVisits, GuestJoinsDespiteFalseHeroInUseMessages) {
   PlayOnline(Yard(), 1);
   Player& joiner = Join();
   for (int i = 0; i < 30; ++i) {
@@ -185,7 +185,7 @@ TEST_F(RogueVisits, GuestWhoNeverFinishesJoiningIsDropped) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestWithIdOfNextLocationsObjectIsSentAway) {
+TEST_F(RogueVisits, GuestIsDroppedIfObjectInNextLocationHasHisId) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   const std::string yard = App::game()->currentLocationID(), thing = Add("inter_block", party[0]->position());
@@ -228,7 +228,7 @@ TEST_F(RogueVisits, LeavingPlayerRemovesNoOtherHero) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestCanLeaveHostWhoRestartsIntoNowhere) {
+TEST_F(RogueVisits, GuestCanLeaveAfterFakeRestart) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   App::server().SendEvent(CoopEvents::Restart, {}, NetServer::ReceiverGroup::Others);
@@ -346,7 +346,7 @@ TEST_F(RogueVisits, GuestTrappedInDialoguesCanLeave) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestLedFromPlaceToPlaceCanLeave) {
+TEST_F(RogueVisits, GuestCanLeaveWhileHostKeepsChangingLocations) {
   const std::string places[] = {Cave(), Yard()};
   Party party = PlayOnline(places[1], 2);
   Player& guest = *party[1];
@@ -412,7 +412,7 @@ TEST_F(RogueVisits, OnlinePlayersGetBackupEveryTenMinutes) {
 }
 
 // Otherwise the host could take everything of an evening in its last second.
-TEST_F(RogueVisits, GuestGetsBackupsEvenIfHostSeemsToVanish) {
+TEST_F(RogueVisits, GuestGetsBackupsEvenIfHostFakesLeaving) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const auto host = App::game()->firstHero();
@@ -432,7 +432,7 @@ TEST_F(RogueVisits, GuestGetsBackupsEvenIfHostSeemsToVanish) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestCanRestoreHeroFromBeforeRestartingHost) {
+TEST_F(RogueVisits, GuestCanUndoLossesFromRepeatedRestarts) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   Give(guest, "item_apple", 3);

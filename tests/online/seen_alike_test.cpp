@@ -55,7 +55,7 @@ class PeersInSync : public OnlineTest {
   }
 };
 
-TEST_F(PeersInSync, BoxPutDownWhileRunningLandsInOnePlace) {
+TEST_F(PeersInSync, BoxPutDownWhileRunningLandsInSamePlaceForAll) {
   Party party = Meet(3, 0.15);
   for (Player* carrier : {party[1], party[0], party[1]}) {
     SCOPED_TRACE(carrier->machine().name());
@@ -236,7 +236,7 @@ TEST_F(PeersInSync, LateGuestSeesThingsWhereTheyCameToRest) {
   EXPECT_LT(Distance(late.Do([] { return Object("wood")->object().transform().position(); }), wood.position()), 0.1f);
 }
 
-TEST_F(PeersInSync, BossStrengthMusicAndBarMatchForAll) {
+TEST_F(PeersInSync, BossMusicAndHealthBarMatchForAll) {
   const std::string way(40, '.');
   Party party = PlayOnline(Place(fmt::format(R"("rows": ["#{0}#", "#@..........k{1}#", "#{0}#"],
       "legend": {{"k": {{"id": "keeper", "item": "enemy_toll_keeper"}}}})",
@@ -279,7 +279,7 @@ din:
   expectAll(false);
 }
 
-TEST_F(PeersInSync, JoiningGuestLearnsOfFriendsWound) {
+TEST_F(PeersInSync, JoiningGuestSeesHealthOfFriendHitMeanwhile) {
   Party party = Meet(2, 0.15);
   Player& bob = *party[1];
   const float before = bob.hero().health();
@@ -347,7 +347,7 @@ TEST_F(PeersInSync, HeroDyingWhileLeavingIsAliveInNextLocation) {
   }
 }
 
-TEST_F(PeersInSync, PlayerLeavingWhileAnotherLoadsAppearsNowhere) {
+TEST_F(PeersInSync, PlayerWhoLeftIsGoneForGuestStillLoading) {
   const std::string next = Cave();
   Party party = Meet(2, 0);
   const std::string bob = party[1]->heroID();
@@ -379,7 +379,7 @@ TEST_F(PeersInSync, LevelUpNoticeIsPrivateButHealthIsShared) {
   EXPECT_EQ(fullHealth(), bob.Do(fullHealth));
 }
 
-TEST_F(PeersInSync, GuestCanDetonateHoveringStone) {
+TEST_F(PeersInSync, BossFireballExplodedByGuestVanishesForAll) {
   Party party = Meet(2, 0.1);
   const rt::Vec3 place = party[0]->position() + rt::kUp * 4;
   auto* stone = gameobject::NetObject::Create<StoneBossFireball>("Effects/stone_boss_fireball", place, {});
@@ -443,7 +443,7 @@ TEST_F(PeersInSync, EachBombTakenInHandsLeavesBackpack) {
   EXPECT_EQ(bob.Has("item_bomb"), 2);
 }
 
-TEST_F(PeersInSync, DialogueKeepsFriendsBackpackOpenAndNamesSpeaker) {
+TEST_F(PeersInSync, FriendsDialogueDoesNotCloseBackpack) {
   Party party = PlayOnline(Yard(R"(
 chat:
   talk npc_smith
@@ -515,7 +515,7 @@ TEST_F(PeersInSync, DoorStaysOpenForBothWhileTwoPass) {
   for (Player* player : party) EXPECT_TRUE(player->Do(shut));
 }
 
-TEST_F(PeersInSync, ItemsDroppedDuringLagLieInSamePlace) {
+TEST_F(PeersInSync, ItemsPickedUpDuringLagAreNotLostOrDuplicated) {
   Party party =
       PlayOnline(Place(R"("rows": ["####################", "#.@................#", "####################"])"), 2);
   Player& guest = *party[1];
@@ -540,7 +540,7 @@ TEST_F(PeersInSync, ItemsDroppedDuringLagLieInSamePlace) {
   EXPECT_GT(guest.Has("item_wood"), 7);
 }
 
-TEST_F(PeersInSync, LateGuestFindsLootOpenDoorAndCarriedThings) {
+TEST_F(PeersInSync, LateGuestSeesOpenDoorLootAndCarriedBarricade) {
   const std::string place = Place(R"("rows": ["########", "#......#", "#.@..d.#", "#......#", "########"],
                                      "legend": {"d": {"id": "door", "item": "inter_house_door"}})");
   Party party = PlayOnline(place, 1);
@@ -589,7 +589,7 @@ TEST_F(PeersInSync, LateGuestFindsFreshDropsWhereTheyLand) {
 }
 
 // On the late joiner's machine, too, it is the box on the plate that counts.
-TEST_F(PeersInSync, LateGuestSeesBoxBesidePlateWhereItLies) {
+TEST_F(PeersInSync, LateGuestSeesBoxBesidePressurePlateWhereItLies) {
   Player& host = *PlayOnline(Place(R"("rows": ["########", "#......#", "#@.p.az#", "#......#", "########"],
       "legend": {"p": {"id": "plate", "item": "inter_plate"}, "a": {"id": "beside", "item": "inter_box"},
                  "z": {"id": "on", "item": "inter_box"}})"),
@@ -611,7 +611,7 @@ TEST_F(PeersInSync, LateGuestSeesBoxBesidePlateWhereItLies) {
   }
 }
 
-TEST_F(PeersInSync, SameBoxCountsWhenTwoPutThemDownAtOnce) {
+TEST_F(PeersInSync, PlateHoldsSameBoxForAllWhenTwoArriveAtOnce) {
   Party party = PlayOnline(Place(R"("rows": ["########", "#a@....#", "#...p..#", "#b@....#", "########"],
       "legend": {"p": {"id": "plate", "item": "inter_plate"}, "a": {"id": "first", "item": "inter_box"},
                  "b": {"id": "second", "item": "inter_box"}})"),

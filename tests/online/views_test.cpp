@@ -92,7 +92,7 @@ TEST_F(NetViews, LastPositionArrivesDespitePacketLoss) {
   EXPECT_LT(Gap(original, late), 0.003f);
 }
 
-TEST_F(NetViews, ObjectGrabbedOnOnePeerOnlyReturnsToItsPlace) {
+TEST_F(NetViews, ObjectHeldOnSinglePeerReturnsToOwnersPosition) {
   int id = master.table->Allocate();
   View &original = master.Add(id, View::Transfer::Fixed), &copy = bob.Add(id, View::Transfer::Fixed);
   Move(original, {1, 0, 0});

@@ -56,7 +56,7 @@ TEST_F(Waiting, EverybodyAtExitSeesWhoIsMissing) {
   EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
 }
 
-TEST_F(Waiting, LostItemsOfDeadFriendNameTheirOwner) {
+TEST_F(Waiting, FriendNearLostItemSeesNameOfItsOwner) {
   Party party = PlayOnline(Yard(), 3);
   const rt::Vec3 middle = party[0]->position();
   auto lose = [&](Player& owner) {

@@ -47,7 +47,7 @@ TEST_F(Bodies, LandOnceRestAndSleep) {
     }
 }
 
-TEST_F(Bodies, SleepingBodyWakesWhenDisturbed) {
+TEST_F(Bodies, SleepingBodyWakesWhenItsSupportChanges) {
   // clang-format off
   const std::pair<const char*, void (*)(BoxCollider& shelf, RigidBody& lower)> cases[] = {
       {"shelf destroyed", [](auto& shelf, auto&) { Destroy(&shelf.object()); }},
@@ -281,7 +281,7 @@ TEST_F(Bodies, EachColliderKeepsItsLayerInCollisions) {
   EXPECT_NEAR(body.transform().position().y, 1.5f, 0.005f);
 }
 
-TEST_F(Bodies, OnlyDiscreteBodyFallsThroughThinFloor) {
+TEST_F(Bodies, FastBodyFallsThroughFloorOnlyInDiscreteMode) {
   Grid(4);
   for (CollisionMode mode : {CollisionMode::Discrete, CollisionMode::ContinuousDynamic}) {
     RigidBody& body = Falling(Box("box", {2, 3.5f, 2}, kOne * 0.3f));
@@ -327,7 +327,7 @@ TEST_F(Bodies, CarriedBodyStaysInHandAndFallsWhenDropped) {
   }
 }
 
-TEST_F(Bodies, ChildOfFallingBodyDoesNotFallTwice) {
+TEST_F(Bodies, ChildOfFallingBodyFallsNoFasterThanParent) {
   RigidBody &child = Falling(Ball("child", {3, 0, 0})), &parent = Falling(Ball("parent", {}));
   child.transform().SetParent(&parent.transform());
   Step(50);

@@ -206,7 +206,7 @@ TEST_F(Query, CastsStopWhereOverlapsBegin) {
   EXPECT_GT(hits, 400);
 }
 
-TEST_F(Query, RayHitsStraightAheadAtAnyDistance) {
+TEST_F(Query, RayAimedAtObjectHitsAtAnyDistance) {
   auto number = [](float from, float to) { return std::uniform_real_distribution(from, to)(randomEngine()); };
   Ball("ball", {31, 2, -47});
   for (int i = 0; i < 2000; ++i) {

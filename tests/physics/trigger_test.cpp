@@ -70,7 +70,7 @@ TEST_F(Trigger, DetectsStaticKinematicSleepingAndOtherTriggers) {
   EXPECT_TRUE(sleeper.sleeping());
 }
 
-TEST_F(Trigger, EachColliderOfBodyEntersButItsOwnTriggersDoNot) {
+TEST_F(Trigger, IgnoresOwnBodyButDetectsEachOtherCollider) {
   RigidBody& hero = Hero({});
   hero._UseGravity = false;
   Ball("shield", {0, 1, 0}, 0.5f, &hero.object());
@@ -121,7 +121,7 @@ TEST_F(Trigger, HandlersMayModifyScene) {
   EXPECT_EQ(Heard(3), (Texts{"zone exit a", "zone exit d", "zone enter new"}));
 }
 
-TEST_F(Trigger, DisableCollidersFiresExitEventsAtOnce) {
+TEST_F(Trigger, DisableCollidersFiresExitEventsImmediately) {
   Collider &ball = Ball("ball", {}), &stone = Ball("stone", {});
   Listen(Zone("zone", {}));
   Floating(ball);
@@ -147,7 +147,7 @@ TEST_F(Trigger, MeshTriggerDetectsBodiesInside) {
 
 using Layers = kit::PeerTest;
 
-TEST_F(Layers, TableIsSymmetricAndReportsTypos) {
+TEST_F(Layers, CollisionTableIsSymmetricAndReportsUnknownNames) {
   AddFile("layers.json", R"({"layers": ["A", "B", "C"], "collisions": {"A": ["B", "Typo"], "C": ["C"]}})");
   EXPECT_EQ(LayerTable::CollisionMask(0), 0b010u);
   EXPECT_EQ(LayerTable::CollisionMask(1), 0b001u);
@@ -156,7 +156,7 @@ TEST_F(Layers, TableIsSymmetricAndReportsTypos) {
   EXPECT_EQ(log.errors(), Texts{R"(layers.json: there is no layer "Typo")"});
 }
 
-TEST_F(Layers, HeroCollidesWithRightLayersInShippedTable) {
+TEST_F(Layers, HeroCollidesWithExpectedLayersInShippedTable) {
   auto meet = [](const char* a, const char* b) {
     return LayerTable::Meet(World::LayerNumber(a), World::LayerNumber(b));
   };

@@ -258,7 +258,7 @@ TEST_F(PlansTest, StraightRowOfCellsGetsUnevenEdge) {
   EXPECT_LT(most, 5);
 }
 
-TEST_F(PlansTest, RoomsJoinAtDoorwaysAndHoldObjectsInSlots) {
+TEST_F(PlansTest, DungeonRoomsJoinAtTheirDoorways) {
   AddFile("cellar.json", R"({"room": "plans_test.Slot", "material": "Materials/land_slate",
     "grounds": {"floor": {"scatter": [{"of": ["Scenery/pebbles"], "count": 2}]}, "wall": {"kind": "Wall"}},
     "legend": {".": {}, "#": {"ground": "wall"}, "D": {"Doorway": {}}, "c": {"item": "inter_chest", "drop": "drop_chest"},
@@ -297,7 +297,7 @@ class ShippedPlanTest : public PlansTest, public testing::WithParamInterface<con
 INSTANTIATE_TEST_SUITE_P(, ShippedPlanTest, testing::Values("level_tutorial_v2", "level_camp", "level_woods"),
                          [](const auto& row) { return std::string(row.param); });
 
-TEST_P(ShippedPlanTest, EverythingIsReachableWithoutSteepBanks) {
+TEST_P(ShippedPlanTest, HeroCanReachEveryObjectFromStart) {
   std::string path = std::string("Locations/") + GetParam();
   rpg::NavMeshAreas::Init();
   rt::SceneObject& scene = Build(path);

@@ -131,7 +131,7 @@ TEST_F(ConditionsTest, ReadingTaskProgressDoesNotConsumeItsEvent) {
   EXPECT_FALSE(node<ConditionNode>("q.2.if.1").TakeResult());
 }
 
-TEST_F(ConditionsTest, AreFalseWhenDataIsMissing) {
+TEST_F(ConditionsTest, MissingDataMakesAllButConjunctionFalse) {
   callbacks->isItemEquipped = [](auto) { return true; };
   callbacks->inTrigger = callbacks->inTriggerItemType = [](auto, auto) { return true; };
   callbacks->inTriggerRegex = [](auto, auto&) { return true; };

@@ -149,7 +149,7 @@ a:
   EXPECT_EQ(Speakers(Next("start")), (Texts{"bill", "pay", "later"}));
 }
 
-TEST_F(DialogTest, ChoicesMayShareAnswersAndDialogueMayEndEarly) {
+TEST_F(DialogTest, TwoQuestionsCanShareSameAnswer) {
   Play(R"(
 a:
   talk odo as start
@@ -177,7 +177,7 @@ later cheese_thread:
             (Texts{"M2A_DialogEnd odo a.4", "M2A_DialogAvailable odo {nodeID=a.4}", "M2A_DecorationEvent - cheese"}));
 }
 
-TEST_F(DialogTest, MutteredLineRepeatsUntilNpcHasNews) {
+TEST_F(DialogTest, NpcRepeatsSameLineUntilNewDialogueIsReady) {
   Play("a:\n  say odo: Once.\n  mutter odo hero: Again.\n  wait has item_wood\n  talk odo\n    npc: News.");
   EXPECT_EQ(Next("a.1"), Texts{"M2A_DialogSetSpeech odo {actorID=odo text=t.a.1 senderID=a.1}"});
   EXPECT_EQ(Next("a.1"), (Texts{"M2A_DialogEnd odo a.1", "M2A_DialogAvailable odo {nodeID=a.1 available=true}",
@@ -196,7 +196,7 @@ TEST_F(DialogTest, MutteredLineRepeatsUntilNpcHasNews) {
   EXPECT_EQ(Speakers(Next("a.4")), Texts{"a.5"});
 }
 
-TEST_F(DialogTest, DialogueThatEndsAnotherThreadIsLogged) {
+TEST_F(DialogTest, DialogueThatCutsOffOtherQuestThreadIsLogged) {
   Play(
       "a:\n  talk odo\n    npc: A.\nb:\n  mutter pim: B.\n  sleep 1\n  talk odo\n    npc: B.\n  talk pim\n    npc: B.");
   EXPECT_EQ(log.lines(), Texts());
@@ -210,7 +210,7 @@ TEST_F(DialogTest, DialogueThatEndsAnotherThreadIsLogged) {
 }
 
 // The end drops nodes below the walk, above it, and the one that it stands on.
-TEST_F(DialogTest, OtherThreadsStillUpdateWhenDialogueEnds) {
+TEST_F(DialogTest, OtherQuestThreadsStillUpdateWhenDialogueEnds) {
   int asked = 0;
   callbacks->getItemAmount = [&](auto) { return ++asked, 0; };
   Play(R"(
@@ -236,7 +236,7 @@ d:
   EXPECT_EQ(current(), (Texts{"a.1", "d.1", "c.1"}));
 }
 
-TEST_F(DialogTest, DeadEndClosesDialogue) {
+TEST_F(DialogTest, DialogueClosesWhenNoLineFollows) {
   const Texts kHead{N("StartNode", "s", "", "start"), N("DialogStartNode", "start", "s", "ask", R"("npcID":"odo")"),
                     N("DialogBranchNode", "ask", "start", "yes no", R"("speechID":"q")"),
                     N("DialogBranchSpeechNode", "yes", "ask", "tail", R"("speechID":"y")"),

@@ -10,7 +10,7 @@ namespace {
 
 using QuestFlowTest = GraphTest;
 
-TEST_F(QuestFlowTest, EffectNodesSendTheirEventsInOneStep) {
+TEST_F(QuestFlowTest, QuestActionsSendTheirEventsInOneStep) {
   party[0].step = [](float) {};
   Play(R"(
 all:
@@ -43,7 +43,7 @@ all:
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(QuestFlowTest, NodesWithMissingPartsContinueWhereTheyCan) {
+TEST_F(QuestFlowTest, IncompleteQuestNodesDoNotStopQuest) {
   Texts sent =
       Load({N("StartNode", "s", "", "xp"), N("ExperienceNode", "xp", "", "delay"), N("DelayNode", "delay", "", "if"),
             N("IfNode", "if", "", "secret quest"), N("QuestNode", "quest", "", "fan task"),
@@ -58,7 +58,7 @@ TEST_F(QuestFlowTest, NodesWithMissingPartsContinueWhereTheyCan) {
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(QuestFlowTest, CycleRunsOncePerStep) {
+TEST_F(QuestFlowTest, QuestLoopRunsOncePerStep) {
   party[0].step = [](float) {};
   Play("spin:\n  signal tick\n  if not has item_wood\n    goto spin\n  signal done");
   for (int step = 0; step < 3; ++step) {
@@ -131,7 +131,7 @@ TEST_F(QuestFlowTest, ReachedSubquestContinuesAfterLoad) {
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(QuestFlowTest, SubquestResumesWhenPatchAddsNode) {
+TEST_F(QuestFlowTest, SubquestContinuesAtNodeSetBySavePatch) {
   Play(kSubquests);
   auto state = graph->GetState();
   dynamic_cast<SubquestNode::SubquestNodeState&>(*state->nodeStates["main.2"]).questState->currentNodes = {"down.2"};

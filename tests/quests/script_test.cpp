@@ -66,7 +66,7 @@ subquest cellar:
         answer: Z.
 )";
 
-TEST_F(ScriptTest, EveryNodeTypeCanBeWrittenAndIsLinked) {
+TEST_F(ScriptTest, ScriptCanExpressEveryQuestNodeType) {
   std::set<std::string> unwritten;
   for (const rt::Type* type : rt::allTypes())
     if (type->Is(Node::StaticType()) && type->make) unwritten.insert(type->name);
@@ -165,7 +165,7 @@ TEST_F(ScriptTest, ChangedVariableMayBeTestedAfterAnyWait) {
 }
 
 // As a writer leaves it between two keystrokes.
-TEST_F(ScriptTest, IncompleteScriptCausesNoErrorsInPlay) {
+TEST_F(ScriptTest, DamagedScriptIsRejectedOrPlaysWithoutErrors) {
   int refused = 0, cuts = 0;
   for (std::size_t at = 0; at < kEverything.size(); at += 7, ++cuts) {
     std::string text = std::string(kEverything).erase(at, 1 + at % 23);
@@ -219,7 +219,7 @@ subquest cellar:
   EXPECT_EQ(Localization::GetLocationText("t.b.4"), "Verschoben.");
 }
 
-TEST_F(ScriptTest, FaultyScriptReportsAllMistakesAndGivesNothing) {
+TEST_F(ScriptTest, FaultyScriptReportsAllMistakesAndLoadsNoQuest) {
   Resources::AddFile("Locations/t.script", "a:\n  goto b\nc:\n  secret\n  open");
   EXPECT_FALSE(Derived<QuestSystem>("Locations/t.quest"));
   ASSERT_EQ(log.errors().size(), 2u);

@@ -16,7 +16,7 @@ class Watcher : public Component {
 };
 RT_DESCRIBE(studio::Watcher) {}
 
-TEST_F(HeadlessRendering, ConvertsBetweenWorldViewportAndScreen) {
+TEST_F(HeadlessRendering, CameraConvertsBetweenWorldViewportAndScreen) {
   Graphics::SetDisplay({.width = 200, .height = 100});
   camera._FieldOfView = 90;
   camera.transform().SetPlace({1, 2, 3}, Quat::Euler(0, 90, 0));  // looks along +x, its right is -z
@@ -167,7 +167,7 @@ TEST_P(AnyRendering, ScreenshotShowsCurrentStateAtRequestedWidth) {
   }
 }
 
-TEST_F(Rendering, CamerasDrawTheirLayersInTheirOrder) {
+TEST_F(Rendering, CamerasDrawOnlyTheirLayersInCameraOrder) {
   Square({}, kRed);
   Square({1, 0, 5}, kGreen).object().SetLayer(5);
   auto& overlay = Make<Camera>({0, 0, -10});

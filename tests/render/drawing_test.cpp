@@ -114,7 +114,7 @@ TEST_F(Rendering, LightsReachAsFarAsTheirRange) {
   EXPECT_COLOR(At({2, 0, 0}), kBlack);
 }
 
-TEST_F(Rendering, NearestVisibleLightsWinWhenThereAreTooMany) {
+TEST_F(Rendering, NearestVisibleLightsAreUsedWhenThereAreTooMany) {
   Graphics::globals().Set("_Ambient", kBlack);
   Square({}, kFullWhite, "Lit");
   for (Vec3 place : {Vec3{0, 0, 50}, {0, 0, -13}})
@@ -145,7 +145,7 @@ TEST_F(Rendering, ObjectsCastShadowsEvenFromOutsideView) {
   EXPECT_EQ(Graphics::counts().triangles, without) << "a shadow that falls out of sight isn't drawn";
 }
 
-TEST_F(Rendering, OutlineWidthScalesWithImage) {
+TEST_F(Rendering, ObjectHasOutlineOfConfiguredWidth) {
   camera._Background = kFullWhite;
   Thing(Shape::Sphere, {}, kOne * 4, kRed);
   Graphics::globals().Set("_Outline", 0.0f);

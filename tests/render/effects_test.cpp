@@ -10,7 +10,7 @@ static std::string Family(const std::string& members) {
   return R"({"name": "effect", )" + system + R"(, "children": [{"name": "child", )" + system + "}]}";
 }
 
-TEST_F(HeadlessRendering, ParticlesFollowDelayDurationAndLifetimeAtAnyStep) {
+TEST_F(HeadlessRendering, ParticleTimingIsIndependentOfFrameRate) {
   struct Case {
     const char* members;
     float seconds;
@@ -38,7 +38,7 @@ TEST_F(HeadlessRendering, ParticlesFollowDelayDurationAndLifetimeAtAnyStep) {
     }
 }
 
-TEST_F(HeadlessRendering, PlayStopAndRestartAffectChildren) {
+TEST_F(HeadlessRendering, ParticlesPlayStopAndRestartWithTheirChildren) {
   SceneObject& effect = Spawn(Family(R"("_Loop": true, "_Duration": 9, "_Rate": 0, "_Burst": 1, "_Lifetime": 99)"));
   auto &system = *effect.Get<ParticleSystem>(), &child = *effect.Find("child")->Get<ParticleSystem>();
   auto switchOffAndOn = [&] {
@@ -103,7 +103,7 @@ TEST_F(HeadlessRendering, ParticlesUseNoRandomNumbersOfGame) {
   EXPECT_EQ(run(), run());
 }
 
-TEST_F(Rendering, ParticlesKeepColourAndStayBehindUnlessTheyFollow) {
+TEST_F(Rendering, ParticlesStayBehindMovingEffectUnlessTheyFollow) {
   auto& system = Make<ParticleSystem>();
   system._Direction = kRight;
   system._Duration = system._Lifetime = 10;
@@ -129,7 +129,7 @@ TEST_F(Rendering, ParticlesKeepColourAndStayBehindUnlessTheyFollow) {
   EXPECT_COLOR(At({-2.9f, 0.2f, 0}), {0, 0.5f, 0, 1});
 }
 
-TEST_F(Rendering, BeamHasItsLengthEvenFromOutsideView) {
+TEST_F(Rendering, BeamStartingOutsideViewIsDrawnAtFullLength) {
   auto& beam = Make<ParticleSystem>({-9, 0, 0});
   beam.transform().SetForward(kRight);
   beam._Direction = kForward;

@@ -25,7 +25,7 @@ static float WaysApart() {
   return worst;
 }
 
-TEST_F(Rendering, CampLooksAlikeInSimplerGraphics) {
+TEST_F(Rendering, CampLooksSimilarInLowAndFullQuality) {
   camera.SetEnabled(false);
   SceneObject& camp = *world.Copy(Resources::Load<SceneAsset>("Locations/level_camp")->root());
   Vec3 middle = camp.GetInChildren<rpg::TerrainAreas>()->terrainBounds.center;
@@ -40,7 +40,7 @@ TEST_F(Rendering, CampLooksAlikeInSimplerGraphics) {
   EXPECT_LT(WaysApart(), 0.15f) << "by the light of its fires";
 }
 
-TEST_F(Rendering, OverlayKeepsItsColoursAndHidesBehindScene) {
+TEST_F(Rendering, OverlayKeepsItsColoursAndIsHiddenBehindObjects) {
   constexpr float kPixel = 1 / 8.0f;
   Square({-2, 0, 0}, kRed);
   MeshRenderer& line = Thing(Part::Shape::Quad, {0, kPixel / 2, 1}, {8, kPixel, 1}, kGreen, MaterialOf("Unlit"));
@@ -60,7 +60,7 @@ TEST_F(Rendering, OverlayKeepsItsColoursAndHidesBehindScene) {
   }
 }
 
-TEST_F(Rendering, BloomOfPreviousViewDisappears) {
+TEST_F(Rendering, NoBloomRemainsAfterLightDisappears) {
   constexpr Vec3 kBeside{1.3f, 0, 0};
   camera.object().Add<PostEffects>()._Bloom = {.intensity = 3};
   MeshRenderer& lamp = Square({}, kFullWhite);
@@ -75,7 +75,7 @@ TEST_F(Rendering, BloomOfPreviousViewDisappears) {
   }
 }
 
-TEST_F(Rendering, OutlineHasNoGapsInSimplerGraphics) {
+TEST_F(Rendering, OutlineHasNoGapsInLowQuality) {
   camera._Background = {0.5f, 0.5f, 0.5f, 1};
   camera.object().Add<PostEffects>()._Grading = PostEffects::Grading();
   MeshRenderer& box = Thing(Part::Shape::Box, {}, kOne, kFullWhite);

@@ -2,7 +2,7 @@
 
 namespace studio {
 
-TEST_F(HeadlessRendering, GlobalShaderValuesBelongToPeer) {
+TEST_F(HeadlessRendering, EachPeerHasItsOwnGlobalShaderValues) {
   ShaderValues& globals = Graphics::globals();
   std::vector<Vec4> list(12, {1, 2, 3, 4});
   Matrix4 matrix = Matrix4::Compose(kUp, {}, kOne);
@@ -27,7 +27,7 @@ TEST_F(HeadlessRendering, GlobalShaderValuesBelongToPeer) {
   EXPECT_TRUE(Graphics::globals().empty());
 }
 
-TEST_F(HeadlessRendering, OwnMaterialIsCopiedOnceAndAffectsNoOthers) {
+TEST_F(HeadlessRendering, ChangedMaterialAffectsOnlyItsObject) {
   Material *shared = Resources::Load<Material>("Materials/wall"), *other = MaterialOf("Unlit");
   MeshRenderer& thing = Thing(Part::Shape::Box, {}, kOne, kRed, shared);
   Ref<Material> own = thing.material();
@@ -46,7 +46,7 @@ TEST_F(HeadlessRendering, OwnMaterialIsCopiedOnceAndAffectsNoOthers) {
   EXPECT_FALSE(thing.material());
 }
 
-TEST_F(Rendering, ShadersReadRendererThenMaterialThenGlobals) {
+TEST_F(Rendering, ShaderValuesOfRendererOverrideMaterialAndGlobal) {
   AddShader("Apart", R"("parameters": ["vec4 _Paint"], "surface": ["color.rgb = _Paint.rgb;"])");
   AddShader("Together", R"("perObject": ["_Paint"], "surface": ["color.rgb = _Paint.rgb;"])");
   for (const char* shader : {"Apart", "Together"}) {
@@ -102,7 +102,7 @@ TEST_F(Rendering, FaultyShaderOrMeshIsLoggedOnceAndSkipped) {
   log.Clear();
 }
 
-TEST_F(Rendering, SubmeshesUseTheirMaterialsOrLastOne) {
+TEST_F(Rendering, SubmeshWithoutOwnMaterialUsesLastOne) {
   Mesh mesh;
   for (std::uint8_t i = 0; i < 3; ++i) mesh.Add({.shape = Part::Shape::Quad, .at = {i * 2.f - 2, 0, 0}, .submesh = i});
   mesh.Changed();
@@ -118,7 +118,7 @@ TEST_F(Rendering, SubmeshesUseTheirMaterialsOrLastOne) {
 
 // --- the game's own shaders
 
-TEST_F(Rendering, EveryShippedShaderCompilesWithAnyKeywords) {
+TEST_F(Rendering, EveryShippedShaderCompilesWithItsKeywords) {
   LookDownFrom({0, 4, -4});
   MeshRenderer& ball = Thing(Part::Shape::Sphere, {}, kOne, kRed);
   std::vector<std::string> paths = Resources::List("Shaders", Shader::StaticType());

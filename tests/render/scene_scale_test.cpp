@@ -14,7 +14,7 @@ float AfterPlaying(rt::SceneScale& scale, float scene, float rest, int pictures,
   return scale.share();
 }
 
-TEST(SceneScale, AdaptsToMachineSpeedAndSettles) {
+TEST(SceneScale, ResolutionAdaptsToFrameTimeAndSettles) {
   rt::SceneScale scale;
   EXPECT_EQ(AfterPlaying(scale, 8, 4, 600), 1);
   for (const auto& [scene, rest] : {std::pair{12.0f, 5.0f}, {24.0f, 6.0f}}) {  // a crowd; a slow machine

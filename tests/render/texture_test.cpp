@@ -4,7 +4,7 @@
 
 namespace studio {
 
-TEST_F(HeadlessRendering, RawBytesAreRgbaFromBottomRow) {
+TEST_F(HeadlessRendering, TextureBytesAreRgbaFromBottomRowUp) {
   Texture texture(2, 2);
   texture.Fill({1, 0.5f, -3, 7});
   texture.SetPixel(0, 1, {0, 0, 1, 0.2f});
@@ -26,7 +26,7 @@ TEST_F(HeadlessRendering, RawBytesAreRgbaFromBottomRow) {
   EXPECT_EQ(texture.width(), 2);
 }
 
-TEST_F(HeadlessRendering, JpegsAreReadUprightAndComplete) {
+TEST_F(HeadlessRendering, JpegsLoadUprightAndTruncatedOnesAreRejected) {
   Texture texture(16, 16);
   texture.Fill(kRed);
   for (int x = 0; x < 16; ++x)

@@ -75,7 +75,7 @@ TEST_F(Rendering, WindowEventsPauseAndQuitGame) {
   EXPECT_TRUE(world.quitting());
 }
 
-TEST_F(Rendering, WindowOpensFullyOnScreen) {
+TEST_F(Rendering, MovedWindowStaysFullyOnScreen) {
   SDL_Rect room{};
   ASSERT_EQ(SDL_GetDisplayUsableBounds(0, &room), 0);
   const auto [width, height] = Graphics::windowPlace()->size;
@@ -89,7 +89,7 @@ TEST_F(Rendering, WindowOpensFullyOnScreen) {
   EXPECT_EQ(moved(room.w * 3, 10), std::pair(farthest, lowest)) << "that screen is gone";
 }
 
-TEST_F(Rendering, ImageFollowsResizedWindow) {
+TEST_F(Rendering, ImageSizeFollowsWindowSize) {
   Square({7, 0, 0}, kRed);
   Step();
   SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), 128, 64);
@@ -98,7 +98,7 @@ TEST_F(Rendering, ImageFollowsResizedWindow) {
   EXPECT_COLOR(At({7, 0, 0}), kRed);
 }
 
-TEST_F(Rendering, EventListenersRunBeforeDevicesStage) {
+TEST_F(Rendering, DeviceEventsAreHandledBeforeInputUpdate) {
   std::string order;
   DeviceEvents::Listen([&](const SDL_Event& event) { order += event.type == SDL_QUIT ? "event " : ""; });
   world.RegisterStep(World::Stage::Devices, [&] { order += "step"; });

@@ -29,7 +29,7 @@ struct FilesTest : kit::PeerTest {
   void Save(std::string_view bytes) { rt::WriteFile(path, bytes, rt::Previous::Keep); }
 };
 
-TEST_F(FilesTest, WriteKeepsPreviousVersion) {
+TEST_F(FilesTest, SaveFileKeepsPreviousVersion) {
   EXPECT_THROW(rt::ReadFile(path), std::runtime_error);
   const std::string first("one\0two", 7), second(100000, 'x');
   Save(first);
@@ -44,7 +44,7 @@ TEST_F(FilesTest, WriteKeepsPreviousVersion) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(rt::dataFolder()), {}), 3);
 }
 
-TEST_F(FilesTest, WritingThroughLinkKeepsLink) {
+TEST_F(FilesTest, WritingThroughSymlinkKeepsSymlink) {
   const std::string link = path, folder = rt::dataFolder() + "/elsewhere";
   std::filesystem::create_directory(folder);
   std::filesystem::create_symlink("elsewhere/second", link);
@@ -85,7 +85,7 @@ TEST_F(FilesTest, FileStaysCompleteWhenWriterIsKilled) {
   }
 }
 
-TEST_F(FilesTest, TwoWritersTakeTurns) {
+TEST_F(FilesTest, ConcurrentWritesLeaveCompleteFile) {
   auto write = [&](char letter) {
     for (int i = 0; i < 30; ++i) {
       EXPECT_NO_THROW(Save(std::string(100000, letter)));
@@ -147,7 +147,7 @@ TEST(Archive, ManyLargeTextsAreCompressedInOrder) {
   for (int i = 1; i < 30; ++i) EXPECT_EQ(read.Get(names[std::size_t(i)]), textOf(names[std::size_t(i)]));
 }
 
-TEST(Archive, WrongPasswordOrDamageIsRejected) {
+TEST(Archive, WrongPasswordOrTruncatedFileIsRejected) {
   const std::string bytes = Saves("secret").ToBytes();
   EXPECT_THROW(rt::Archive::FromBytes(bytes), std::runtime_error);
   EXPECT_THROW(rt::Archive::FromBytes(bytes, "guess"), std::runtime_error);
@@ -155,7 +155,7 @@ TEST(Archive, WrongPasswordOrDamageIsRejected) {
     EXPECT_THROW(rt::Archive::FromBytes(bytes.substr(0, size), "secret"), std::runtime_error) << size;
 }
 
-TEST(Archive, FlippedBitLosesOnlyOneEntry) {
+TEST(Archive, FlippedBitInContentLosesAtMostOneEntry) {
   const std::string good = Saves("secret").ToBytes();
   const Names names = Saves("secret").names();
   EXPECT_EQ(rt::Archive::FromBytes(good, "secret").damage(), "");

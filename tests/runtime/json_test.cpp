@@ -106,7 +106,7 @@ static T Read(std::string_view json) {
   return value;
 }
 
-TEST(Records, StoredFormNeverChanges) {
+TEST(Records, StoredJsonFormatNeverChanges) {
   EXPECT_EQ(Write(Chest()), R"({"items":[],"colours":{},"any":{},"map":"","encoded":"packed"})");
 
   Chest chest;
@@ -149,7 +149,7 @@ TEST(Records, StoredFormNeverChanges) {
   EXPECT_EQ(Write(std::make_shared<Hat>(), rt::TypeTags::Every), R"({"$type":"stored.Hat, thornquill","charges":[7]})");
 }
 
-TEST(Records, MissingMembersGetTheirDefaults) {
+TEST(Records, ReadingJsonResetsMissingMembers) {
   Chest chest;
   chest.seed = 4;
   chest.spot = {3, 3};
@@ -173,7 +173,7 @@ TEST(Records, FloatsReadBackExactly) {
     EXPECT_EQ(Read<double>(Write(value)), value) << Write(value);
 }
 
-TEST(Records, InvalidTextIsRejectedWithLineAndColumn) {
+TEST(Records, InvalidJsonErrorNamesPositionOrMember) {
   struct Case {
     const char *json, *message;
   } cases[] = {

@@ -35,7 +35,7 @@ TEST_F(GeneratorsTest, FilesAreGeneratedOnceUnlessTheyExist) {
   EXPECT_EQ(log.lines(), Texts{"deriving v1.0/box"});
 }
 
-TEST_F(GeneratorsTest, ListingFolderGeneratesOnlyItsSources) {
+TEST_F(GeneratorsTest, ListingFolderGeneratesOnlyFilesOfThatFolder) {
   AddFile("Rooms/hall.sketch", "Hall");
   AddFile("Yards/well.sketch", "Well");
   EXPECT_EQ(Resources::List("Rooms", rt::TypeOf<rt::SceneObject>()), Texts{"Rooms/hall"});

@@ -184,7 +184,7 @@ TEST_F(TemplatesTest, InheritedObjectsCanBeChangedAndKeepTheirNames) {
   EXPECT_EQ(PathOf(windows[1]->_First), "Dialog/Panel/List/Rows/Yes");
 }
 
-TEST_F(TemplatesTest, InheritedMapKeepsEntriesOfItsTemplate) {
+TEST_F(TemplatesTest, InheritedKeyValueMapKeepsTemplateEntries) {
   AddFile("board.object.json", R"({"name": "Board", "children": [{"name": "Door"}],
     "piece.Board": {"_Places": {"door": "./Door", "stage": "./Door"}}})");
   auto& board = *Make(R"({"name": "Large", "template": "board", "children": [{"name": "Stage"}, {"name": "Box"}],
@@ -195,7 +195,7 @@ TEST_F(TemplatesTest, InheritedMapKeepsEntriesOfItsTemplate) {
   EXPECT_EQ(places, "door Large/Door, stage Large/Stage, box Large/Box, ");
 }
 
-TEST_F(TemplatesTest, ObjectsFillMembersOfTheirName) {
+TEST_F(TemplatesTest, ChildObjectIsAssignedToMemberOfSameName) {
   auto& window = *Make(R"({"name": "Hud", "piece.Question": {"_Right": "*/Two", "_Text": null}, "children": [
     {"name": "_Left", "template": "player"}, {"name": "Two", "template": "player"},
     {"name": "_Slots"}, {"name": "Bar", "children": [{"name": "_Slots"}]},
@@ -210,7 +210,7 @@ TEST_F(TemplatesTest, ObjectsFillMembersOfTheirName) {
             (std::vector<std::string>{"Hud/_Text", "Hud/_Typo"}));
 }
 
-TEST_F(TemplatesTest, ObjectCanFillMemberNamedByFillsAttribute) {
+TEST_F(TemplatesTest, FillsAttributeAssignsObjectToNamedMember) {
   AddFile("panel.object.json", R"({"template": "button", "fills": "_Face", "children": [
     {"name": "Shadow", "fills": "_Name"}]})");
   auto& window = *Make(R"({"name": "Hud", "piece.Question": {}, "children": [{"name": "_Left", "template": "panel"},
@@ -223,7 +223,7 @@ TEST_F(TemplatesTest, ObjectCanFillMemberNamedByFillsAttribute) {
   EXPECT_EQ(rt::Resources::Load<rt::ObjectAsset>("made")->unmatchedNames(), std::vector<std::string>{"Hud/Ok/Shadow"});
 }
 
-TEST_F(TemplatesTest, ObjectsOfInnerWindowFillNoMembersOfOuterOne) {
+TEST_F(TemplatesTest, ObjectsOfInnerWindowAreNotAssignedToOuterOne) {
   auto& outer = *Make(R"({"piece.Window": {}, "children": [{"template": "dialog"}]})").Get<Window>();
   EXPECT_FALSE(outer._Title);
 }
@@ -235,7 +235,7 @@ TEST_F(TemplatesTest, NamedObjectDoesNotReplaceMemberSetByTemplate) {
   EXPECT_EQ(PathOf(window._Text), "Own/Other");
 }
 
-TEST_F(TemplatesTest, ObjectFillsNoMembersOfOtherSceneObjects) {
+TEST_F(TemplatesTest, ChildObjectIsNotAssignedToOtherRootObjects) {
   AddFile("scenes.json", R"(["two"])");
   AddFile("two.scene.json", R"({"objects": [{"name": "A", "piece.Question": {}},
     {"name": "B", "piece.Question": {}, "piece.Button": {"_OnClick": ["Yes"]}, "children": [
@@ -250,7 +250,7 @@ TEST_F(TemplatesTest, ObjectFillsNoMembersOfOtherSceneObjects) {
   EXPECT_TRUE(windows[1]->_Text);
 }
 
-TEST_F(TemplatesTest, MistakeIsOneLogLineWithItsPlace) {
+TEST_F(TemplatesTest, TemplateErrorLogsOneLineNamingItsPlace) {
   const std::pair<const char*, const char*> cases[] = {
       {R"({"piece.Label": {"_Color": "$silver"}})", "_Color: the theme has no $silver"},
       {R"({"piece.Label": {"_Color": "$ring"}})", "$ring names itself"},

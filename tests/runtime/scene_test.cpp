@@ -116,7 +116,7 @@ class SceneTest : public kit::PeerTest {
   }
 };
 
-TEST_F(SceneTest, CallbacksComeInOrder) {
+TEST_F(SceneTest, LifecycleCallbacksRunInOrder) {
   Witness& a = Add("a");
   EXPECT_EQ(Read(), (Lines{"create a", "enable a"}));
   world.Frame(0.01f);
@@ -150,7 +150,7 @@ TEST_F(SceneTest, ExceptionEndsOnlyItsCallback) {
   EXPECT_TRUE(log.Has("test.Faulty: broken"));
 }
 
-TEST_F(SceneTest, ObjectCanDestroyItselfInHandler) {
+TEST_F(SceneTest, ObjectCanDestroyItselfInCoroutine) {
   struct Local {
     static rt::Routine Suicide(Witness* self) {
       rt::World::current().DestroyImmediate(&self->object());
@@ -379,7 +379,7 @@ TEST_F(SceneTest, DestroyHandlerMayDetachAndAddChildren) {
   EXPECT_EQ(std::ranges::count(Read(), "too late"), 0);
 }
 
-TEST_F(SceneTest, CopyThatDestroysItselfReturnsNull) {
+TEST_F(SceneTest, CopyingSelfDestroyingObjectReturnsNull) {
   AddFile("loner.object.json", R"({"test.Loner": {}, "test.Witness": {}})");
   EXPECT_EQ(world.Copy(*rt::Resources::Load<rt::SceneObject>("loner")), nullptr);
   Step();
@@ -437,7 +437,7 @@ TEST_F(SceneTest, TemplatesMayReferToEachOther) {
   EXPECT_EQ(world.All<Planner>().size(), 2u);
 }
 
-TEST_F(SceneTest, FirstSceneObjectFindsLastOneOnCreation) {
+TEST_F(SceneTest, ObjectCanFindLaterSceneObjectsOnCreation) {
   AddFile("scenes.json", R"(["crowd"])");
   AddFile("crowd.scene.json", R"({"objects": [{"test.Counter": {}},
                                               {"test.Witness": {}}]})");

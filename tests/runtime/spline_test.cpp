@@ -38,7 +38,7 @@ class SplineTest : public kit::PeerTest {
   std::optional<std::size_t> stopAt;
 };
 
-TEST_F(SplineTest, MeasuresInWorldSpace) {
+TEST_F(SplineTest, LengthsAndPositionsAreInWorldSpace) {
   LayRoad();
   EXPECT_FLOAT_EQ(spline.length(), 10);
   EXPECT_EQ(spline.sectionCount(), 4u);
@@ -83,7 +83,7 @@ TEST_F(SplineTest, EmptyAndDegenerateCurvesStayFinite) {
   }
 }
 
-TEST_F(SplineTest, ReportsEveryPointOnceInOrder) {
+TEST_F(SplineTest, CursorReportsEveryPointOnceInOrder) {
   LayRoad();
   struct Case {
     float from, speed;
@@ -101,7 +101,7 @@ TEST_F(SplineTest, ReportsEveryPointOnceInOrder) {
     }
 }
 
-TEST_F(SplineTest, MovesOnScaledTimeUnlessStopped) {
+TEST_F(SplineTest, CursorMovesOnScaledTimeUnlessStopped) {
   LayRoad();
   SetOut(0, 4);
   rt::Clock::current().timeScale = 0.5f;

@@ -59,7 +59,7 @@ TEST(Type, DerivedClassHasMembersOfItsBase) {
   EXPECT_EQ(static_cast<void*>(start + type->members[1].offset), &gate.bars);
 }
 
-TEST(Type, OperationIsCalledOnlyWithMatchingArgument) {
+TEST(Type, MethodIsCalledOnlyWithMatchingArgument) {
   const struct {
     const char* name;
     rt::Value argument;

@@ -115,7 +115,7 @@ TEST_F(AchievementsTest, EventAdvancesAchievementsWithMatchingParameters) {
   }
 }
 
-TEST_F(AchievementsTest, EveryKindOfBrazierCounts) {
+TEST_F(AchievementsTest, LightingAnyBrazierAdvancesAchievement) {
   Restart();
   for (const char* brazier : {"torch", "hearth"}) TQEvents::SendM2A_Interacted(brazier, "bob");
   GameEvents::SendAllEvents();
@@ -141,7 +141,7 @@ TEST_F(AchievementsTest, LeaderboardsKeepBestScore) {
   EXPECT_FALSE(social->GetLeaderboard("Picnic"));
 }
 
-TEST_F(AchievementsTest, EveryAchievementTypeIsUsedAndComplete) {
+TEST_F(AchievementsTest, EveryAchievementHasIconsTextsAndValidItems) {
   Restart();
   for (auto& [name, number] : rt::TypeOf<Type>().enumerators)
     EXPECT_FALSE(social->GetAchievements(Type(number)).empty()) << name;

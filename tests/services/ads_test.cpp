@@ -56,7 +56,7 @@ class AdsTest : public kit::PeerTest {
   std::shared_ptr<Network> one = std::make_shared<Network>(), two = std::make_shared<Network>();
 };
 
-TEST_F(AdsTest, NothingIsOfferedWithoutNetworks) {
+TEST_F(AdsTest, NoAdIsOfferedWithoutAdNetwork) {
   AddFile("Core/vald_data.json", Rules(R"("ads": {"priorities": {"one": 1}}, "moreApp": {"one": 1})"));
   for (int started = 0; started < 2; ++started) {
     AdManager::SetExperience(9);

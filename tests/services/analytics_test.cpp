@@ -57,7 +57,7 @@ TEST_F(AnalyticsTest, EveryEventReachesBackEndWithItsProperties) {
                    "TQ_quest_variable: name=forge value=lit", "TQ_quest_variable: name=forge"}));
 }
 
-TEST_F(AnalyticsTest, EarlyDuplicateAndUnnamedEventsAreDropped) {
+TEST_F(AnalyticsTest, EarlyAndUnnamedEventsAreDropped) {
   StatSystem::AddSystem(recorder);
   STAT::Init();
   STAT::OnCreatedCoopGame();

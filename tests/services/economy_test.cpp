@@ -11,7 +11,7 @@ using rpg::Money;
 using rpg::Shop;
 using EconomyTest = kit::PeerTest;
 
-TEST_F(EconomyTest, CatalogueSharesOneDefinitionPerItem) {
+TEST_F(EconomyTest, CatalogueListsEachItemOnce) {
   kit::StartGameData();
   auto catalogue = Shop::storeItems();
   EXPECT_TRUE(catalogue->goods().empty());
@@ -39,7 +39,7 @@ TEST_F(EconomyTest, CatalogueSharesOneDefinitionPerItem) {
     EXPECT_FALSE(Shop::IsUsableItem(Shop::GetStoreGameItem(id).get())) << id;
 }
 
-TEST_F(EconomyTest, MoneyIsCountedByCurrencyAndOnlyAddAllowsDebt) {
+TEST_F(EconomyTest, SubtractingMoneyStopsAtZeroPerCurrency) {
   Money purse(10, -3, 2);
   EXPECT_EQ(purse + Money(1, 1, 1), Money(11, 1, 3));
   EXPECT_EQ(purse - Money(4, 1, 5), Money(6, 0, 0));

@@ -103,7 +103,7 @@ TEST_F(SocialServiceTest, FailedSubmissionIsRetriedAtNextStart) {
   EXPECT_EQ(SignIn(), (Lines{"progress SEVEN 0", "progress TEN 50", "score BOARD 500"}));
 }
 
-TEST_F(SocialServiceTest, BetterOfServiceAndSavedProgressWins) {
+TEST_F(SocialServiceTest, BetterOfOnlineAndSavedProgressIsKept) {
   service->achievements = {{"TEN", 50}, {"SEVEN", 10}, {"UNKNOWN", 100}};
   for (auto [theirs, best, sends] : {std::tuple(300, 500, 2), std::tuple(800, 800, 1)}) {
     service->boards["BOARD"] = {{"user2", 9000}, {"user1", theirs}};

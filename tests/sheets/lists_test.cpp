@@ -108,7 +108,7 @@ TEST_F(JournalAndQuests, JournalStartsWithNewestLocation) {
   EXPECT_EQ(window._ScrollRectDialog->position().y, 1);
 }
 
-TEST_F(JournalAndQuests, ReusedRowKeepsNothingOfItsPreviousUse) {
+TEST_F(JournalAndQuests, LastJournalTaskIsReachableAfterReopening) {
   Player& player = Play(Yard(), Hands::Gamepad);
   Remember("level_camp", "npc_smith", 5);
   for (int openings = 0; openings < 3; ++openings) {
@@ -202,7 +202,7 @@ TEST_F(JournalAndQuests, JournalIsReadableElsewhereAfterLanguageChange) {
   ExpectToFit("quests");
 }
 
-TEST_F(JournalAndQuests, CompletedSwamplandsCompleteTheirTask) {
+TEST_F(JournalAndQuests, TaskOfCompletedRegionIsShownAsComplete) {
   Play(Yard());
   EXPECT_EQ(ui::JournalWindow::GetTaskProgress("Ndi6vDmqrEGH9gPgychm", TaskState::Active), 0);
   game().gameVariables()->SetGlobalQuestVariable("swamplands_complete", "true");

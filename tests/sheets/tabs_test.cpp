@@ -43,7 +43,7 @@ TEST_F(SheetTabs, FollowHotKeysAndIgnoreInputUnderOtherWindow) {
   EXPECT_EQ(switches, 0);
 }
 
-TEST_F(SheetTabs, ShowNewsUntilItHasBeenSeen) {
+TEST_F(SheetTabs, ShowNewLevelSignUntilSkillsAreOpened) {
   Player& player = Play(Yard());
   LevelUp(player, 2);
   player.hero().betterItem = true;

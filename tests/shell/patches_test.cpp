@@ -56,7 +56,7 @@ struct PatchesTest : ArchiveTest {
   static std::string version() { return App::GetSaveInfo(0)->gameVersion->fullVersion(); }
 };
 
-TEST_F(PatchesTest, EachPatchRepairsItsPartOnlyOnce) {
+TEST_F(PatchesTest, EachSavePatchRepairsOldSaveOnlyOnce) {
   const std::string open = "'sys_open':true", skull = Store("level_bald_skull", open);
   const std::string dungeon = Store("level_random_dungeon04", open), gate = Store("level_c2_big_gate", open);
   const std::string camp = StateOf("camp"), awayFromColumn = Subquest("q", "{'currentNodes':['x']}");

@@ -40,7 +40,7 @@ using rpg::Serializer;
 using saved::Dog, saved::Pet;
 using SerializerTest = kit::PeerTest;
 
-TEST_F(SerializerTest, RequestedTypeDecidesTypeTags) {
+TEST_F(SerializerTest, TypeNamesAreWrittenForUntypedValues) {
   auto dog = std::make_shared<Dog>();
   dog->name = "";
   dog->playmate = std::make_shared<Pet>();
@@ -84,7 +84,7 @@ TEST_F(SerializerTest, FailureLogsOneLineAndReturnsNothing) {
   EXPECT_TRUE(log.Has("ToJSON:\nEXCEPTION: holder: "));
 }
 
-TEST_F(SerializerTest, UntypedNumbersKeepTheirType) {
+TEST_F(SerializerTest, IntegersAndFloatsAreNotConvertedOnReading) {
   int integer = -1;
   float real = -1;
   EXPECT_TRUE(Serializer::GetSerializedParam(Serializer::Deserialize("4294967297"), integer));

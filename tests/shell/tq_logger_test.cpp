@@ -65,7 +65,7 @@ TEST_F(TQLoggerTest, CrashReportNamesLastActivity) {
                                 "<12> level_camp loading complete", "<12> Steam initialization done"}));
 }
 
-TEST_F(TQLoggerTest, DiskFailureStopsNothing) {
+TEST_F(TQLoggerTest, UnwritableCrashReportIsLoggedAsError) {
   rt::WriteFile(folder.path() + "/file", "no folder");
   rt::SetDataFolder(folder.path() + "/file");
   TQLogger::StartLoadScene("level_camp");

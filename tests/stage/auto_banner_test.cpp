@@ -49,7 +49,7 @@ TEST_F(BannerTest, ShowsWhileHeroIsInside) {
   EXPECT_FALSE(sign);
 }
 
-TEST_F(BannerTest, CountsHeroesWhoAppearOrVanishInside) {
+TEST_F(BannerTest, HidesWhenLastHeroInsideVanishes) {
   Probe &ann = Hero("ann"), &bob = Hero("bob");
   EXPECT_TRUE(Shown());
   rt::Destroy(&ann.object());

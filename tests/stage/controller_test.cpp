@@ -57,7 +57,7 @@ class ControllerTest : public kit::PeerTest {
   SimpleLightManager& lights = controller.lightManager();
 };
 
-TEST_F(ControllerTest, GameActionsRunOnNextUpdateDespiteErrors) {
+TEST_F(ControllerTest, QueuedActionsRunOnNextUpdateDespiteErrors) {
   rt::Transform &owner = Spawn(R"("name": "Owner")").transform(), &gone = Spawn("").transform();
   std::string done;
   GameplayBase::PerformGameAction(&gone, [&](GameplayBase&) { done += "gone "; });
@@ -164,7 +164,7 @@ TEST_F(PhoneTest, SinglePlayerGetsFewerLights) {
   EXPECT_EQ(count(), 12);
 }
 
-TEST_F(ControllerTest, ClearedHighlightRestoresDefaultColour) {
+TEST_F(ControllerTest, ExpiredHighlightRestoresDefaultColour) {
   constexpr Color kRed{1, 0, 0, 1}, kBlue{0, 0, 1, 1}, kBlack{0, 0, 0, 1};
   auto figure = [] { return Spawn(R"("MeshRenderer": {"_Materials": ["Materials/figure"]})").Get<rt::Renderer>(); };
   rt::Renderer *body = figure(), *hat = figure(), *gone = figure(), *twin = figure();

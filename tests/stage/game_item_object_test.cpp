@@ -23,7 +23,7 @@ TEST_F(GameItemObjectTest, PlacedObjectGetsPositionAndItemFromLocation) {
   EXPECT_FALSE(GameItemObject::GetByLOID<rt::Rect>("oak"));
 }
 
-TEST_F(GameItemObjectTest, DefinitionCreatesBoundCopyOfTemplate) {
+TEST_F(GameItemObjectTest, GameItemCreatesSceneObjectFromItsTemplate) {
   rt::Resources::AddFile("Enemies/enemy_stump.object.json", R"({"Probe": {}})");
   AddToModel("enemy_stump", "stump");
   auto& item = *location().GetObject("stump")->gameItem();
@@ -69,7 +69,7 @@ TEST_F(GameItemObjectTest, ObjectCreatedBeforeItsLocationObjectCanBindLater) {
   EXPECT_EQ(early.inits, 1);
 }
 
-TEST_F(GameItemObjectTest, ObjectIsFoundAfterItsPredecessorIsDestroyed) {
+TEST_F(GameItemObjectTest, ObjectIsFoundAfterEarlierOneWithSameIdIsDestroyed) {
   Probe& first = Place("hp_tree", "oak");
   Probe& stone = Place("hp_stone", "stone");
   Probe& second = Unbound();
@@ -106,7 +106,7 @@ TEST_F(GameItemObjectTest, InactiveObjectStartsOnFirstActivation) {
   EXPECT_EQ(bystander.events, 0);
 }
 
-TEST_F(GameItemObjectTest, PositionSyncsBothWays) {
+TEST_F(GameItemObjectTest, PositionSyncsBetweenSceneAndLocationModel) {
   Probe& crate = Place("hp_crate", "crate", {}, R"("rpg.gameobject.GameItemObjectTransformWatcher": {})");
   auto stored = [] { return location().GetObject("crate")->transform().position.asVector(); };
   crate.transform().SetPosition({0.01f, -0.01f, 0.01f});

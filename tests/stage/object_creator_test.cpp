@@ -41,7 +41,7 @@ struct Announcing {
   }
 };
 
-TEST_F(CreatorTest, SkillEffectsAreCreatedThroughNetObject) {
+TEST_F(CreatorTest, SkillEffectIsCreatedAtHerosPosition) {
   AddEffect("Effects/HeroSkill_Aura");
   EXPECT_EQ(CreateEffect_HeroSkill<Announcing>(SkillType::Aura, hero)->transform().position(), (Vec3{1, 2, 3}));
 }
@@ -64,7 +64,7 @@ TEST_F(CreatorTest, ExternalNamesCannotLeaveTheirFolder) {
 
 using PitTest = StageTest;
 
-TEST_F(PitTest, MatchesGroundOfLocation) {
+TEST_F(PitTest, UsesItsOwnTemplateInDungeon) {
   rt::Resources::AddFile("Objects/pit.object.json", R"({"name": "earth", "position": [9, 9, 9]})");
   rt::Resources::AddFile("Objects/pit_dungeon.object.json", R"({"name": "stone"})");
   rt::SceneObject* pit = CreatePit({1, 0, 2});

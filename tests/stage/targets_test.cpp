@@ -58,7 +58,7 @@ class TargetsTest : public StageTest {
   HitList& m_hits = Spawn("").Add<HitList>();
 };
 
-TEST_F(TargetsTest, TargetExistsInModelAndScene) {
+TEST_F(TargetsTest, TargetIsInvalidOnceItsCreatureIsGone) {
   AddToModel("enemy_wolf", "wolf", {1, 0, 2});
   SceneTarget bodiless = GetSceneTarget("wolf");
   Probe& wolf = Unbound(kBody);
@@ -103,7 +103,7 @@ TEST_F(TargetsTest, EnemiesObjectsAndDefencesAreToldApart) {
   EXPECT_FALSE(IsTarget(GetSceneTarget("enemy_wolf"), Enemy));
 }
 
-TEST_F(TargetsTest, SphereFindsEachLivingTargetOnce) {
+TEST_F(TargetsTest, AreaSearchFindsOnlyLivingTargetsInRange) {
   const std::string limb = R"("children": [{)" + kBody + "}]";
   Place("enemy_wolf", "twice", {}, R"("layer": "Enemy", "SphereCollider": [{}, {}])");
   Probe& limbed = Place("enemy_wolf", "limbed", {}, limb);
@@ -157,7 +157,7 @@ TEST_F(TargetsTest, SpawnsScaleWithDifficultyAndPartySize) {
   EXPECT_EQ(GetSpawnMultiplier(*App::game()), 3);
 }
 
-TEST_F(TargetsTest, AttacksDetonateMissilesOnlyInGloamfen) {
+TEST_F(TargetsTest, AttacksDetonateMissilesOnlyInLastChapter) {
   rt::SceneObject& object = Spawn(kBody);
   auto& missile = object.Add<Missile>();
   DamageNonTargets(*object.Get<rt::Collider>());

@@ -90,15 +90,15 @@ class Arenas : public kit::PlayTest, public testing::WithParamInterface<int> {
 INSTANTIATE_TEST_SUITE_P(, Arenas, testing::Values(2, 4),
                          [](const auto& row) { return fmt::format("{}Players", row.param); });
 
-TEST_P(Arenas, LongGraveyardIsPlayable) {
+TEST_P(Arenas, LongLetPlayersCompleteWavesInGraveyard) {
   PlayArena("level_survival_graveyard");
 }
 
-TEST_P(Arenas, LongHalloweenIsPlayable) {
+TEST_P(Arenas, LongLetPlayersCompleteWavesAtHalloween) {
   PlayArena("level_survival_halloween");
 }
 
-TEST_P(Arenas, LongCreaturesAttackKeepEveryNight) {
+TEST_P(Arenas, LongSendCreaturesToCastleEveryNight) {
   auto& level = Begin<Level_Citadel>("level_citadel_keep");
   level._Day._DayDuration = 8;
   for (int night = 0; night < 10; ++night) {

@@ -184,19 +184,19 @@ INSTANTIATE_TEST_SUITE_P(
       return fmt::format("{}_{}", std::get<Boss>(row.param).name, rt::EnumName(std::get<Difficulty>(row.param)));
     });
 
-TEST_P(Bosses, LongExpertPlayerWins) {
+TEST_P(Bosses, LongCanBeBeatenByExpertOnEasyAndNormal) {
   if (!tries()) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
   const int falls = Try(Manner::KnowsThePlace, tries());
   EXPECT_TRUE(falls < tries() || level() == Difficulty::Hard) << "nobody gets past";
 }
 
-TEST_P(Bosses, LongFightOfDodgingPlayerEnds) {
+TEST_P(Bosses, LongWinOrLoseAgainstDodgingPlayer) {
   if (!tries()) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
   Try(Manner::StepsAside, tries());
 }
 
 // With "Attack automatically" on, the hero strikes by itself. That alone must not do, whatever he drinks.
-TEST_P(Bosses, LongPlayerWhoOnlyAttacksDies) {
+TEST_P(Bosses, LongDefeatPlayerWhoOnlyAttacks) {
   if (!tries() && level() != Difficulty::Normal) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
   const int falls = Try(Manner::OnlyStrikes, std::max(tries(), 1));
   EXPECT_TRUE(falls > 0 || level() != Difficulty::Normal);

@@ -131,7 +131,7 @@ TEST_F(Bridge, ClickLeadsPastBushToSecretChest) {
   EXPECT_LT(Distance(player.position(), chest), 2);
 }
 
-TEST_F(Bridge, BailiffLetsNobodyPastAndWaitsOnlyOnce) {
+TEST_F(Bridge, BailiffStopsHeroUntilBeaten) {
   Player& player = BeStopped();
   player.alert = true;
   player.Attack(player.Nearest("hp_bush"));

@@ -90,7 +90,7 @@ TEST_F(Camp, GivesEachItemOnceAndWaitsForFirewood) {
   EXPECT_EQ(Secrets(player.locationID()), 1);
 }
 
-TEST_F(Camp, ArrowPointsToOdoThenExitThenOdoAgain) {
+TEST_F(Camp, ArrowPointsToSmithThenExitThenSmithAgain) {
   Player& player = Arrive(kCamp);
   auto goal = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskPoint(false, true); };
   EXPECT_EQ(goal(), player.PlaceOf("npc_smith"));

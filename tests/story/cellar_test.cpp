@@ -85,13 +85,13 @@ using Cellar = Party;
 VISIT_TESTS(Cellar, kCellar)
 
 // The way from the last fight leads to a corner of the cage, which a click must reach too.
-TEST_F(Cellar, LongClickReachesCornerOfCage) {
+TEST_F(Cellar, LongCanReachCornerOfCageByClick) {
   Arrive(kCellar);
   players = {&AddPlayer(machine(), Hands::Mouse, 0)};
   Walk(*this);
 }
 
-TEST_F(Cellar, ArrowLeadsToFreePlate) {
+TEST_F(Cellar, ArrowPointsToPressurePlateWithoutBox) {
   Player& player = Arrive(kCellar);
   auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow(); };
   WeighDownTheFirstPlate(*this);

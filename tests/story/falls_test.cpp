@@ -155,7 +155,7 @@ class Deaths : public WholeStory {
   bool m_rested = true, m_swapped = false;
 };
 
-TEST_F(Deaths, LongOneHeroDiesInEachFightUntilBothEndings) {
+TEST_F(Deaths, LongNeverPreventEndingsWhileFriendSurvives) {
   Begin();
   PlayToTheEnding();
   PlayGloamfen();

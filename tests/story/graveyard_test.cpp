@@ -124,7 +124,7 @@ const Visit kGraveyard{"level_c2_north_graveyard",
 using Graveyard = Party;
 VISIT_TESTS(Graveyard, kGraveyard)
 
-TEST_F(Graveyard, DetourTakesLongerThanCandlesBurn) {
+TEST_F(Graveyard, GateClosesBeforeHeroArrivesByDetour) {
   Player& player = Arrive(kGraveyard);
   player.Approach("stump");
   player.Tap(ControlType::Action);
@@ -158,7 +158,7 @@ TEST_F(Graveyard, DetourTakesLongerThanCandlesBurn) {
   EXPECT_TRUE(IsGateOpen("gate"));
 }
 
-TEST_F(Graveyard, LongSextonBeatsPlayerWhoOnlyAttacks) {
+TEST_F(Graveyard, LongKillsPlayerWhoOnlyAttacksSexton) {
   Player& player = Arrive(kGraveyard);
   player.Talk("npc_mourner");
   MendTheLever(*this);

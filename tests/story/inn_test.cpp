@@ -117,7 +117,7 @@ VISIT_TESTS(InnYard, kInnYard)
 VISIT_TESTS(InnRoom, kInnRoom)
 VISIT_TESTS(InnYardAgain, kInnYardAgain)
 
-TEST_F(InnYard, EarnsEnoughToUpgradeSword) {
+TEST_F(InnYard, HeroEarnsEnoughToUpgradeSword) {
   Player& player = Arrive(kInnYard);
   Dig("nest_egg");
   EXPECT_EQ(Secrets(kInnYard.place), 1);
@@ -151,7 +151,7 @@ TEST_F(InnRoom, ClickBringsFirewoodToStove) {
       "the stove to burn", [&] { return player.Alive("warmth"); }, 8);
 }
 
-TEST_F(InnRoom, StoveFedTooEarlyStillCounts) {
+TEST_F(InnRoom, FirewoodBroughtBeforeRequestStillCounts) {
   Player& player = Arrive(kInnRoom);
   FeedTheStove(*this);
   Wait(25);
@@ -162,7 +162,7 @@ TEST_F(InnRoom, StoveFedTooEarlyStillCounts) {
   EXPECT_EQ(Variable("inn_served"), "true");
 }
 
-TEST_F(InnRoom, ServesHeroWithoutHoodOrCoins) {
+TEST_F(InnRoom, HeroCanContinueWithoutHoodOrCoins) {
   Player& player = Arrive({kInnRoom.place, {.level = 5}});
   TalkToVellum(*this, {3});
   FeedTheStove(*this);

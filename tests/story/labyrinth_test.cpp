@@ -231,7 +231,7 @@ TEST_F(Labyrinth, GameContinuesWhenLecternBreaks) {
   player.Travel("level_gloamfen_01");
 }
 
-TEST_F(Labyrinth, ContinuedFightBeginsOutOfRegistrarsReach) {
+TEST_F(Labyrinth, LoadingMidFightPutsHeroOutOfBossReach) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   RubOutTheErasers(player);
@@ -296,7 +296,7 @@ TEST_F(Labyrinth, RegistrarBeatsPlayerWhoOnlyAttacks) {
 }
 
 // By a hero who can't fall.
-TEST_F(Labyrinth, RegistrarIsImmuneWhileMaritIsSilenced) {
+TEST_F(Labyrinth, RegistrarIsImmuneDuringLecternAttackExceptOnEasy) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   RubOutTheErasers(player);
@@ -352,7 +352,7 @@ TEST_F(Labyrinth, RegistrarIsImmuneWhileMaritIsSilenced) {
   EXPECT_TRUE(strike());
 }
 
-TEST_F(Labyrinth, CrateCannotBeLostThroughShutGate) {
+TEST_F(Labyrinth, CrateCannotBePutDownBehindClosedGate) {
   Player& player = Arrive(kLabyrinth);
   const rt::Vec3 gate = player.PlaceOf("first_gate");
   for (float aside : {0.0f, -0.5f, 0.5f}) {
@@ -433,7 +433,7 @@ stacks:
   bool m_isLongAgo = true;
 };
 
-TEST_F(LabyrinthVolumes, AreRequestedAgainWhenTakenBack) {
+TEST_F(LabyrinthVolumes, BookLiftedOffItsPlateIsRequestedAgain) {
   Arrive(kLabyrinth);
   TipTheScales(*this);
   FileTheBlueOneAndLiftItAgain();
@@ -441,7 +441,7 @@ TEST_F(LabyrinthVolumes, AreRequestedAgainWhenTakenBack) {
   FileTheBlueOneAsTold();
 }
 
-TEST_F(LabyrinthVolumes, AreRequestedAgainInOldSaveWithTask) {
+TEST_F(LabyrinthVolumes, BookIsRequestedAgainInOldSaveWithOpenTask) {
   ArriveLongAgo();
   FileTheBlueOneAndLiftItAgain();
   ContinueToday();
@@ -450,7 +450,7 @@ TEST_F(LabyrinthVolumes, AreRequestedAgainInOldSaveWithTask) {
   FileTheBlueOneAsTold();
 }
 
-TEST_F(LabyrinthVolumes, AreRequestedAgainInOldSaveWithoutTask) {
+TEST_F(LabyrinthVolumes, BookIsRequestedAgainInOldSaveWithoutOpenTask) {
   ArriveLongAgo();
   FileTheBlueOneAndLiftItAgain();
   FileTheRedOne();

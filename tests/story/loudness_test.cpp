@@ -65,7 +65,7 @@ class Loudness : public Party {
   std::function<void(std::span<const float>)> hear;  // every frame
 };
 
-TEST_F(Loudness, MatchesOtherGamesWithoutOverload) {
+TEST_F(Loudness, AveragesMinus23LufsWithoutOverload) {
   Player& player = Arrive(kTollYard);
   Meter evening, part;
   std::string parts;

@@ -241,7 +241,7 @@ TEST_F(Mill, GuestSeesCraneMoveAsHostDoes) {
   EXPECT_EQ(lifts, 1);
 }
 
-TEST_F(Mill, LongGuestCanStokeAndUseCrane) {
+TEST_F(Mill, LongLetsGuestStokeEngineAndUseCrane) {
   Player& host = Arrive(kMill, Company::Online);
   host.Talk("npc_driver", {1, 1, 1});
   Player& guest = *players.back();
@@ -267,7 +267,7 @@ TEST_F(Mill, WreckersAttackEngineAndCrossbowsShootWreckers) {
   player.Until("a wrecker to be killed", [&] { return !player.Alive("wrecker3"); });
 }
 
-TEST_F(Mill, PressBeatsPlayerWhoOnlyAttacksAndAwaitsRetry) {
+TEST_F(Mill, PrintingPressBeatsPlayerWhoOnlyAttacks) {
   Player& player = Arrive(kMill);
   CrossTheRiver(*this);
   SeeOffTheWreckers(*this);

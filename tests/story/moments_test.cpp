@@ -217,7 +217,7 @@ class QuitAndContinue : public WholeStory {
   std::mt19937 m_chance{seed};
 };
 
-TEST_F(QuitAndContinue, LongAtAnyMomentOfStory) {
+TEST_F(QuitAndContinue, LongWorksAtAnyMomentOfStory) {
   BeginAlone();
   PlayToTheEnding();
   PlayGloamfen();

@@ -53,7 +53,7 @@ class BossWeaknesses : public Party {
   }
 };
 
-TEST_F(BossWeaknesses, AuntBilgeIsStunnedByPuddingKnockedBack) {
+TEST_F(BossWeaknesses, AuntBilgeIsStunnedWhenHerPuddingMissesHero) {
   Player& player = Meet("enemy_aunt_bilge");
   auto pudding = [&] { return player.Nearest("enemy_pudding"); };
   enum { Stays, StepsAside, KnocksItBack };
@@ -74,7 +74,7 @@ TEST_F(BossWeaknesses, AuntBilgeIsStunnedByPuddingKnockedBack) {
   }
 }
 
-TEST_F(BossWeaknesses, PressIsStunnedWhenItsFireMisses) {
+TEST_F(BossWeaknesses, PrintingPressIsStunnedWhenItsFireMisses) {
   Player& player = Meet("enemy_press");
   auto inFront = [&] {
     const auto& press = rpg::gameobject::GameItemObject::GetByLOID("boss")->transform();
@@ -98,7 +98,7 @@ TEST_F(BossWeaknesses, PressIsStunnedWhenItsFireMisses) {
   }
 }
 
-TEST_F(BossWeaknesses, ColossusIsStunnedOnlyByHangingStone) {
+TEST_F(BossWeaknesses, ColossusIsStunnedOnlyIfHeroTouchesHangingStone) {
   Player& player = Meet("enemy_gf_stone_boss");
   auto stone = [&](bool flying) -> std::optional<Vec3> {
     for (auto* one : rt::World::current().All<rpg::gameobject::StoneBossFireball>())

@@ -330,7 +330,7 @@ class Meddling : public Careless {
 };
 
 class RandomPlayers : public Meddling, public testing::WithParamInterface<std::tuple<Home, Party::Company>> {};
-TEST_P(RandomPlayers, LongBreakNothing) {
+TEST_P(RandomPlayers, LongNeverGetStuckOrLoseProgress) {
   MeddleIn(std::get<Home>(GetParam()), std::get<Company>(GetParam()), SecondsOr(300));
 }
 
@@ -343,7 +343,7 @@ INSTANTIATE_TEST_SUITE_P(Arenas, RandomPlayers, Combine(ValuesIn(kStrongholds), 
 
 // The short version for ./check: some seconds, in another place for each seed.
 class FewRandomPlayers : public Meddling, public testing::WithParamInterface<Party::Company> {};
-TEST_P(FewRandomPlayers, BreakNothing) {
+TEST_P(FewRandomPlayers, NeverGetStuckOrLoseProgress) {
   MeddleIn(kStoryPlaces[seed % std::size(kStoryPlaces)], GetParam(), SecondsOr(30));
 }
 INSTANTIATE_TEST_SUITE_P(, FewRandomPlayers, Values(Alone, Couch, Online),
@@ -401,7 +401,7 @@ class RandomMenuPresses : public Careless, public testing::WithParamInterface<Pa
   int m_frames = 0;
 };
 
-TEST_P(RandomMenuPresses, LongBreakNothing) {
+TEST_P(RandomMenuPresses, LongNeverLeavePlayerStuck) {
   SetOut();
   const bool areApart = GetParam() == Company::Online;
   Referee referee;
@@ -439,7 +439,7 @@ INSTANTIATE_TEST_SUITE_P(, RandomMenuPresses, Values(Alone, Couch, Online),
 // Who has tried, broken and carried about whatever there is can still do what the story asks for.
 class AfterRandomPlay : public Careless, public testing::WithParamInterface<Home> {};
 
-TEST_P(AfterRandomPlay, LongLocationCanStillBeFinished) {
+TEST_P(AfterRandomPlay, LongEveryLocationCanBeFinished) {
   const Visit& visit = *GetParam().visit;
   Player& player = Arrive(visit);
   player.alert = true;  // it isn't about the fights

@@ -52,7 +52,7 @@ VISIT_TESTS(TollMenRoad, kTollMenRoad)
 using CartRoad = Party;
 VISIT_TESTS(CartRoad, kCartRoad)
 
-TEST_F(WolvesRoad, PackHuntsTogetherWithChangingPlans) {
+TEST_F(WolvesRoad, AmbushChangesOnEachVisit) {
   Player& player = Arrive(kWolvesRoad);
   for (std::string_view comes : {"wolf_south", "weed_north", "skeleton", "wolf_south"}) {
     SCOPED_TRACE(comes);
@@ -69,7 +69,7 @@ TEST_F(WolvesRoad, PackHuntsTogetherWithChangingPlans) {
   }
 }
 
-TEST_F(WolvesRoad, NextAmbushStartsAfresh) {
+TEST_F(WolvesRoad, UnfinishedAmbushTaskIsReplacedByNextOne) {
   Player& player = Arrive({kWolvesRoad.place, {.level = 8}});
   player.fightsOnTheWay = false;
   GoThrough("exit");

@@ -5,7 +5,7 @@
 //   SHEETS=FOLDER build/release/test_story --gtest_filter='PictureSheets*'
 //   SHEETS=FOLDER SHEETS_LANGUAGE=de ...                              only what holds words
 //   SHEETS=FOLDER SHEETS_SHAPES=3 ...                                 only low quality; 1: only at 1280x720
-//   SHEETS=FOLDER SHEETS_PLACE=level_woods ... --gtest_filter='PictureSheets.OfOnePlace'
+//   SHEETS=FOLDER SHEETS_PLACE=level_woods ... --gtest_filter='PictureSheets.ShowOneLocation'
 //
 // Each moment is drawn by a copy of the process, which may open what it likes: the story goes on as if nothing had
 // been.
@@ -374,7 +374,7 @@ class PictureSheets : public WholeStory {
   bool m_watches = true, m_copy = false, m_onlyWords = false;
 };
 
-TEST_F(PictureSheets, OfStory) {
+TEST_F(PictureSheets, ShowWholeStory) {
   players = {&Launch()};
   TourTheMenu();
   PressEach({"_Single/New", "Next", "Done"});
@@ -409,7 +409,7 @@ constexpr const Visit* kVisits[] = {&kDitch,
                                     &kStoneRing,
                                     &kSpring};
 
-TEST_F(PictureSheets, OfOnePlace) {
+TEST_F(PictureSheets, ShowOneLocation) {
   const char* place = std::getenv("SHEETS_PLACE");
   if (!place) GTEST_SKIP() << "SHEETS_PLACE names no place";
   for (const Visit* visit : kVisits)
@@ -417,7 +417,7 @@ TEST_F(PictureSheets, OfOnePlace) {
 }
 
 // Trophies, what they open, and games to delete.
-TEST_F(PictureSheets, OfMenuAfterStory) {
+TEST_F(PictureSheets, ShowMenuAfterStory) {
   WatchNothing();
   Arrive(kSpring);
   for (int slot : {1, 2, 3}) {
@@ -452,7 +452,7 @@ TEST_F(PictureSheets, OfMenuAfterStory) {
   shootTheEnding("_TrophyStory");
 }
 
-TEST_F(PictureSheets, OfCouch) {
+TEST_F(PictureSheets, ShowCouchGame) {
   WatchNothing();
   players = {&Launch()};
   for (std::size_t count : {2, 4}) {
@@ -482,7 +482,7 @@ TEST_F(PictureSheets, OfCouch) {
   });
 }
 
-TEST_F(PictureSheets, OfLobby) {
+TEST_F(PictureSheets, ShowLobby) {
   WatchNothing();
   Player &guest = Launch(Hands::Mouse), &host = Launch(Hands::Mouse);
   players = {&guest};
@@ -532,7 +532,7 @@ TEST_F(PictureSheets, OfLobby) {
   });
 }
 
-TEST_F(PictureSheets, OfOnlineGame) {
+TEST_F(PictureSheets, ShowOnlineGame) {
   WatchNothing();
   players = PlayOnline(kCamp.place, 4);
   Wait(3);
@@ -555,7 +555,7 @@ TEST_F(PictureSheets, OfOnlineGame) {
 }
 
 // What one alone meets seldom.
-TEST_F(PictureSheets, OfRareWindows) {
+TEST_F(PictureSheets, ShowRareWindows) {
   WatchNothing();
   Player& player = Arrive(kInnYard);
   Wait(3);
@@ -601,7 +601,7 @@ TEST_F(PictureSheets, OfRareWindows) {
   ShootAfter("siege_lost", [] { rpg::ClientEvents::SendEvent("show_gfcitadel_death_window"); });
 }
 
-TEST_F(PictureSheets, OfArenaWindows) {
+TEST_F(PictureSheets, ShowArenaWindows) {
   WatchNothing();
   players = {&Launch()};
   for (const char* arena : {"level_survival_graveyard", "level_survival_halloween", "level_citadel_keep"}) {
@@ -627,7 +627,7 @@ TEST_F(PictureSheets, OfArenaWindows) {
   }
 }
 
-TEST_F(PictureSheets, OfArenas) {
+TEST_F(PictureSheets, ShowArenas) {
   players = {&Launch()};
   for (const char* arena : {"level_survival_graveyard", "level_survival_halloween", "level_citadel_keep"}) {
     App::StartSurvival(arena);

@@ -123,7 +123,7 @@ const Visit kSpring{"level_gloamfen_07",
 using Spring = Party;
 VISIT_TESTS(Spring, kSpring)
 
-TEST_F(Spring, LetterWaitsWhenHeroLeavesAndEndingShowsOnce) {
+TEST_F(Spring, BossWaitsWhenHeroLeavesAndEndingShowsOnce) {
   Player& player = Arrive(kSpring);
   EXPECT_EQ(Beaks(player), 1) << "from the first picture on";
   player.Use("offerings");
@@ -145,7 +145,7 @@ TEST_F(Spring, LetterWaitsWhenHeroLeavesAndEndingShowsOnce) {
   EXPECT_TRUE(player.onMap());
 }
 
-TEST_F(Spring, SpareLetterNSticksToPaperWhenItMisses) {
+TEST_F(Spring, BossSticksToPaperWhenItsAttackMisses) {
   Player& player = Arrive(kSpring);
   StartTheLetter(*this);
   afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
@@ -185,7 +185,7 @@ TEST_F(Spring, SpareLetterNSticksToPaperWhenItMisses) {
   EXPECT_GT(Distance(player.PlaceOf("spare_n"), paper), 4) << "who wants that again has to go there again";
 }
 
-TEST_F(Spring, SpareLetterNDoesNotFollowToExit) {
+TEST_F(Spring, BossDoesNotFollowHeroToExit) {
   Player& player = Arrive(kSpring);
   StartTheLetter(*this);
   afterFrame = [&] { player.hero().SetHealth(float(player.hero().maxHealth())); };
@@ -203,7 +203,7 @@ TEST_F(Spring, SpareLetterNDoesNotFollowToExit) {
   }
 }
 
-TEST_F(Spring, SpareLetterNAttacksHeroOnPaper) {
+TEST_F(Spring, BossPrefersHeroOnBlottingPaper) {
   Player& bait = Arrive(kSpring, Company::Couch);
   StartTheLetter(*this);
   players[1]->Rest();  // beside it
@@ -213,7 +213,7 @@ TEST_F(Spring, SpareLetterNAttacksHeroOnPaper) {
   EXPECT_EQ(GameItemObject::GetByLOID<CreatureHost>("spare_n")->target().loid(), bait.heroID());
 }
 
-TEST_F(Spring, LongHeroWhoDiesCanStillFinish) {
+TEST_F(Spring, LongCanStillBeFinishedAfterDeath) {
   Arrive(kSpring);
   StartTheLetter(*this);
   leader().hero().SetHealth(20);  // one who stands still strikes back, and might win

@@ -81,7 +81,7 @@ const Visit kStiltsAfterTheStory{"level_c3_bandits_camp", {}, BuyTheThornblade};
 using Stilts = Party;
 VISIT_TESTS(Stilts, kStilts)
 
-TEST_F(Stilts, AfterStoryShipIsThereAndBestGearIsSold) {
+TEST_F(Stilts, ShowsShipAndSellsBestGearAfterStory) {
   Player& player = Arrive({kStilts.place, {.level = 14, .items = kStilts.outfit.items}});
   player.Use("small_print");
   Gather();

@@ -98,7 +98,7 @@ const Visit kTollYard{"level_c2_big_gate",
 using TollYard = Party;
 VISIT_TESTS(TollYard, kTollYard)
 
-TEST_F(TollYard, EachLocationAndBossHasItsMusic) {
+TEST_F(TollYard, MusicChangesWithLocationAndAtBoss) {
   Player& player = Arrive(kTollYard);
   EXPECT_FALSE(Plays("Music/boss"));
   player.WalkTo("keeper", 7);
@@ -131,7 +131,7 @@ TEST_F(TollYard, KeeperBeatsPlayerWhoOnlyAttacks) {
   EXPECT_GT(Distance(player.position(), player.PlaceOf("keeper")), 12);
 }
 
-TEST_F(TollYard, CorneredHeroCanGetPastKeeper) {
+TEST_F(TollYard, CorneredHeroCanGetPastStunnedKeeper) {
   Player& player = Arrive(kTollYard);
   player.WalkTo("keeper", 6);
   rpg::game::TQEvents::SendA2A_Hit(

@@ -152,7 +152,7 @@ VISIT_TESTS(Village, kVillage)
 using VillageBesieged = Party;
 VISIT_TESTS(VillageBesieged, kVillageBesieged)
 
-TEST_F(VillageBesieged, LongIdlePlayerLosesAndRestartsAtBell) {
+TEST_F(VillageBesieged, LongCanBeLostAndRetriedFromBell) {
   Player& player = Arrive(kVillageBesieged);
   BuildTheWalls(*this);
   Equip(player, {.items = {{"item_sc", 500}}});
@@ -201,7 +201,7 @@ TEST_F(VillageBesieged, LongCanBeHeldWithoutWallsAndWithLateGuest) {
       "the siege to end", [&] { return !seesSiege(); }, 3);
 }
 
-TEST_F(VillageBesieged, LossReturnsAllPlayersToBellDespiteLag) {
+TEST_F(VillageBesieged, RestartAfterLossKeepsPlayersInSyncDespiteLag) {
   Player& player = Arrive(kVillageBesieged, Company::Online);
   while (players.size() < 4) players.push_back(&Join());
   UntilShown();
@@ -223,7 +223,7 @@ TEST_F(VillageBesieged, LossReturnsAllPlayersToBellDespiteLag) {
   }
 }
 
-TEST_F(VillageBesieged, TaceSellsCannonThatCanBePlaced) {
+TEST_F(VillageBesieged, CannonFromShopCanBePlaced) {
   Visit rich = kVillageBesieged;
   rich.outfit.items = {{"item_sc", 260}, {"item_stone", 8}};
   Player& player = Arrive(rich);
@@ -233,7 +233,7 @@ TEST_F(VillageBesieged, TaceSellsCannonThatCanBePlaced) {
   EXPECT_LT(Distance(player.PlaceOf(player.Nearest("hp_defense_cannon")), place), 1);
 }
 
-TEST_F(VillageBesieged, LongQuittingWithWallInHandsKeepsIt) {
+TEST_F(VillageBesieged, LongReturnsCarriedWallToBackpackOnQuitting) {
   Visit builder = kVillageBesieged;
   builder.outfit.items = {{"item_defense_wall", 2}};
   Arrive(builder, Company::Online);
@@ -249,7 +249,7 @@ TEST_F(VillageBesieged, LongQuittingWithWallInHandsKeepsIt) {
   }
 }
 
-TEST_F(VillageBesieged, HeroBesideLettersDoesNotProtectThem) {
+TEST_F(VillageBesieged, CreaturesAttackHeroOrLettersWithoutPause) {
   Player& player = Arrive(kVillageBesieged);
   App::settings().game.SetAutoAttack(false);
   player.Talk("npc_worker");
@@ -267,7 +267,7 @@ TEST_F(VillageBesieged, HeroBesideLettersDoesNotProtectThem) {
   }
 }
 
-TEST_F(Village, GourdonsHoardCanBeDugUp) {
+TEST_F(Village, SecretTreasureCanBeDugUp) {
   Arrive(kVillage);
   Dig("hoard");
   EXPECT_EQ(Secrets(kVillage.place), 1);

@@ -78,7 +78,7 @@ TEST_F(Woods, LastBrazierOpensArchiveForGood) {
   EXPECT_EQ(player.locationID(), kArchive.place);
 }
 
-TEST_F(Woods, WarnOfInkAtEveryShore) {
+TEST_F(Woods, WarnHeroBeforeHeEntersInk) {
   Player& player = Arrive(kWoods);
   player.alert = true;
   for (rt::Vec3 shore : {rt::Vec3{18, 0, 10.6f}, rt::Vec3{49.5f, 0, 18}}) {

@@ -74,7 +74,7 @@ TEST_F(Carrying, KegNeverHangsInAir) {
 constexpr std::string_view kByThePit = R"("b": {"id": "box", "item": "inter_box"},
   "w": {"id": "wood", "item": "inter_firewood"}, "k": {"id": "block", "item": "inter_block"})";
 
-TEST_F(Carrying, BoxInFenCellarPitReturnsButFirewoodIsLost) {
+TEST_F(Carrying, BoxInPitReturnsWithinSecondsInLastChapterDungeon) {
   Play(Yard(".bw. .", kByThePit, {}, "level_gloamfen_04_dungeon1"));
   Vec3 home = At("box"), pit = home + rt::kRight * 6;
   Carry("box", pit);
@@ -85,7 +85,7 @@ TEST_F(Carrying, BoxInFenCellarPitReturnsButFirewoodIsLost) {
   EXPECT_FALSE(Exists("wood"));
 }
 
-TEST_F(Carrying, BoxInPitReturnsOnNextVisitAndBlockAtOnce) {
+TEST_F(Carrying, BoxInPitReturnsOnNextVisitAndBlockWithinSeconds) {
   Play(Yard(".bk. .", kByThePit));
   Vec3 box = At("box"), block = At("block"), pit = box + rt::kRight * 6;
   Carry("box", pit);
@@ -201,7 +201,7 @@ TEST_F(Carrying, CageShutsOnHeroAndCanBeBroken) {
   EXPECT_FALSE(PartOf("cage", "Walls").activeSelf());
 }
 
-TEST_F(Carrying, SpawnerTimerStartsWhenItsObjectLeaves) {
+TEST_F(Carrying, SpawnerMakesNewFirewoodOnlyAfterOldIsTaken) {
   Play(Yard("...s..", R"("s": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood",
                                "special": true})"));
   auto last = [] { return Model<location::Spawn>("pile").spawnedLOID; };

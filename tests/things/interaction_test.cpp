@@ -87,7 +87,7 @@ TEST_F(Interaction, UsedObjectsLookUsedOnNextVisit) {
   EXPECT_EQ(look(), used);
 }
 
-TEST_F(Interaction, NpcWithNewsHasMarkAndTurnsToHero) {
+TEST_F(Interaction, MarkAppearsOverNpcWithNewDialogue) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})", "news:\n  sleep 1\n  talk odo !\n    npc: Hello.\n"));
   auto& odo = The<HIO_NPC>("odo");
   Until("the villager to have news", [&] { return odo.needInteraction(); });
@@ -110,7 +110,7 @@ TEST_F(Interaction, NpcWithNewsHasMarkAndTurnsToHero) {
   EXPECT_EQ(Count("NewQuestSign"), 0);
 }
 
-TEST_F(Interaction, NewsMarkDisappearsWhenNpcOnlyMutters) {
+TEST_F(Interaction, MarkOverNpcDisappearsWithoutNewDialogue) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})",
             "news:\n  talk odo !\n    npc: Hello.\n"
             "more:\n  wait event more\n  talk odo !\n    npc: Listen.\n"

@@ -81,7 +81,7 @@ TEST_F(ObjectsOnline, GuestFuelsTrainAndSeesItRun) {
       [] { return The<Train>("train").state() == Train::State::Finished && std::abs(At("train").x - 23) < 0.2f; }, 10);
 }
 
-TEST_F(ObjectsOnline, GuestCanTalkPickUpTipScalesAndBeCaught) {
+TEST_F(ObjectsOnline, GuestsTalkPickupAndCaptureShowOnBothPeers) {
   Player& guest = Guest(Yard("..o.a.l.sr.c.", R"("o": {"id": "pim", "item": "inter_pim"},
     "a": {"id": "wood", "lies": "item_wood"}, "c": {"id": "cage", "item": "inter_cage", "state": "open"},
     "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
@@ -119,7 +119,7 @@ TEST_F(ObjectsOnline, GuestCanTalkPickUpTipScalesAndBeCaught) {
   ExpectOnBoth("a broken cage", shows("cage", "broken"));
 }
 
-TEST_F(ObjectsOnline, LateGuestFindsEverythingAsItIs) {
+TEST_F(ObjectsOnline, LateGuestSeesObjectsAsHostLeftThem) {
   m_players = PlayOnline(Yard("o.k.b.p.w.s..t=..n..", R"("o": {"id": "odo", "item": "inter_odo"},
     "n": {"id": "pim", "item": "inter_pim"}, "b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "k": {"id": "ball", "item": "inter_sphere"},

@@ -69,7 +69,7 @@ TEST_F(ObjectsInPlay, OneClickUsesObject) {
   click("keg", [] { return App::game()->IsInHand("keg"); });
 }
 
-TEST_F(ObjectsInPlay, HeroCarryingBoxWeighsTwiceAsMuch) {
+TEST_F(ObjectsInPlay, HeroWeighsMoreOnScalesWhileCarryingBox) {
   Player& player = Play(Yard("b.l.sr", R"("b": {"id": "box", "item": "inter_box"},
     "l": {"id": "left", "item": "inter_scales_pan"}, "r": {"id": "right", "item": "inter_scales_pan"},
     "s": {"name": "scales", "rpg.gameobject.Scales": {
@@ -87,7 +87,7 @@ TEST_F(ObjectsInPlay, HeroCarryingBoxWeighsTwiceAsMuch) {
 }
 
 // Several states arrive in one frame after a stalled connection.
-TEST_F(ObjectsInPlay, GateToggledWithinOneFrameLooksShut) {
+TEST_F(ObjectsInPlay, GateOpenedAndClosedInOneFrameLooksClosed) {
   Play(Yard("g..d..l", R"("g": {"id": "gate", "item": "inter_gate"}, "d": {"id": "door", "item": "inter_door"},
                           "l": {"id": "lever", "item": "inter_lever", "state": "1"})"));
   auto look = [](std::string_view loid) {
@@ -147,7 +147,7 @@ TEST_F(ObjectsInPlay, HeroCanUseWellDigTreasureAndTalk) {
   EXPECT_TRUE(Used("pim"));
 }
 
-TEST_F(ObjectsInPlay, BoxFitsPlateAndFirewoodFitsStove) {
+TEST_F(ObjectsInPlay, BoxStaysOnPlateAndFirewoodLightsStove) {
   Player& player = Play(Yard("b..p.w...s", R"("b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "w": {"id": "wood", "item": "inter_firewood"},
     "s": {"id": "stove", "item": "inter_stove"})"));
@@ -224,7 +224,7 @@ TEST_F(ObjectsInPlay, BlockIsPushedOntoPlateAndStaysThere) {
   EXPECT_LT(rt::Distance(At("block"), place), 0.05f);
 }
 
-TEST_F(ObjectsInPlay, HeldThingSurvivesLeavingAndDeath) {
+TEST_F(ObjectsInPlay, CarriedBoxIsNotLostWhenHeroLeavesOrDies) {
   Player& player = Play(Yard("..b...", R"("b": {"id": "box", "item": "inter_box"})"));
   Vec3 home = At("box");
   player.Use("box");

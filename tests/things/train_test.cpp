@@ -105,7 +105,7 @@ TEST_F(Railway, BrokenTrainLosesFuelAndWaitsForRepair) {
   EXPECT_FALSE(train()._RepairingSound->playing());
 }
 
-TEST_F(Railway, HeroBesideTrainCanRepairItAtOnce) {
+TEST_F(Railway, HeroBesideTrainCanRepairItAsSoonAsItBreaks) {
   player->WalkTo(At("train") - rt::kForward * 1.2f, 0.2f);
   Wreck();
   Frames(3);
@@ -123,7 +123,7 @@ TEST_F(Railway, DepartingTrainIsRepairedAndRunsToEndOfLine) {
   EXPECT_NEAR(At("train").x, 23, 0.01f);
 }
 
-TEST_F(Railway, InvalidStateIsRejected) {
+TEST_F(Railway, InvalidTrainStateFromPeerIsRejected) {
   for (int state : {-1, 8, 1 << 30})
     game::GameEvents::SendEvent("train", game::TQEventType::M2O_CustomEvent,
                                 game::PackedRecord::Pack(TQEvents::CustomEventIntParams{{"state"}, state}));

@@ -94,7 +94,7 @@ TEST_F(TreeRunningTest, NothingRunsAfterObjectIsDestroyedMidTick) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(TreeRunningTest, ListenersRunInsideSendersCall) {
+TEST_F(TreeRunningTest, EventListenersRunBeforeSendReturns) {
   Run(R"(
     var word text
     var bait text = meat

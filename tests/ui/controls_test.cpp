@@ -54,7 +54,7 @@ class ControlsTest : public ScreenTest {
 };
 using enum Side;
 
-TEST_F(ControlsTest, ButtonClicksOnlyWhereItWasPressed) {
+TEST_F(ControlsTest, ButtonClicksOnlyWhenReleasedOverSameButton) {
   using State = Control::State;
   auto& yes = The<Button>("Yes");
   ASSERT_TRUE(ui.Hover("Yes"));
@@ -87,7 +87,7 @@ TEST_F(ControlsTest, ControlAppearingUnderMouseIsHovered) {
   EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered);
 }
 
-TEST_F(ControlsTest, NavigationStaysInModalGroup) {
+TEST_F(ControlsTest, KeyboardNavigationStaysInModalWindow) {
   Show(R"({"name": "Outside", "template": "UI/Kit/button", "Rect": {"_Place": "Bottom"}})");
   The<Control>("One").Select();
   The<Control>("Name").SetInteractable(false);
@@ -96,7 +96,7 @@ TEST_F(ControlsTest, NavigationStaysInModalGroup) {
   EXPECT_EQ(Walk({Right, Left}), "Yes Name ");
 }
 
-TEST_F(ControlsTest, ExplicitLinkOverridesAutomaticOneIfUsable) {
+TEST_F(ControlsTest, ExplicitFocusLinkReplacesAutomaticOneIfUsable) {
   The<Control>("One").Select();
   The<Control>("One")._Links.up = &The<Control>("No");
   The<Control>("No")._Links.left = &The<Control>("Volume");
@@ -104,7 +104,7 @@ TEST_F(ControlsTest, ExplicitLinkOverridesAutomaticOneIfUsable) {
   EXPECT_EQ(Walk({Up, Left}), "No Yes ");
 }
 
-TEST_F(ScreenTest, BarCannotBeMovedByPointer) {
+TEST_F(ScreenTest, ProgressBarCannotBeMovedByPointer) {
   Show(R"({"name": "Row", "template": "UI/Kit/list_row", "children": [{"name": "Health", "template": "UI/Kit/bar"}]})");
   auto& bar = The<Slider>("Health");
   bar.SetRange(0, 200);
@@ -143,7 +143,7 @@ TEST_F(ScreenTest, JoystickFollowsFirstFingerAndReturnsToZero) {
   EXPECT_FALSE(stick.dragged());
 }
 
-TEST_F(ControlsTest, NavigationPassesThroughListBeforeLeavingIt) {
+TEST_F(ControlsTest, FocusMovesThroughAllRowsBeforeLeavingList) {
   SceneObject& window = Show(R"({"name": "Shop", "template": "UI/Kit/dialog", "children": [
     {"name": "List", "template": "UI/Kit/list", "height": 70, "children": [
       {"name": "A", "template": "UI/Kit/list_row"}, {"name": "B", "template": "UI/Kit/list_row"},
@@ -266,7 +266,7 @@ TEST_F(ControlsTest, HandlerMayDestroyItsOwnWindow) {
   }
 }
 
-TEST_F(ControlsTest, UiDriverExplainsWhyItCannotPress) {
+TEST_F(ControlsTest, TestDriverExplainsWhyButtonCannotBePressed) {
   auto why = [&](const char* path) { return std::string(ui.Press(path).message()); };
   The<Button>("No").SetInteractable(false);
   EXPECT_TRUE(why("Answers/Form").starts_with("Answers/Form is missing"));
@@ -288,7 +288,7 @@ class DragTest : public ScreenTest {
   }
 };
 
-TEST_F(DragTest, ReleaseFiresDropThenEndThenUp) {
+TEST_F(DragTest, ReleaseFiresDropThenDragEndThenPointerUp) {
   ASSERT_TRUE(ui.Drag("Item", "Slot"));
   EXPECT_EQ(Heard(), (Strings{"down Item", "begin Item", "drop Item on Slot", "end Item", "up Item"}));
   Focus::PointerDown(MiddleOf("Slot"), 3);

@@ -39,7 +39,7 @@ TEST_F(DrawingTest, LaterElementsAndHigherOrdersAreOnTop) {
   EXPECT_EQ(At(-75, 0), "000000");
 }
 
-TEST_F(DrawingTest, FillsClipsAndMasksHideCorrectParts) {
+TEST_F(DrawingTest, ImagesCanBePartlyFilledMaskedAndClipped) {
   Image& image = Square(R"("Image": {"_Fill": "Round", "_Amount": 0.625})");
   EXPECT_EQ(At(50, 50) + At(50, -50) + At(-20, -80) + At(-80, -20), "ffffffffffffffffff000000");
   image._Fill = Image::Fill::Up;
@@ -54,7 +54,7 @@ TEST_F(DrawingTest, FillsClipsAndMasksHideCorrectParts) {
   EXPECT_EQ(At(400, -90) + At(400, -110), "ffffff000000");
 }
 
-TEST_F(DrawingTest, FocusRingFollowsSelectionNotPointer) {
+TEST_F(DrawingTest, FocusRingAppearsWithKeysNotWithPointer) {
   Show(R"({"name": "Button", "template": "UI/Kit/button"})");
   ASSERT_TRUE(ui.Press("Button"));
   EXPECT_EQ(At(-128, 0), "000000");
@@ -72,7 +72,7 @@ TEST_F(DrawingTest, InterfaceIsRedrawnAfterCacheIsCleared) {
   EXPECT_EQ(At(-200, 0) + At(200, 0), before);
 }
 
-TEST_F(DrawingTest, SheetWindowNeedsFewDrawCallsAndNoAllocations) {
+TEST_F(DrawingTest, WindowOfAllControlsNeedsFewDrawCalls) {
   rpg::Localization::Init("en", {}, nullptr);
   rpg::Localization::LocalizeUI(&Show(R"({"template": "UI/sheet"})"));
   Step(10);

@@ -39,7 +39,7 @@ constexpr const char* kRow = R"({"name": "Row", "Rect": {"_Width": 500, "_Place"
     {"name": "C", "Rect": {"_Width": "Fill", "_Height": "Fill"}},
     {"name": "Badge", "Rect": {"_Width": 30, "_Height": 30, "_Place": "TopRight", "_Margin": -10}}]})";
 
-TEST_F(LayoutTest, StackSharesRemainingSpaceAndSkipsPlacedChildren) {
+TEST_F(LayoutTest, StackSharesSpaceAndSkipsFreelyPlacedChildren) {
   Show(kRow);
   EXPECT_EQ(Place("Row"), "100,200 500x100");
   EXPECT_EQ(Place("A"), "120,220 100x60");
@@ -50,7 +50,7 @@ TEST_F(LayoutTest, StackSharesRemainingSpaceAndSkipsPlacedChildren) {
   EXPECT_TRUE(corners[0] == (Vec3{-840, -320}) && corners[1] == (Vec3{-840, -260}) && corners[2] == (Vec3{-740, -260}));
 }
 
-TEST_F(LayoutTest, EveryChangeShowsInNextReadEvenWhileHidden) {
+TEST_F(LayoutTest, LayoutIsCurrentAfterEveryChangeEvenWhileHidden) {
   for (bool hidden : {false, true}) {
     SceneObject& row = Show(kRow);
     row.SetActive(!hidden);
@@ -102,7 +102,7 @@ TEST_F(LayoutTest, TextWrapsByLanguageAndItsParentGrows) {
   EXPECT_EQ(LinesOf("\xff<b>\xe6", 500).size(), 1u);
 }
 
-TEST_F(LayoutTest, SingleLineShrinksThenIsCut) {
+TEST_F(LayoutTest, OverlongLabelShrinksThenIsCut) {
   auto& label = *Show(R"({"name": "Text", "template": "UI/Kit/label", "text": "Thornblade of the deep"})").Get<Text>();
   float whole = label.rect().size().x;
   EXPECT_FALSE(label.isTruncated());
@@ -151,7 +151,7 @@ TEST_F(LayoutTest, ScrollViewKeepsPositionWhenContentChanges) {
   EXPECT_EQ(list.content().corners()[1].y, list.viewport().corners()[1].y);
 }
 
-TEST_F(LayoutTest, SignsLieBelowAllWindows) {
+TEST_F(LayoutTest, WorldSpaceElementsLieBelowAllWindows) {
   world.Create("Camera").Add<Camera>().transform().SetPosition({0, 0, -10});
   SceneObject& button = Show(R"({"name": "Button", "template": "UI/Kit/button"})");
   SceneObject& signs = *world.Copy(*Resources::Load<SceneObject>("UI/WorldCanvas"));
@@ -169,7 +169,7 @@ TEST_F(LayoutTest, FreelyPlacedChildShowsWhenParentIsScrolledAway) {
   EXPECT_EQ(Focus::HitAt(MiddleOf("Mark")), &The("Mark"));
 }
 
-TEST_F(LayoutTest, MapLiesFlatInWorldAndFillsEveryScreen) {
+TEST_F(LayoutTest, WorldMapIconsAreClickableAtAnyScreenSize) {
   AddFile("map.object.json", R"({"template": "UI/Kit/map", "width": 6000, "height": 4000, "children": [
     {"name": "Places", "children": [{"name": "Mill", "template": "UI/Kit/icon_button", "position": [1500, -1200, 0]}]},
     {"name": "Hero", "Image": {}, "Rect": {"_Width": 20, "_Height": 20}}]})");

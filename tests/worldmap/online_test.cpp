@@ -58,7 +58,7 @@ TEST_F(MapTest, GuestCanJoinOnMapAndIsToldWhenHostLeaves) {
   guest.Until("the main menu", [] { return App::state() == App::State::MainMenu; });
 }
 
-TEST_F(MapTest, HostWithFriendsIsAskedBeforeClosingGame) {
+TEST_F(MapTest, HostWithGuestsIsAskedBeforeClosingGame) {
   auto players = PlayOnline(kPlace, 2);
   Player &host = *players[0], &guest = *players[1];
   OpenMap({kCamp, kWoods});

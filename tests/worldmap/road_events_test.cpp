@@ -8,7 +8,7 @@ using Names = std::vector<std::string>;
 struct RoadEventByDevice : MapTest, testing::WithParamInterface<Hands> {};
 INSTANTIATE_TEST_SUITE_P(, RoadEventByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 
-TEST_P(RoadEventByDevice, WolvesInterruptTravelThatContinuesFromThere) {
+TEST_P(RoadEventByDevice, TravelContinuesWhereWolvesInterruptedIt) {
   Player& player = Play(kPlace, GetParam());
   rpg::GameHelpers::GiveStartItemsToHero(player.hero(), false);
   player.hero().AddExperience(150);
@@ -33,7 +33,7 @@ TEST_P(RoadEventByDevice, WolvesInterruptTravelThatContinuesFromThere) {
   EXPECT_TRUE(StandsAt(At(kWoods)));
 }
 
-TEST_P(RoadEventByDevice, TreasureWaitsBesideRoadUntilItIsEntered) {
+TEST_P(RoadEventByDevice, TreasureStaysOnMapUntilPlayerVisitsIt) {
   Yard(kWoods), Yard(kGate);
   Player& player = Play(kWoods, GetParam());
   Chances(0, 1);
@@ -65,7 +65,7 @@ TEST_P(RoadEventByDevice, TreasureWaitsBesideRoadUntilItIsEntered) {
   EXPECT_TRUE(player.TravelUntilStopped(kCamp));
 }
 
-TEST_F(MapTest, ScriptedPlayerTravelsThroughAnyEvent) {
+TEST_F(MapTest, TravelReachesDestinationDespiteRoadEvents) {
   Yard(kGate);
   Player& player = Play(kPlace);
   rpg::GameHelpers::GiveStartItemsToHero(player.hero(), false);
@@ -77,7 +77,7 @@ TEST_F(MapTest, ScriptedPlayerTravelsThroughAnyEvent) {
   EXPECT_TRUE(variables().IsLevelCompleted(kWolves));
 }
 
-TEST_F(MapTest, NewDestinationOnWayToTreasureContinuesSmoothly) {
+TEST_F(MapTest, FigureTravelsToNewDestinationWithoutJumping) {
   Yard(kWoods);
   Player& player = Play(kWoods, Hands::Gamepad);
   rpg::ui::MapParams saved;

@@ -44,7 +44,7 @@ TEST(MapDarkness, GreenTurnsToRedInProportionToDarkness) {
   EXPECT_EQ(result, (Bytes{10, 200, 7, 9, 111, 99, 7, 9, 210, 0, 7, 9, 44, 0, 7, 9}));
 }
 
-TEST_F(MapTest, InkCoversAllButOpenLocations) {
+TEST_F(MapTest, LockedLocationsAreHiddenOnMap) {
   Play(kPlace);
   OpenMap({kCamp, kGate});
   auto pixelAt = [](const rt::Texture& texture, const char* marker) {

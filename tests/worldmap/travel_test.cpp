@@ -101,7 +101,7 @@ TEST_F(MapTest, TravelPausesWhileWindowIsInactive) {
       "the figure to reach the woods", [] { return StandsAt(At(kWoods)); }, 20);
 }
 
-TEST_P(TravelByDevice, ShipSailsStraightAfterStory) {
+TEST_P(TravelByDevice, ShipSailsInStraightLineOnceStoryEnds) {
   Player& player = Play(kPlace, GetParam());
   for (auto name : {"has_ship", "kill_final_boss", "goblin_boss_kill"})
     variables().SetGlobalQuestVariable(name, "true");
@@ -162,7 +162,7 @@ TEST_P(TravelByDevice, PlayerWhoQuitsOnMapResumesThere) {
   EXPECT_TRUE(StandsAt(At(kWoods)));
 }
 
-TEST_F(MapTest, QuitDuringLoadingStillArrives) {
+TEST_F(MapTest, GameQuitDuringLoadingResumesAtDestination) {
   Place(R"("rows": ["#########", "#@.....w#", "#########"], "legend": {"w": {"spawn": "spawn_wolf"}})",
         "there:\n  wait arrived\n  set seen = true\n", kWoods);
   Player& player = Play(kPlace);
@@ -185,7 +185,7 @@ TEST_F(MapTest, QuitDuringLoadingStillArrives) {
   EXPECT_EQ(continues(), wolves) << "once";
 }
 
-TEST_F(MapTest, DueEndingPlaysDespiteOpenTask) {
+TEST_F(MapTest, StoryEndingPlaysDespiteOpenTask) {
   Yard(kWoods, "errand:\n  quest\n    task \"Count the trees\": var counted = true\n");
   Player& player = Play(kWoods);
   Wait(1);
@@ -204,7 +204,7 @@ TEST_F(MapTest, DueEndingPlaysDespiteOpenTask) {
   }
 }
 
-TEST_F(MapTest, KeysDoNotMoveMapWhilePauseIsOpen) {
+TEST_F(MapTest, KeyPressInPauseMenuDoesNotEnterLocation) {
   Yard(kWoods);
   Player& player = Play(kPlace, Hands::Keyboard);
   OpenMap({kCamp, kWoods});
@@ -217,7 +217,7 @@ TEST_F(MapTest, KeysDoNotMoveMapWhilePauseIsOpen) {
   EXPECT_EQ(player.locationID(), kWoods);
 }
 
-TEST_F(MapTest, ViewShowsEachNewLocationThenReturnsToFigure) {
+TEST_F(MapTest, MapScrollsToEachNewLocationThenBackToHero) {
   const char *mill = "level_c2_bandits_camp", *mire = "level_c3_swamp_lord";
   Yard(kInn);
   Player& player = Play(kPlace, Hands::Gamepad);
