@@ -32,7 +32,7 @@ TEST_F(RogueFights, GuestCannotDestroyDefendedObjects) {
   TakeErrors();
 }
 
-// Who is new can't tell yet where the others have been, nor for how long a boss has been immune.
+// A newcomer's game can't tell yet where the others have been, nor for how long a boss has been immune.
 TEST_F(RogueFights, GuestCannotFakeCreatureDeathsForJoiningPlayer) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];

@@ -144,7 +144,7 @@ TEST_F(RogueItems, LostItemWaitsForAbsentOwner) {
   Until("the owner to have the axe again", [&] { return owner.Has("weapon_axe") == 1; });
 }
 
-// What lies about is saved with the place.
+// Drops are saved with their location, so there mustn't be more after every visit.
 TEST_F(RogueItems, ReturningGuestCannotPileUpDrops) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
@@ -438,7 +438,7 @@ TEST_F(RogueItems, ItemOnGroundSurvivesStrangersItemWithSameId) {
   TakeErrors();
 }
 
-// What the stall of the royal smith is called, no hero and no axe may be called.
+// The story has an object with the id of the royal smith's stall: no hero and no axe may take that id.
 TEST_F(RogueItems, ItemsWithIdsOfStoryObjectsAreRefused) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];

@@ -75,7 +75,7 @@ TEST_F(RogueMoves, GuestCannotMoveHeroThroughShutGate) {
   TakeErrors();
 }
 
-// What shuts behind him, he has passed in his own picture.
+// The guest has passed the doorway in his own game before a wall closes it in the others'.
 TEST_F(RogueMoves, LaggingGuestIsShownWhereHeStands) {
   Party party =
       PlayOnline(Place(R"("rows": ["#########", "#.......#", "#########", "#.......#", "####.####", "#...@...#",

@@ -64,7 +64,7 @@ TEST_F(RogueVisits, StrangerCannotJoinAsHeroOfAbsentPlayer) {
   TakeErrors();
 }
 
-// Who knows a hero from another evening may come under its id before its player does.
+// A stranger who knows a hero's id from another evening may join with it before the hero's player does.
 TEST_F(RogueVisits, ImpostorWithStolenHeroIdCannotLockOutOwner) {
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];

@@ -20,9 +20,9 @@ namespace rt {
 namespace {
 
 constexpr std::size_t kMaxTextSize = 64u << 20;
-// What an object counts towards kMaxJsonValues: "{}" may stand for a whole record.
+// How much an object counts towards kMaxJsonValues: "{}" may stand for a whole record.
 constexpr std::size_t kObjectCost = 3;
-// What a "$type" counts towards kMaxJsonValues: it may name the largest class that fits.
+// How much a "$type" counts towards kMaxJsonValues: it may name the largest class that fits.
 constexpr std::size_t kTypeTagCost = 16;
 constexpr int kMaxDepth = 100;
 constexpr std::string_view kModule = ", thornquill";  // ends every type tag
