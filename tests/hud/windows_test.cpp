@@ -7,6 +7,7 @@
 #include "hud_test.h"
 #include "input/input_actions.h"
 #include "kit/referee.h"
+#include "runtime/ui/rect.h"
 #include "stage/shop_params.h"
 #include "ui/hud/dialog/social_menus.h"
 #include "ui/hud/sheets/hero_tabs_window.h"
