@@ -38,7 +38,7 @@ void HandleSignals() {
 // `step` returns the seconds of the next frame.
 void Run(const CommandLine& line, auto step) {
   rt::World& world = rt::World::current();
-  for (bool started = false; !world.quitting() && rt::Clock::current().frame != line.frames;) {
+  for (bool started = false; !world.isQuitting() && rt::Clock::current().frame != line.frames;) {
     if (s_endRequested) App::SaveAndQuit();
     world.Frame(step().count());
     if (App::isInMainMenu() && !std::exchange(started, true)) rt::CatchAndLog("--start", [&] { line.StartGame(); });
@@ -103,7 +103,7 @@ int main(int count, char** words) {
   if (!world.loading()) return 1;  // there is no content, which the log says already
   if (line->headless) RunHeadless(*line);
   else if (!RunInRealTime(*line)) return 1;
-  if (App::gaveUp()) return 1;
+  if (App::hasFailed()) return 1;
 
   bool done = line->picture.empty() || WritePicture(line->picture);
   world.Quit();

@@ -44,7 +44,7 @@ std::vector<Bytes> Seeds() {
   std::vector<Bytes> seeds;
   for (const players::Sample& sample : players::ReadCorpus()) seeds.push_back(sample.bytes);
   for (int number = 0; number < 256; ++number)
-    if (auto type = TQEventType(number); SenderOf(type) != Sender::ThisPeerOnly)
+    if (auto type = TQEventType(number); AllowedSenderOf(type) != AllowedSender::ThisPeerOnly)
       seeds.push_back(Serialized({"hero", type, kit::SampleData(type)}));
   for (auto& item : rpg::gameitem::GameItemManager::GetAllGameItems()) {
     rt::Value dropped = PackedRecord::Pack(TQEvents::ItemDroppedParams{.gameItem = item, .amount = 1});

@@ -167,7 +167,7 @@ bool ShowLocation(const SceneObject& original, const std::string& at) {
 
 void TurnInWindow(const std::vector<Ref<SceneObject>>& figures) {
   World& world = World::current();
-  for (auto last = std::chrono::steady_clock::now(); !world.quitting();) {
+  for (auto last = std::chrono::steady_clock::now(); !world.isQuitting();) {
     auto now = std::chrono::steady_clock::now();
     world.Frame(std::chrono::duration<float>(now - std::exchange(last, now)).count());
     Quat step = Quat::Euler(0, Clock::current().delta() * 20, 0);
@@ -209,7 +209,7 @@ int main(int count, char** arguments) {
   Display display{.title = "look",
                   .width = 1600,
                   .height = 900,
-                  .frameCap = 60,
+                  .maxFrameRate = 60,
                   .lowQuality = lowQuality,
                   .offscreen = !picture.empty()};
   std::sscanf(options["--size"].c_str(), "%dx%d", &display.width, &display.height);

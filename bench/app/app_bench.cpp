@@ -22,7 +22,7 @@ struct Started {
   Started() {
     rt::LogSink::SetQuiet(true);
     rt::World::current().LoadScene("startup");
-    while (!App::isInMainMenu() || App::loadingShown()) rt::World::current().Frame(1 / 60.0f);
+    while (!App::isInMainMenu() || App::isLoadingShown()) rt::World::current().Frame(1 / 60.0f);
   }
 };
 
@@ -71,7 +71,7 @@ BENCHMARK(FullSave)->Arg(1)->Arg(kLocations)->Unit(benchmark::kMillisecond);
 // Promise: nobody notices it when the slot is copied while others take part: under 4 ms.
 void CopyWhilePlaying(benchmark::State& state) {
   LongGame game;
-  while (App::loadingShown()) rt::World::current().Frame(1 / 60.0f);
+  while (App::isLoadingShown()) rt::World::current().Frame(1 / 60.0f);
   for (auto _ : state) App::BackUpRunningSlot();
 }
 BENCHMARK(CopyWhilePlaying)->Iterations(50)->Unit(benchmark::kMillisecond);

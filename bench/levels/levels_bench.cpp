@@ -125,7 +125,7 @@ void ChangesOfLocation(benchmark::State& state, std::vector<std::string> round, 
     for (const std::string& place : round) {
       place == "level_map" ? App::LoadMap() : App::LoadLevel(place);
       do game.world.Frame(0.1f);
-      while (App::loadingShown() || (App::state() != App::State::Game && App::state() != App::State::Map));
+      while (App::isLoadingShown() || (App::state() != App::State::Game && App::state() != App::State::Map));
       for (int frame = 0; frame < 20; ++frame) game.Frame();
     }
     const auto heap = mallinfo2();

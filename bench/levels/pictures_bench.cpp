@@ -37,7 +37,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
   if (place == "level_map") {
     App::LoadMap();
     do game.world.Frame(0.1f);
-    while (App::loadingShown() || App::state() != App::State::Map);
+    while (App::isLoadingShown() || App::state() != App::State::Map);
   }
   if (foes > 0) game.Besiege(foes, 2);
   if (!game.OpenWindow()) return state.SkipWithError("no driver");

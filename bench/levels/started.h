@@ -67,7 +67,7 @@ struct Started {
       rt::Resources::AddFile("Locations/level_woods.script", "# Nothing happens here.\n");
     }
     world.LoadScene("startup");
-    while (!App::isInMainMenu() || App::loadingShown()) world.Frame(0.1f);
+    while (!App::isInMainMenu() || App::isLoadingShown()) world.Frame(0.1f);
   }
 
   // Low quality, in a real window where there is a screen, as with xvfb-run.
@@ -83,7 +83,7 @@ struct Started {
 
   void Enter(int heroes, const std::string& place = "level_woods") {
     Begin(heroes, place);
-    while (App::state() != App::State::Game || App::loadingShown()) world.Frame(0.1f);
+    while (App::state() != App::State::Game || App::isLoadingShown()) world.Frame(0.1f);
   }
 
   // On rings round the heroes, whom they know of. Nobody dies.
@@ -92,7 +92,7 @@ struct Started {
     const rt::Vec3 middle = App::game()->GetHeroTransform(App::game()->firstHeroID())->position.asVector();
     for (int i = 0; i < creatures; ++i) {
       rt::Vec3 place = middle + rt::Quat::Euler(0, float(i) * 47, 0) * rt::kForward * (radius + float(i % 4));
-      if (rt::NavHit hit; rt::Navigation::Sample(place, 6, rt::kAllNavAreas, hit)) place = hit.position;
+      if (rt::NavHit hit; rt::Navigation::FindGround(place, 6, rt::kAllNavAreas, hit)) place = hit.position;
       gameobject::AddCreature(kinds[i % 5], {place, {}});
     }
     for (int frame = 0; frame < 300; ++frame) {

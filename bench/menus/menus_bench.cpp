@@ -11,7 +11,7 @@ namespace {
 
 void UntilTheMenuShows() {
   do rt::World::current().Frame(1 / 60.0f);
-  while (!App::isInMainMenu() || App::loadingShown());
+  while (!App::isInMainMenu() || App::isLoadingShown());
 }
 
 // From the request to the menu, its scene included, without a screen. Promised: under 0.3 s with 100 slots.

@@ -60,7 +60,7 @@ class Crowd {
   // `copies`: how many messages come back for each that is sent.
   void Measure(benchmark::State& state, std::size_t copies) {
     std::vector<std::uint8_t> content(kMessage), bytes;
-    Encode(Raise{.content = content}, bytes);
+    Encode(EventRequest{.content = content}, bytes);
     m_received = 0;
     std::size_t expected = 0;
     double all = 0;

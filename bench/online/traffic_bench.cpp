@@ -55,7 +55,7 @@ class Party {
       rt::Resources::AddFile("scenes.json", fmt::format(R"(["{}", "Locations/level_field"])",
                                                         fmt::join(rt::World::sceneList(), "\", \"")));
       rt::World::current().LoadScene("startup");
-      while (!App::isInMainMenu() || App::loadingShown()) rt::World::current().Frame(0.1f);
+      while (!App::isInMainMenu() || App::isLoadingShown()) rt::World::current().Frame(0.1f);
       rt::World::current().Frame(0.1f);
       it.line = m_room.Join(App::server());
       App::StartCoop(-1, {}, {}, "level_field");
@@ -68,7 +68,7 @@ class Party {
     m_room.network.Advance(kFrame);
     for (Machine& it : machines) {
       rt::Peer::Scope scope(it.peer);
-      if (App::state() == App::State::Game && !App::loadingShown()) {
+      if (App::state() == App::State::Game && !App::isLoadingShown()) {
         for (auto& hero : App::game()->heroes()) hero->SetHealth(float(hero->maxHealth()));
         if (rt::Clock::current().frame % 30 == 0) Strike();
       }

@@ -57,7 +57,7 @@ void StillScreen(benchmark::State& state, bool painted) {
   }
   state.counters["allocations"] = double(allocations);
   state.counters["calls"] = double(painter.batches().size());
-  state.counters["elements"] = double(Interface::Collect().size());
+  state.counters["elements"] = double(Interface::CollectShownElements().size());
 }
 BENCHMARK_CAPTURE(StillScreen, painted, true)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(StillScreen, pointer_only, false)->Unit(benchmark::kMicrosecond);

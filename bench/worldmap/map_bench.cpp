@@ -37,7 +37,7 @@ struct OnMap {
     RunUntil(App::State::Map);
   }
   static void RunUntil(App::State state) {
-    while (App::state() != state || App::loadingShown()) World::current().Frame(0.1f);
+    while (App::state() != state || App::isLoadingShown()) World::current().Frame(0.1f);
   }
 };
 

@@ -75,7 +75,7 @@ constexpr std::string_view kUnreadableContentMessage =
 
 // Whether the templates that every game is built of can be read.
 bool CanReadCoreTemplates() {
-  const auto files = rt::Resources::Files("Core/");
+  const auto files = rt::Resources::ListFiles("Core/");
   const auto templates = std::ranges::count_if(files, [](auto& file) { return file.ends_with(".object.json"); });
   return std::ssize(rt::Resources::List("Core", rt::TypeOf<rt::SceneObject>())) == templates;
 }
@@ -145,7 +145,7 @@ void StartSocial() {
     server().SetPlayerName(social()->social().player()->name);
   });
   if (auto saved = state.Shared<vald::social::Social::State>())
-    WarnOfUnknown(UnknownSavedTrophies(*saved), *dataProvider().GetSubprovider("account"));
+    ReportUnknownIDs(UnknownSavedTrophies(*saved), *dataProvider().GetSubprovider("account"));
 }
 
 // The wall, tower or other item that a hero carries in his hands, ready to be placed; else null. Between two locations
@@ -189,7 +189,7 @@ void Init() {
   vald::utils::PlatformStore::SetRequestReviewURL(Platform::desktop() ? BuildSettings::Get("TQ_STORE_URL") : "");
   data().isTouchMode = !Platform::desktop();
   InitCommon();
-  if (!CanReadCoreTemplates()) return GiveUp(kUnreadableContentMessage);
+  if (!CanReadCoreTemplates()) return QuitWithError(kUnreadableContentMessage);
   BindStates();
   STAT::Init();
   GameInput::Init();
@@ -201,7 +201,7 @@ void Init() {
   bt::EnemyAnimationNames::Init();
 
   // Doesn't start without the tables: heroes would load without their items, and be saved like that.
-  if (!LoadGameData()) return GiveUp(kUnreadableContentMessage);
+  if (!LoadGameData()) return QuitWithError(kUnreadableContentMessage);
 
   InitGameSave();
   Shaders::Init();
@@ -212,13 +212,13 @@ void Init() {
   if (!data().stateMachine.hasNewState()) GameSaveSync();
 }
 
-void GiveUp(std::string_view why) {
+void QuitWithError(std::string_view why) {
   Error(why);
   s_start->failed = true;
   rt::World::current().Quit();
 }
 
-bool gaveUp() {
+bool hasFailed() {
   return s_start->failed;
 }
 

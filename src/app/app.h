@@ -13,8 +13,8 @@ namespace App {
 void Init();  // once; a second call does nothing
 void Reinit(vald::ByteView saves);
 // Call it if the content can't be used: logs why, and ends the program with a failure.
-void GiveUp(std::string_view why);
-bool gaveUp();
+void QuitWithError(std::string_view why);
+bool hasFailed();
 
 // --- Loading the saves (save_sync.cpp): from the games service, else from the file
 

@@ -20,7 +20,7 @@ DataFolder::DataFolder(const std::string& chosen, bool isTemporary) {
 
   std::string file = rt::dataFolder() + "/log.txt";
   std::error_code none;
-  fs::rename(file, rt::PreviousFile(file), none);  // keeps the previous log: after a crash it is the one that matters
+  fs::rename(file, rt::PreviousFilePath(file), none);  // keeps the previous log: after a crash, that one matters
   m_log.open(file);
   m_logListener = rt::LogSink::Listen([this](rt::Severity, std::string_view text, std::string_view stack) {
     // The most bytes in the log: an error in every frame mustn't fill the disk, which the saves need.

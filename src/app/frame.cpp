@@ -77,12 +77,13 @@ bool MayClose() {
 
 static void AskToCloseLater() {
   const bool canAsk = state() == State::Game || state() == State::Map || state() == State::MainMenu;
-  if (canAsk && !loadingShown() && std::exchange(*s_askToCloseLater, false) && MayClose()) rt::World::current().Quit();
+  if (canAsk && !isLoadingShown() && std::exchange(*s_askToCloseLater, false) && MayClose())
+    rt::World::current().Quit();
 }
 
 void SaveAndQuit() {
   GameParams* playing = gameParams();
-  if (playing && playing->state == GameParams::State::Game && !playing->hud->savesHere()) Autosave();
+  if (playing && playing->state == GameParams::State::Game && !playing->hud->canSaveHere()) Autosave();
   rt::World::current().Quit();
 }
 
@@ -111,7 +112,7 @@ void OnEndFrame() {
   // Saves achievements and best scores at once: without a games service, only the save file keeps them.
   if (social() && social()->hasNews()) SaveSocial();
   MusicManager::Update(GameTime::realDeltaTime());
-  Sound::Duck(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
+  Sound::UpdateDucking(gameParams() && onUI() == OnUIType::OnDialog, GameTime::realDeltaTime());
   server().ManualUpdate();
   OnEndFrameCommon();
   NoticeBoard::ShowNext();

@@ -28,7 +28,7 @@ using vald::LOG;
 namespace {
 
 using Hero = std::shared_ptr<gameitem::Hero>;
-using Provider = std::shared_ptr<IDataProviderExt>;
+using SaveProvider = std::shared_ptr<IDataProviderExt>;
 
 void GoOffline() {
   data().coopDataProvider = nullptr;
@@ -39,9 +39,9 @@ void GoOffline() {
   UpdateMasterState();
 }
 
-Provider OpenGame(int saveIndex, GameDifficulty difficulty) {
+SaveProvider OpenGame(int saveIndex, GameDifficulty difficulty) {
   int index = OpenSlot(saveIndex);
-  Provider slot = CreateSaveProvider(index);
+  SaveProvider slot = CreateSaveProvider(index);
   data().currentSaveIndex = index;
   data().slotHoldsGame = true;
   LoadCreateGame(*slot);
@@ -78,7 +78,7 @@ void UpdatePortraits() {
   ui::HeroCustomisationTextures::ReinitForHeroes(heroes, game()->heroHeadIndex());
 }
 
-void GoTo(const std::string& newLocationID) {
+void LoadLocation(const std::string& newLocationID) {
   if (!newLocationID.empty()) ChangeLocation(newLocationID, {});
   LoadCurrentLocation();
 }
@@ -96,7 +96,7 @@ void OpenCoop(const Hero& hero) {
 bool JoinCoop(int saveIndex, const Customisation& customisation) {
   if (saveIndex != -1 && !LoadHeroFromSave(saveIndex)) return false;
   int index = OpenSlot(saveIndex);
-  Provider slot = CreateSaveProvider(index);
+  SaveProvider slot = CreateSaveProvider(index);
   Hero hero = Customise(LoadCreateHero(*slot), customisation);
   if (saveIndex == -1) SaveHero(EnsureWeapon(hero).get(), slot.get(), false);
   data().slotHoldsGame = false;
@@ -153,11 +153,11 @@ void StartSingle(int saveIndex, GameDifficulty difficulty, Customisation customi
   LOG::LogF("starting single. save={0} newLocation={1}", saveIndex, newLocationID);
   data().isSingle = true;
   GoOffline();
-  Provider slot = OpenGame(saveIndex, difficulty);
+  SaveProvider slot = OpenGame(saveIndex, difficulty);
   AddLocalHero(Customise(LoadCreateHero(*slot), customisation), currentSaveIndex());
   BindInput();
   UpdatePortraits();
-  GoTo(newLocationID);
+  LoadLocation(newLocationID);
 }
 
 void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDifficulty difficulty,
@@ -170,7 +170,7 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
     // For slot -1, OpenSlot returns the first free one. In a new game, that is still the slot of the game itself, and
     // the first new hero gets it.
     int index = OpenSlot(player.saveIndex);
-    Provider slot = CreateSaveProvider(index);
+    SaveProvider slot = CreateSaveProvider(index);
     Hero hero = EnsureWeapon(LoadCreateHero(*slot));
     AddLocalHero(hero, index);
     Customise(hero, player.customisation);
@@ -178,7 +178,7 @@ void StartCouch(int saveIndex, const std::vector<CouchPlayer>& players, GameDiff
     if (player.saveIndex == -1) SaveHero(hero.get(), slot.get(), false);
   }
   BindInput(players);
-  GoTo(newLocationID);
+  LoadLocation(newLocationID);
   UpdatePortraits();
   STAT::OnCouchGameStarted(int(players.size()));
 }
@@ -209,12 +209,12 @@ bool StartCoop(int saveIndex, Customisation customisation, GameDifficulty diffic
   UpdateMasterState();
   if (!isMaster()) return JoinCoop(saveIndex, customisation);
 
-  Provider slot = OpenGame(saveIndex, difficulty);
+  SaveProvider slot = OpenGame(saveIndex, difficulty);
   AddLocalHero(Customise(EnsureWeapon(LoadCreateHero(*slot)), customisation), currentSaveIndex());
   BindInput();
   UpdatePortraits();
   OpenCoop(game()->firstHero());
-  GoTo(newLocationID);
+  LoadLocation(newLocationID);
   STAT::OnCreatedCoopGame();
   return true;
 }
@@ -224,7 +224,7 @@ void Coop_LoadGame(std::string heroData, std::string gameData, const game::Trans
   LOG::Log("loading coop game");
   auto texts = std::make_shared<game::DataProvider_Temp>(nullptr, serializer());
   for (std::size_t i = 0; i + 1 < additionalData.size(); i += 2)
-    if (const std::string& name = additionalData[i]; !name.empty() && game::CheckDataID(name))
+    if (const std::string& name = additionalData[i]; !name.empty() && game::IsValidDataID(name))
       texts->SetData(name, additionalData[i + 1]);
   // Sets these last, so that no record from the master can replace this player's hero.
   texts->SetData(HERO_SUBPATH, std::move(heroData));

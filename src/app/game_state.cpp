@@ -29,7 +29,7 @@ using Levels = game::GameLevels;
 
 namespace {
 
-constexpr double kSettlingTime = 2;            // seconds before a new level starts to play
+constexpr double kMinSettlingSeconds = 2;      // seconds before a new level starts to play
 constexpr double kMaxWaitForPlayers = 10;      // seconds that the master waits for the other players
 constexpr int kModelStepsPerFrame = 3;  // steps of the model, so that a request is answered within the same frame
 
@@ -52,9 +52,9 @@ bool ShouldSpawnCreatures(const game::Game& game) {
 }
 
 void WaitForGame(GameParams& p) {
-  if (p.dungeon && p.dungeon->failed()) throw std::runtime_error("its rooms can't be laid out");
+  if (p.dungeon && p.dungeon->hasFailed()) throw std::runtime_error("its rooms can't be laid out");
   if (p.dungeon && p.dungeon->isObjectsGenerated) OnDungeonGenerated(p);
-  if (!p.level->ready() || p.timeElapsedFromStart() < kSettlingTime) return;
+  if (!p.level->ready() || p.timeElapsedFromStart() < kMinSettlingSeconds) return;
 
   p.loadingDestroyCountdown = 3;
   p.game = ObjectCreator::CreateGameplay<Gameplay>();
@@ -76,7 +76,7 @@ void WaitForGame(GameParams& p) {
   p.state = GameParams::State::WaitMinLoadingDisplay;
 }
 
-bool OthersAreReady(GameParams& p) {
+bool AreOthersReady(GameParams& p) {
   if (!std::exchange(p.readyToPlayCalled, true)) coop()->OnReadyToPlay();
   if (isMaster()) return coop()->allPlayersReady() || p.timeElapsedFromStart() >= kMaxWaitForPlayers;
   return coop()->masterReady() || p.sceneParams.hasWaitedForMaster() || coop()->changesSceneTooOften();
@@ -84,7 +84,7 @@ bool OthersAreReady(GameParams& p) {
 
 void WaitMinLoadingDisplay(GameParams& p) {
   if (--p.loadingDestroyCountdown > 0 || !p.sceneParams.minLoadingDurationElapsed()) return;
-  if (coop() && !OthersAreReady(p)) return ShowWhoIsMissing(p.sceneParams);
+  if (coop() && !AreOthersReady(p)) return ShowWhoIsMissing(p.sceneParams);
   DestroyLoading();
   p.state = GameParams::State::Game;
   rt::Clock::current().timeScale = 1;
@@ -162,8 +162,8 @@ static bool StandsOnGround(std::string_view heroID) {
   constexpr float kMaxGroundDistance = 0.5f;  // metres
   const game::ITransformation* place = game()->GetHeroTransform(heroID);
   rt::NavHit ground;
-  return place && rt::Navigation::Sample(place->position.asVector(), kMaxGroundDistance,
-                                         NavMeshAreas::heroWalkableMask(), ground);
+  return place && rt::Navigation::FindGround(place->position.asVector(), kMaxGroundDistance,
+                                             NavMeshAreas::heroWalkableMask(), ground);
 }
 
 void SaveLocationSpecific(std::string_view locationID) {
@@ -206,7 +206,7 @@ bool Autosave() {
 void BackUpRunningSlot() {
   // Copies the slot as it is if there is nothing to save: behind a loading screen the game has just been saved, and in
   // a siege it mustn't be.
-  const bool asSaved = loadingShown() || GameHelpers::isGFCitadelDisableSavesOn();
+  const bool asSaved = isLoadingShown() || GameHelpers::isGFCitadelDisableSavesOn();
   BackUpSlot(currentSaveIndex(), [&] {
     if (asSaved) return;
     if (game()->onLocation()) {

@@ -27,7 +27,7 @@ void UseProvider(bool forceStandalone) {
       {}, [](vald::ByteView, vald::ByteView) { return false; }, forceStandalone);
 }
 
-std::string SizeOf(const Blob& blob) {
+std::string SizeText(const Blob& blob) {
   return blob ? std::to_string(blob->size()) : "";
 }
 
@@ -40,13 +40,13 @@ void LoadFileInstead(bool serviceAnswered) {
       UseProvider(false);
     }
     if (error) LOG::LogF("standalone game save error: {0}", message);
-    else LOG::LogF("standalone game save size={0}", SizeOf(blob));
+    else LOG::LogF("standalone game save size={0}", SizeText(blob));
     *s_sync = error ? Sync{GameSaveDataState::Error} : Sync{GameSaveDataState::Loaded, std::move(blob)};
   });
 }
 
 void OnLoaded(Blob blob, bool error, std::string message) {
-  LOG::LogF("GS loaded. provider={0} data={1} error={2}", GameSave::providerType(), SizeOf(blob), message);
+  LOG::LogF("GS loaded. provider={0} data={1} error={2}", GameSave::providerType(), SizeText(blob), message);
   if (!error && blob && !blob->empty()) *s_sync = {GameSaveDataState::Loaded, std::move(blob)};
   else if (GameSave::providerType() == GameSave::ProviderType::GooglePlay) LoadFileInstead(!error);
   else *s_sync = {GameSaveDataState::Error};

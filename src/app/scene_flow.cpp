@@ -255,7 +255,7 @@ void RunOrFallBack(const SceneParams& sp, const std::function<void()>& step) {
     step();
   } catch (const std::exception& error) {
     std::string why = fmt::format("the scene {:?} fails: {}", sp.sceneName, error.what());
-    if (sp.state == State::MainMenu) GiveUp("The game can't go on: " + why);
+    if (sp.state == State::MainMenu) QuitWithError("The game can't go on: " + why);
     else FallBack(why);
   }
 }

@@ -34,7 +34,7 @@ struct Ending {
   std::string_view locationAfterwards;  // the location that the party is in afterwards
   std::string_view scene;
   bool gloamfen;
-  bool (*replaces)(std::string_view sceneName);  // whether the ending is shown instead of the requested scene
+  bool (*isShownInsteadOf)(std::string_view sceneName);  // whether the ending is shown instead of the requested scene
 };
 
 constexpr Ending kEndings[] = {
@@ -48,11 +48,11 @@ constexpr Ending kEndings[] = {
 struct Flow {
   rt::Ref<ui::Loading> loading;
   std::string loadingType;
-  bool hasTriedCamp = false;  // FallBack has tried the camp since the last scene that ran
+  bool hasFallenBackToCamp = false;  // FallBack has tried the camp since the last scene that ran
 
   // For LeaveEndlessLoading, in seconds: the time since the last loading screen, and the total length of the loading
   // screens since the player last had time to leave.
-  double secondsShown = 0, secondsHidden = 0;
+  double secondsSinceLoading = 0, totalLoadingSeconds = 0;
 };
 rt::PerPeer<Flow> s_sceneFlow;
 
@@ -110,7 +110,7 @@ void LoadCleanUpScene(SceneParams param) {
   ClearSceneGameObjects();
   if (const Ending* ending = DueEnding()) {
     EndStory(*ending);
-    if (ending->replaces(param.sceneName)) return LoadNonGameScene(std::string(ending->scene));
+    if (ending->isShownInsteadOf(param.sceneName)) return LoadNonGameScene(std::string(ending->scene));
   }
 
   bool leavesForMap = param.sceneName == Levels::mapLocationID && game() && !game()->previousLocationID().empty();
@@ -221,7 +221,7 @@ void FallBack(std::string_view why) {
   vald::LOG::ErrorF("App: {0}", why);
   // A survival game has no camp; and a guest would be there without the others.
   bool hasCamp = game() && currentSaveIndex() >= 0 && data().slotHoldsGame;
-  if (hasCamp && !std::exchange(s_sceneFlow->hasTriedCamp, true)) {
+  if (hasCamp && !std::exchange(s_sceneFlow->hasFallenBackToCamp, true)) {
     LoadCamp(true);
     const std::string& failed = game()->previousLocationID();
     // Deletes its saved state, so that the dungeon is generated anew.
@@ -233,7 +233,7 @@ void FallBack(std::string_view why) {
 }
 
 void OnSceneReached() {
-  s_sceneFlow->hasTriedCamp = false;
+  s_sceneFlow->hasFallenBackToCamp = false;
   if (coop()) coop()->OnSceneReached();
 }
 
@@ -267,7 +267,7 @@ void DestroyLoading() {
   rt::ReturnFreedMemory();  // takes a moment, which nobody notices behind the loading screen
 }
 
-bool loadingShown() {
+bool isLoadingShown() {
   return bool(s_sceneFlow->loading);
 }
 
@@ -277,11 +277,11 @@ void LeaveEndlessLoading() {
   constexpr double kTimeToLeave = 5, kMaxLoadingSeconds = 180;  // seconds
   Flow& flow = *s_sceneFlow;
   const double seconds = std::min<double>(vald::GameTime::realDeltaTime(), 1);
-  flow.secondsShown = flow.loading ? 0 : flow.secondsShown + seconds;
-  if (flow.loading) flow.secondsHidden += seconds;
-  if (!coop() || isMaster() || flow.secondsShown > kTimeToLeave) flow.secondsHidden = 0;
-  if (flow.secondsHidden < kMaxLoadingSeconds) return;
-  flow.secondsHidden = 0;
+  flow.secondsSinceLoading = flow.loading ? 0 : flow.secondsSinceLoading + seconds;
+  if (flow.loading) flow.totalLoadingSeconds += seconds;
+  if (!coop() || isMaster() || flow.secondsSinceLoading > kTimeToLeave) flow.totalLoadingSeconds = 0;
+  if (flow.totalLoadingSeconds < kMaxLoadingSeconds) return;
+  flow.totalLoadingSeconds = 0;
   FallBack("the host loads one place after another, and none is shown");
 }
 

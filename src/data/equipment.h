@@ -10,7 +10,7 @@ namespace rpg::gameitem {
 template <GameItem::Type kType, class Level, auto FindLevels>
 class Equipment : public UpgradableGameItem {
  public:
-  static constexpr std::string_view UPGRADE_PARAMETER_NAME = Level::kParameter;
+  static constexpr std::string_view UPGRADE_PARAMETER_NAME = Level::kParameterName;
 
   Equipment() = default;
   Equipment(std::string_view itemID, std::string instanceID) : UpgradableGameItem(itemID, std::move(instanceID)) {

@@ -96,7 +96,8 @@ void ReadLevels(std::span<const Row> rows, Lookup<Manager::Levels<Level>>& looku
     for (std::size_t i = 0; i < slots.size() && slots[i]; ++i) levels.emplace_back(*slots[i]);
     if (levels.size() < slots.size())
       LOG::ErrorF("{0} {1} has no level {2}: those above it don't count", lookup.name, id, levels.size() + 1);
-    lookup.entries[id] = std::make_shared<Manager::Levels<Level>>(std::string(Level::kParameter), std::move(levels));
+    lookup.entries[id] =
+        std::make_shared<Manager::Levels<Level>>(std::string(Level::kParameterName), std::move(levels));
   }
 }
 

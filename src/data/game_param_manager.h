@@ -51,20 +51,20 @@ class GameParamManager {
   };
 
   struct WeaponUpgrade : EquipmentUpgrade<xlsdata::WeaponRow> {
-    static constexpr std::string_view kParameter = "weaponUpgrade";
+    static constexpr std::string_view kParameterName = "weaponUpgrade";
     using EquipmentUpgrade::EquipmentUpgrade;
     int damage() const { return m_params.damage; }
     float pushBack() const { return m_params.push_back; }
   };
 
   struct HatUpgrade : EquipmentUpgrade<xlsdata::HatRow> {
-    static constexpr std::string_view kParameter = "hatUpgrade";
+    static constexpr std::string_view kParameterName = "hatUpgrade";
     using EquipmentUpgrade::EquipmentUpgrade;
     int armor() const { return m_params.armor; }
   };
 
   struct ShieldUpgrade : EquipmentUpgrade<xlsdata::ShieldRow> {
-    static constexpr std::string_view kParameter = "shieldUpgrade";
+    static constexpr std::string_view kParameterName = "shieldUpgrade";
     using EquipmentUpgrade::EquipmentUpgrade;
     int block() const { return m_params.block; }
   };
@@ -77,7 +77,7 @@ class GameParamManager {
   // One level of a hero. It is earned, never bought, so it has no price.
   class HeroUpgrade : public vald::store::helpers::Upgrade {
    public:
-    static constexpr std::string_view kParameter = "heroLevel";
+    static constexpr std::string_view kParameterName = "heroLevel";
     explicit HeroUpgrade(const xlsdata::HeroRow& row) : m_params(row) {}
     int experience() const { return m_params.experience; }
     int points() const { return m_params.points; }

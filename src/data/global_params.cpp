@@ -136,7 +136,7 @@ struct GlobalParamsState {
 };
 rt::PerPeer<GlobalParamsState> s_params;
 
-float ForPlayers(const std::vector<float>& multipliers, int playerCount) {
+float MultiplierFor(const std::vector<float>& multipliers, int playerCount) {
   return multipliers.empty() ? 1 : multipliers[std::clamp(playerCount, 1, int(multipliers.size())) - 1];
 }
 
@@ -164,19 +164,19 @@ game::IGameDifficulty& GlobalParams::Game::GetDifficulty(game::GameDifficulty di
 }
 
 float GlobalParams::Game::GameDifficulty::GetCoopEnemyHealthMultiplier(int playerCount) const {
-  return ForPlayers(coopEnemyHealthMultiplier, playerCount);
+  return MultiplierFor(coopEnemyHealthMultiplier, playerCount);
 }
 
 float GlobalParams::Game::GameDifficulty::GetCoopEnemyDamageMultiplier(int playerCount) const {
-  return ForPlayers(coopEnemyDamageMultiplier, playerCount);
+  return MultiplierFor(coopEnemyDamageMultiplier, playerCount);
 }
 
 float GlobalParams::Game::GameDifficulty::GetCoopEnemySpawnMultiplier(int playerCount) const {
-  return ForPlayers(coopEnemySpawnMultiplier, playerCount);
+  return MultiplierFor(coopEnemySpawnMultiplier, playerCount);
 }
 
 float GlobalParams::Game::GameDifficulty::GetCoopCrystalDropMultiplier(int playerCount) const {
-  return ForPlayers(coopCrystalDropMultiplier, playerCount);
+  return MultiplierFor(coopCrystalDropMultiplier, playerCount);
 }
 
 }  // namespace rpg

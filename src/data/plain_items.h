@@ -103,11 +103,13 @@ class Enemy : public Creature<GameItem::Type::Enemy, xlsdata::EnemyRow, GamePara
   bool fearsLight() const { return row().fearLight != 0; }
   int experience() const { return row().experience; }     // for the kill
   const std::string& drop() const { return row().drop; }  // a drop group
-  bool isBoss() const { return m_isBoss.value_or(std::int64_t(row().health) + row().protection_health >= kBossHealth); }
+  bool isBoss() const {
+    return m_isBoss.value_or(std::int64_t(row().health) + row().protection_health >= kMinBossHealth);
+  }
   void SetIsBoss(bool isBoss) { m_isBoss = isBoss; }
 
  private:
-  static constexpr int kBossHealth = 1000;
+  static constexpr int kMinBossHealth = 1000;
   std::optional<bool> m_isBoss;  // none: the row decides
 };
 

@@ -48,7 +48,7 @@ static std::unique_ptr<rt::Asset> ReadTable(std::string_view text) {
 #define TABLE(ending, Row, ...)                                                                             \
   RT_DESCRIBE(xlsdata::Row) { type RT_EXPAND(COLUMNS(__VA_ARGS__)); }                                    \
   template const rt::Type& Table<Row>::StaticType();                                                     \
-  static const rt::Resources::Registered s_##Row(ending, &Table<Row>::StaticType, &ReadTable<Row>)
+  static const rt::Resources::RegisteredLoader s_##Row(ending, &Table<Row>::StaticType, &ReadTable<Row>)
 // clang-format on
 
 #define CRYSTALS                                                                                                 \

@@ -125,7 +125,7 @@ void Game::Update(float dt) {
   if (m_questSystem && !guest) m_questSystem->Update(dt);
   if (m_currentLocation) m_currentLocation->Update(dt);
   if (dt > 0) {
-    DetectFalls();
+    KillFallenHeroes();
     RemoveWallsOfAbsentGuests();
     for (auto& data : m_heroesData)
       if (couch() && data->deathShown &&
@@ -138,7 +138,7 @@ void Game::Update(float dt) {
   GameEvents::SendAllEvents();
 }
 
-void Game::DetectFalls() {
+void Game::KillFallenHeroes() {
   if (!m_currentLocation || !(m_currentLocation->deathOnFall || currentLocationRandom())) return;
   for (auto& data : m_heroesData) {
     ITransformation* place = data->local && !data->onFallDeath ? GetHeroTransform(data->heroID) : nullptr;
@@ -150,13 +150,13 @@ void Game::DetectFalls() {
 
 // --- Invalid events
 
-void Game::Refuse(const IEvent& e, Text reason) {
+void Game::LogRefusedEvent(const IEvent& e, Text reason) {
   vald::LOG::Warning(fmt::format("Game: refused {0} of player {1}: {2}", e.ToString(), e.senderID(), reason));
 }
 
-Game::HeroData* Game::LocalReceiver(const IEvent& e) const {
+Game::HeroData* Game::FindLocalReceiver(const IEvent& e) const {
   if (IsLocalHero(e.receiver())) return GetHeroData(e.receiver());
-  Refuse(e, "no hero of this device");
+  LogRefusedEvent(e, "no hero of this device");
   return nullptr;
 }
 

@@ -100,7 +100,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
 
   // One registered hero. Not stored.
   struct HeroData {
-    using Holdings = rt::OrderedMap<std::string, int>;  // instance or item id -> amount
+    using ItemAmounts = rt::OrderedMap<std::string, int>;  // instance or item id -> amount
 
     std::string heroID;
     SharedHero hero;
@@ -111,8 +111,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     rt::OrderedMap<std::string, float> damages;  // dealt, by the target's loid
     // Everything that the hero owned on arrival, or has bought or taken from his chest since. Unset before the first
     // spawn.
-    std::optional<Holdings> initialLoot;
-    Holdings loot;  // like initialLoot, but as of the last spawn or save: a dying hero loses what he owns beyond it
+    std::optional<ItemAmounts> initialLoot;
+    ItemAmounts loot;  // like initialLoot, but as of the last spawn or save: a dying hero loses what he owns beyond it
     int score = 0;  // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
@@ -268,7 +268,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // goes into the hero's camp chest if no location is loaded.
   bool PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slotIndex = gameitem::Hero::kAnySlot,
                      bool byInteraction = false);
-  void NotePotion(Text heroID, Text itemID);        // call it when a local hero has drunk one
+  void RecordPotionUsedAtBoss(Text heroID, Text itemID);  // call it when a local hero has drunk one
   // Refuses a guest's drop: it returns to his backpack, or goes into his camp chest if that is full.
   void ReturnDropToGuest(const ev::A2O_ItemDropped& e);
   // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
@@ -294,7 +294,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
  private:
   // A hero and the thing that it carries. A trap has no location object yet: then `object` is the item id of the thing
   // that will be placed.
-  struct Carry {
+  struct CarryRecord {
     std::string carrier, object;
     std::string trapItemID;  // the trap's item id in the backpack; empty for an object
   };
@@ -306,32 +306,32 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   };
 
   // --- game.cpp
-  void DetectFalls();
+  void KillFallenHeroes();
   bool CanGoTo(Text hubID) const;
   bool hasLocationAuthority() const { return master() && onLocation(); }
   // These two log an event that isn't valid here. Events that only come too late are ignored without a log line.
-  static void Refuse(const IEvent& e, Text reason);
-  HeroData* LocalReceiver(const IEvent& e) const;
+  static void LogRefusedEvent(const IEvent& e, Text reason);
+  HeroData* FindLocalReceiver(const IEvent& e) const;
 
   // --- model/game_heroes.cpp
   void AddHeroOnLocation(HeroData& data, Transformation transform);
   void RemoveHeroFromLocation(const HeroData& data);
-  static HeroData::Holdings GetHeroLoot(const gameitem::Hero& hero);
+  static HeroData::ItemAmounts GetHeroLoot(const gameitem::Hero& hero);
   void ExcludeFromLoot(HeroData& data, Text entityID, int amount);
-  void CountAsSold(HeroData& data, Text entityID, int amount, int coins);
+  void ExcludeSaleFromLoot(HeroData& data, Text entityID, int amount, int coins);
   void OnS2S_UpgradeHeroSkill(const ev::S2S_UpgradeHeroSkill& e);
   void OnS2S_UseHeroPoint(const ev::S2S_UseHeroPoint& e);
   void OnM2A_AddExperience(const ev::M2A_AddExperience& e);
   void OnM2A_UpdateHeroHead(const ev::M2A_UpdateHeroHead& e);
 
   // --- model/game_location.cpp
-  void Arrive(std::string newLocation);
+  void ArriveAtLocation(std::string newLocation);
   std::shared_ptr<Transformation> KeepOrForgetDungeon(Text left, Text now,
                                                       const std::shared_ptr<Transformation>& place);
-  void ForgetLocation(Text locationID);
+  void DeleteLocationState(Text locationID);
   void MoveDropsToCampChest(Text locationID);
   void ExitLocation(Text newLocation);
-  void GiveBackPotions();
+  void ReturnPotionsUsedAtBoss();
   void PrepareLocation(std::string enterID);
   void RepairStoredState();
   void UnloadLocation();
@@ -391,16 +391,16 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2O_ItemEquipped(const ev::A2O_ItemEquipped& e);
 
   // --- model/game_trade.cpp
-  HeroData* LivingReceiver(const IEvent& e) const;
+  HeroData* FindLivingReceiver(const IEvent& e) const;
   void OnS2S_BuyItem(const ev::S2S_BuyItem& e);
   void OnS2S_SellItem(const ev::S2S_SellItem& e);
   void OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e);
   void OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e);
 
   // --- model/game_carrying.cpp
-  const Carry* FindCarry(Text id) const;  // the entry in which `id` carries something or is carried
-  void TakeToHand(Carry carry);
-  void Release(Carry carry);  // a trap goes back into the backpack
+  const CarryRecord* FindCarryRecord(Text id) const;  // the entry in which `id` carries something or is carried
+  void TakeToHand(CarryRecord carry);
+  void ReleaseFromHand(CarryRecord carry);  // a trap goes back into the backpack
   bool TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e);
   void RemoveWallsOfAbsentGuests();
   void OnA2M_TakeToHand(const ev::A2M_TakeToHand& e);
@@ -446,7 +446,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // Whether the next load begins a new attempt at the location's fights: true after an arrival or a defeat, false when
   // a saved game is continued.
   bool m_isNewAttempt = false;
-  rt::OrderedMap<std::string, HeroData::Holdings> m_potionsUsedAtBoss;  // by hero id: potions drunk near a living boss
+  rt::OrderedMap<std::string, HeroData::ItemAmounts> m_potionsUsedAtBoss;  // by hero id: drunk near a living boss
   std::shared_ptr<Transformation> m_currentLocationSavePos;
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 
@@ -460,7 +460,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::shared_ptr<questsystem::QuestSystem> m_questSystem;
   std::string m_currentDialogHeroID, m_currentDialogNpcID;
   std::vector<std::string> m_dialogChoices;  // on the master: the nodes with which the dialogue can go on now
-  std::vector<Carry> m_inHands;
+  std::vector<CarryRecord> m_inHands;
   std::vector<AreaGrant> m_areaGrants;
 
   // Hero id -> unscaled time at which the guest was first missing.

@@ -37,7 +37,7 @@ float GameUtils::CalculateExplosionPushback(float distance, float explosionDamag
 
 bool GameUtils::IsDamageBlocked(ITransformation& heroTransform, Position attackerPos) {
   rt::Vec3 toAttacker = (attackerPos - heroTransform.position).asVector().Normalized();
-  return rt::Angle(heroTransform.rotation.forward().asVector(), toAttacker) < kMaxBlockDegrees;
+  return rt::DegreesBetween(heroTransform.rotation.forward().asVector(), toAttacker) < kMaxBlockDegrees;
 }
 
 bool GameUtils::IsAtMeleeDistance(rt::Vec3 pos, float radius, rt::Vec3 targetPos, float targetRadius,

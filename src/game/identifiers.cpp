@@ -27,7 +27,7 @@ static std::array<std::uint8_t, 16> NewGuid() {
   return bytes;
 }
 
-void UniqueIDGenerator::AvoidIDsIn(vald::ByteView saves) {
+void UniqueIDGenerator::SeedFromSaves(vald::ByteView saves) {
   std::ranges::copy(vald::crypto::MD5::Compute(saves), s_idSeed->begin());
 }
 

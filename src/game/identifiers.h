@@ -14,7 +14,7 @@ class UniqueIDGenerator {
   static bool IsID(std::string_view text);  // whether the text has the form of a generated id
 
   // Mixes in the saves, so that a fixed seed doesn't repeat ids that they contain.
-  static void AvoidIDsIn(vald::ByteView saves);
+  static void SeedFromSaves(vald::ByteView saves);
 };
 
 // Generates "1", "2", ... The counter is saved.

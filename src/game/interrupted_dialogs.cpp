@@ -23,22 +23,22 @@ static rt::PerPeer<std::map<std::string, DialogHistory, std::less<>>> s_history;
 // by character: the node it starts with
 static rt::PerPeer<std::map<std::string, std::string, std::less<>>> s_nextDialogs;
 
-void NoteNextDialog(std::string_view npcID, std::string_view nodeID) {
+void RecordNextDialog(std::string_view npcID, std::string_view nodeID) {
   (*s_nextDialogs)[std::string(npcID)] = nodeID;
 }
 
-void NoteDialog(std::string_view heroID, std::string_view nodeID) {
+void RecordStartedDialog(std::string_view heroID, std::string_view nodeID) {
   DialogHistory& history = (*s_history)[std::string(heroID)];
   if (!history.heard.emplace(nodeID).second) history.heardAgain.Note(rt::Clock::current().unscaledTime);
 }
 
-void NoteInterruptedDialog(std::string_view heroID) {
+void RecordInterruptedDialog(std::string_view heroID) {
   // seconds to wait after the second cut, doubled by each further one; after the first, the hero may talk again at once
-  constexpr double kBaseWait = 15;
+  constexpr double kBaseWaitSeconds = 15;
   constexpr int kMaxDoublings = 8;  // limits the wait to about half an hour
   DialogHistory& history = (*s_history)[std::string(heroID)];
   const int repeats = std::min(history.count++, kMaxDoublings);
-  if (repeats > 0) history.nextAt = rt::Clock::current().unscaledTime + kBaseWait * (1 << (repeats - 1));
+  if (repeats > 0) history.nextAt = rt::Clock::current().unscaledTime + kBaseWaitSeconds * (1 << (repeats - 1));
 }
 
 bool MayStartDialogAgain(std::string_view heroID, std::string_view npcID) {

@@ -7,9 +7,9 @@
 // has already heard has to wait up to 30 seconds, but new ones he may begin at once.
 namespace rpg::game {
 
-void NoteNextDialog(std::string_view npcID, std::string_view nodeID);  // the character's next dialogue starts there
-void NoteDialog(std::string_view heroID, std::string_view nodeID);     // `nodeID`: where the dialogue starts
-void NoteInterruptedDialog(std::string_view heroID);
+void RecordNextDialog(std::string_view npcID, std::string_view nodeID);  // the character's next dialogue starts there
+void RecordStartedDialog(std::string_view heroID, std::string_view nodeID);  // `nodeID`: where the dialogue starts
+void RecordInterruptedDialog(std::string_view heroID);
 bool MayStartDialogAgain(std::string_view heroID, std::string_view npcID);
 
 }  // namespace rpg::game

@@ -19,7 +19,7 @@ class Variables : public rt::Record {
     if (!value) return def;
     if constexpr (std::is_enum_v<T>)
       if (auto number = LoadedEnumerator(*value, rt::TypeOf<T>())) return T(*number);
-    return value->Or(std::move(def));
+    return value->GetOr(std::move(def));
   }
   void SetVariable(std::string_view name, rt::Value value);
 

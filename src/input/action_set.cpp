@@ -38,7 +38,8 @@ bool ActionSet::InputAction::repeated() const {
 
 std::vector<std::shared_ptr<IController>> ActionSet::InputAction::GetInputControllers() const {
   std::vector<std::shared_ptr<IController>> controllers;
-  for (rt::Controller* source : m_player->Sources(m_actionID)) controllers.push_back(IMController::Create(source));
+  for (rt::Controller* source : m_player->ControllersTriggering(m_actionID))
+    controllers.push_back(IMController::Create(source));
   return controllers;
 }
 
@@ -100,21 +101,21 @@ int ActionSet::systemID() const {
 }
 
 bool ActionSet::hasKeyboard() const {
-  return player.LastUsed(rt::ControllerType::Keyboard);
+  return player.LastUsedController(rt::ControllerType::Keyboard);
 }
 
 bool ActionSet::hasMouse() const {
-  return player.LastUsed(rt::ControllerType::Mouse);
+  return player.LastUsedController(rt::ControllerType::Mouse);
 }
 
 bool ActionSet::hasJoystick() const {
-  return player.LastUsed(rt::ControllerType::Joystick);
+  return player.LastUsedController(rt::ControllerType::Joystick);
 }
 
 InputType ActionSet::lastUsed() const {
   auto lastActive = [this](rt::ControllerType type) {
-    const rt::Controller* device = player.LastUsed(type);
-    return device ? device->lastActive() : -1;
+    const rt::Controller* device = player.LastUsedController(type);
+    return device ? device->lastActiveFrame() : -1;
   };
   const int pad = lastActive(rt::ControllerType::Joystick);
   const int desk = std::max(lastActive(rt::ControllerType::Keyboard), lastActive(rt::ControllerType::Mouse));
@@ -159,9 +160,9 @@ std::shared_ptr<IController> ActionSet::GetFirstJoystic() const {
 }
 
 std::string ActionSet::GetBindingName(ControlType controlType, InputType inputType) const {
-  const rt::Controller* controller = player.LastUsed(IM_GetControllerType(inputType));
+  const rt::Controller* controller = player.LastUsedController(IM_GetControllerType(inputType));
   const rt::Binding* binding = IM_GetElement(controlType, controller, player).binding;
-  return binding ? rt::ShownName(*controller, binding->source) : "";
+  return binding ? rt::PrintedLabelOf(*controller, binding->source) : "";
 }
 
 void ActionSet::EnableRule(std::string_view ruleSetTag, bool enable) {

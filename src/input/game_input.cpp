@@ -77,11 +77,13 @@ void GameInput::ResetInput(const std::vector<IInputActions*>& couchInputs) {
     if (!single && !couch) set->RemoveAllJoystics();
   }
   s.assignedPlayerInputs = {couch ? nullptr : s.singlePlayerInput};
-  std::copy_n(couchInputs.begin(), std::min<std::size_t>(couchInputs.size(), kSlots), s.assignedPlayerInputs.begin());
+  std::copy_n(couchInputs.begin(), std::min<std::size_t>(couchInputs.size(), kMaxPlayerInputs),
+              s.assignedPlayerInputs.begin());
 }
 
 IInputActions* GameInput::GetPlayerInput(int playerIndex) {
-  return playerIndex >= 0 && playerIndex < kSlots ? data().assignedPlayerInputs[std::size_t(playerIndex)] : nullptr;
+  return playerIndex >= 0 && playerIndex < kMaxPlayerInputs ? data().assignedPlayerInputs[std::size_t(playerIndex)]
+                                                            : nullptr;
 }
 
 std::span<IInputActions* const> GameInput::assignedPlayerInputs() {

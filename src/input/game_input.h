@@ -38,7 +38,7 @@ class GameInput {
   static void Update();                                                     // once a frame
 
   // --- players
-  static constexpr int kSlots = 4;
+  static constexpr int kMaxPlayerInputs = 4;
   // Without inputs, the game is played alone. Otherwise it is couch play with these in the slots, even if all are null.
   static void ResetInput(const std::vector<IInputActions*>& couchInputs = {});
   static IInputActions* GetPlayerInput(int playerIndex);  // null for an empty slot and outside 0 to 3

@@ -71,7 +71,7 @@ bool GameInput::ListenForBinding(IInputActions* inputActions, ControlType contro
   if (!IsAssignableForInputType(controlType, inputType) || !set || IsListeningForBindings()) return false;
   const std::string name = GetActionName(controlType);
   const int action = IM_GetActionID(name);
-  const rt::Controller* controller = set->player.LastUsed(IM_GetControllerType(inputType));
+  const rt::Controller* controller = set->player.LastUsedController(IM_GetControllerType(inputType));
   if (action < 0 || !controller) return false;
 
   InputMapping& mapping = InputMapping::current();
@@ -128,7 +128,7 @@ void GameInput::CheckedSave(const ActionSet* playerInput) {
   const rt::InputPlayer& player = (playerInput ? playerInput : s.singlePlayerInput)->player;
   for (ControllerType type : kControllerTypes) {
     const rt::Controller* controller =
-        type == s.listeningController->type ? s.listeningController : player.LastUsed(type);
+        type == s.listeningController->type ? s.listeningController : player.LastUsedController(type);
     if (!controller || !player.Has(*controller)) continue;
     std::vector<State::IMData::ControllerMap> saved;
     for (const rt::ControllerMap& map : *player.maps(*controller))

@@ -14,7 +14,7 @@ struct GameInput::Data : rt::Object {
 
   std::vector<std::unique_ptr<ActionSet>> actionSets;
   ActionSet *singlePlayerInput = nullptr, *couchPlayerKNMInput = nullptr;
-  std::array<IInputActions*, kSlots> couchPlayerInputs{}, assignedPlayerInputs{};
+  std::array<IInputActions*, kMaxPlayerInputs> couchPlayerInputs{}, assignedPlayerInputs{};
 
   rt::Ref<InputModule_InputMap> inputModule;
   std::function<void(IInputActions*)> windowInputListener;

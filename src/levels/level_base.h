@@ -71,7 +71,7 @@ class LevelBase : public SceneEditorLoader {
   class Navmesh {
    public:
     bool ready() const { return m_mesh.ground() != nullptr; }
-    bool onBuild() const { return m_mesh.baking(); }
+    bool onBuild() const { return m_mesh.isBaking(); }
     void BakeNavMeshAsynk(int agentType, const std::vector<rt::NavSource>& sources, const rt::NavSettings& settings,
                           const rt::Bounds& bounds);
 

@@ -82,7 +82,7 @@ void Coop::ManualUpdate() {
   if (!m_server || m_isLeaving) return;
   if (m_isMaster) UpdateMaster();
   else UpdateNonMaster();
-  ApplySentHealth();
+  ApplyReceivedHealth();
   m_views->Update();
 }
 
@@ -129,7 +129,7 @@ bool Coop::allPlayersReady() const {
 
 double Coop::SecondsWaitedFor(const IPlayer& player) const {
   if (player.ready || !onLevel() || App::game()->currentLocationMap()) return 0;
-  return std::max(0.0, rt::Clock::current().unscaledTime - std::max(player.since, m_playsSince));
+  return std::max(0.0, rt::Clock::current().unscaledTime - std::max(player.joinedAt, m_sceneReachedAt));
 }
 
 Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID) {
@@ -139,11 +139,11 @@ Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero,
 void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
-  if (Seat* seat = SeatOf(player->hero->instanceID())) {
+  if (AdmittedHero* admitted = FindAdmittedHero(player->hero->instanceID())) {
     // While the party loads a location, the gate still has the player's place in the last one.
-    game::ITransformation* shown = onLevel() ? App::game()->GetHeroTransform(seat->heroID) : nullptr;
-    seat->place = shown && player->hero->alive() ? shown->Clone() : nullptr;
-    if (seat->place) seat->place->position = game::Position(*m_server->gate.TruePlaceOf(*player));
+    game::ITransformation* shown = onLevel() ? App::game()->GetHeroTransform(admitted->heroID) : nullptr;
+    admitted->place = shown && player->hero->alive() ? shown->Clone() : nullptr;
+    if (admitted->place) admitted->place->position = game::Position(*m_server->gate.VerifiedPlaceOf(*player));
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnThingThrown(player->hero->instanceID(), held);
@@ -161,7 +161,7 @@ void Coop::RemovePlayer(int playerID) {
 void Coop::ResetPlayersStates() {
   for (auto& player : m_players) {
     player->inPreviousScene |= player->ready;
-    player->ready = player->agreedToExit = player->upToDate = false;
+    player->ready = player->agreedToExit = player->hasCaughtUp = false;
     player->onUI = OnUIType::None;
   }
 }
@@ -174,28 +174,28 @@ void Coop::OnReadyToPlay() {
 }
 
 void Coop::OnSceneReached() {
-  m_playsSince = rt::Clock::current().unscaledTime;
+  m_sceneReachedAt = rt::Clock::current().unscaledTime;
   m_pauseOpen = false;
 }
 
 void Coop::OnReadyToPlayEvent(const NetEvent& e) {
-  Player* player = RequireSubject(e, e.Get<int>());
+  Player* player = FindPlayerConcerned(e, e.Get<int>());
   if (!player) return;
   player->ready = true;
   player->inPreviousScene = false;
   m_views->Activate(player->hero->instanceID());
-  if (m_isMaster && player != m_player && onLevel() && !std::exchange(player->upToDate, true)) {
+  if (m_isMaster && player != m_player && onLevel() && !std::exchange(player->hasCaughtUp, true)) {
     SendTasks(player->playerID);
     Send(Events::SeenMap, vald::ToJSON(App::game()->fogOfWar()), player->playerID);
   }
-  if (player != m_player) SendMissedFlags(player->playerID);
+  if (player != m_player) SendMissedState(player->playerID);
   onPlayerReady(*player);
   if (std::exchange(m_heroAdded, false))
     ClientEvents::SendEvent("notification", Localization::GetUIText("notif_monsters_up"));
 }
 
 // Sends this player's flags and equipment to a player who has just finished loading, and so has missed them.
-void Coop::SendMissedFlags(int playerID) {
+void Coop::SendMissedState(int playerID) {
   if (m_player->agreedToExit) Send(Events::AgreeToExit, true, playerID);
   if (m_player->onUI != OnUIType::None) Send(Events::OnUI, int(m_player->onUI), playerID);
 
@@ -240,14 +240,14 @@ void Coop::SendPlayerPlatform(const Player& about, int playerID) {
 
 void Coop::OnPlayerPlatform(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
-  Player* player = RequireSubject(e, in.ReadInt());
+  Player* player = FindPlayerConcerned(e, in.ReadInt());
   std::string platform = in.ReadString();
   int socialNetwork = in.ReadInt();
   if (!player || player == m_player) return;
   if (platform.size() > rt::net::kMaxTextSize) throw std::runtime_error("the name of the platform is too long");
   player->platform = std::move(platform);
   player->socialNetwork = vald::SocialNetworkType(socialNetwork);
-  if (!m_isMaster || std::exchange(player->platformSent, true)) return;
+  if (!m_isMaster || std::exchange(player->isPlatformForwarded, true)) return;
   for (auto& other : m_players)
     if (other.get() != player && other.get() != m_player) SendPlayerPlatform(*player, other->playerID);
 }
@@ -318,7 +318,7 @@ void Coop::OnPlayerParams(const NetEvent& e) {
 
 // Corrects the health of the other players' heroes. A hit that was blocked on their own peer may hurt them here, where
 // the shield goes up later.
-void Coop::ApplySentHealth() {
+void Coop::ApplyReceivedHealth() {
   for (auto& player : m_players) {
     gameitem::Hero& hero = *player->hero;
     const int received = player->health();

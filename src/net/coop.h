@@ -87,7 +87,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnLocationLoaded();
   void SetReadyToLoadLevel(bool ready) { m_loadLevelData.clientReadyToLoad = ready; }
   bool NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state);
-  bool changesSceneTooOften() const { return m_sceneChanges.isExceeded(rt::Clock::current().unscaledTime); }
+  bool changesSceneTooOften() const { return m_sceneChangeRate.isExceeded(rt::Clock::current().unscaledTime); }
   void OnSceneReached();                                // call it when a scene is visible on this peer
   void SetPauseOpen(bool open) { m_pauseOpen = open; }  // the pause window, from which a player can leave the game
 
@@ -116,8 +116,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
  private:
   friend class CoopViews;
-  struct Rule;
-  struct Seat {  // on the master: a hero that has been admitted; kept for a reconnect after its player has left
+  struct EventRule;
+  struct AdmittedHero {  // on the master: a hero that has been admitted; kept for a reconnect after its player has left
     std::string heroID, secret;
     std::shared_ptr<game::Transformation> place;  // where he was when he left; null once the party has moved on
     int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
@@ -136,15 +136,15 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   Player* GetPlayerInt(std::string_view heroID) const;
   Player& AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID);
   void RemovePlayer(int playerID);
-  Seat* SeatOf(std::string_view heroID);
+  AdmittedHero* FindAdmittedHero(std::string_view heroID);
   void ResetPlayersStates();
   void SendChangedBackpack();
   void OnReadyToPlayEvent(const NetEvent& e);
-  void SendMissedFlags(int playerID);
+  void SendMissedState(int playerID);
   void OnAgreeToExit(const NetEvent& e);
   void OnOnUI(const NetEvent& e);
   void OnPlayerParams(const NetEvent& e);
-  void ApplySentHealth();  // applies the health that other players have sent for their heroes
+  void ApplyReceivedHealth();  // applies the health that other players have sent for their heroes
   void OnPlayerPlatform(const NetEvent& e);
   void SendPlayerPlatform(const Player& about, int playerID);
 
@@ -157,7 +157,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void ProcessGameEvent(NetEvent& e);
   void AnswerRefusedRequest(const game::IEvent& request, const Player& guest);
   // throws unless the sender may send events about that player
-  Player* RequireSubject(const NetEvent& e, int playerID) const;
+  Player* FindPlayerConcerned(const NetEvent& e, int playerID) const;
   int& logLinesLeft();
   void OnMapEvent(const NetEvent& e);
 
@@ -173,9 +173,10 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void SendCurrentScene(int playerID);
   void SendWounds();
   void SendTasks(int playerID = kOthers);  // to all players, sends only what has changed
-  // `lastHandled`: that player's events up to this number are already in the copy of the game that the receivers got,
-  // so they skip them.
-  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHandled = 0);
+  // `lastHandledEventNumber`: that player's events up to this number are already in the copy of the game that the
+  // receivers got, so they skip them.
+  void SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs,
+                   int lastHandledEventNumber = 0);
   void SendLoadLevel(std::string_view locationID, std::string_view enterID, bool onLevel, int playerID);
   void AnnounceGameVariables();
   void OnDialogEvent(const game::IEvent& e);
@@ -205,17 +206,17 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // on the master: what heroes have dropped or thrown lately, by loid
   rt::OrderedMap<std::string, RecentThrow> m_recentThrows;
-  std::vector<NetEvent> m_arrivals;  // on the master, from players who wait to be admitted: Connect, and all after it
+  std::vector<NetEvent> m_joinerEvents;  // on the master: Connect, and all after it, of players not yet admitted
   double m_joinersWaitSince = 0, m_lastAdmission = -1;
   // Since when a player has been in the room without sending Connect, by actor id.
   rt::OrderedMap<int, double> m_silentSince;
-  std::vector<Seat> m_seats;                  // the latest is last
+  std::vector<AdmittedHero> m_admittedHeroes;  // the latest is last
   bool m_hasGame = false, m_hasPass = false;  // on a guest
   int m_refusedIDs = 0;                       // on a joiner: how many ids the master has refused
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
-  vald::RateMonitor m_sceneChanges{4, 30};
-  double m_playsSince = 0, m_askedToFollowAt = 0;
+  vald::RateMonitor m_sceneChangeRate{4, 30};
+  double m_sceneReachedAt = 0, m_loadLevelReceivedAt = 0;
   bool m_pauseOpen = false;
   std::string m_loadScene;
   double m_lastSceneLoadTime = -10;  // on a guest: when this peer last loaded a scene

@@ -70,14 +70,14 @@ bool Coop::MayFollowMaster() const {
   constexpr double kSecondsToOpenPause = 3, kSecondsToLeave = 15;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   return !changesSceneTooOften() ||
-         now > (m_pauseOpen ? m_askedToFollowAt + kSecondsToLeave : m_playsSince + kSecondsToOpenPause);
+         now > (m_pauseOpen ? m_loadLevelReceivedAt + kSecondsToLeave : m_sceneReachedAt + kSecondsToOpenPause);
 }
 
 bool Coop::NonMaster_LoadLevel(std::string locationID, std::string enterID, std::string state) {
   m_state = State::LevelLoading;
   if (App::Coop_LoadLevel(std::move(locationID), std::move(enterID), std::move(state))) {
-    m_sceneChanges.Note(rt::Clock::current().unscaledTime);
-    m_playsSince = INFINITY;
+    m_sceneChangeRate.Note(rt::Clock::current().unscaledTime);
+    m_sceneReachedAt = INFINITY;
     return true;
   }
   m_state = State::None;
@@ -113,7 +113,7 @@ void Coop::OnAddHero(const NetEvent& e) {
   SharedHero hero = FromJSON<gameitem::Hero>(in.ReadString());
   int playerID = in.ReadInt(), coopID = in.ReadInt();
   auto place = ReadPlace(in);
-  const int lastHandled = in.ReadInt();
+  const int lastHandledEventNumber = in.ReadInt();
   if (!hero || coopID < 0 || coopID >= GlobalParams::MAX_PLAYERS) throw std::runtime_error("no hero or no co-op index");
 
   Player* player = GetPlayerInt(hero->instanceID());
@@ -127,7 +127,7 @@ void Coop::OnAddHero(const NetEvent& e) {
     const rt::net::Player* netPlayer = m_server->FindPlayer(playerID);
     player = &AddPlayer(netPlayer ? *netPlayer : rt::net::Player{playerID}, hero, coopID);
     App::game()->AddHero(hero, false, place);
-    player->lastHandled = lastHandled;
+    player->lastHandledEventNumber = lastHandledEventNumber;
     m_heroAdded = true;
     m_views->SendAnimatorStates(playerID);
   }
@@ -155,7 +155,7 @@ void Coop::OnWounds(const NetEvent& e) {
     auto* creature = m_hasGame && App::game()->onLocation()
                          ? App::game()->location()->GetBehavior<location::Creature>(loid)
                          : nullptr;
-    if (creature) creature->CorrectHealth(share, damageTaken);
+    if (creature) creature->SyncHealthWithMaster(share, damageTaken);
   }
 }
 
@@ -174,7 +174,7 @@ void Coop::OnLoadLevelEvent(const NetEvent& e) {
   }
   m_loadLevelData = {m_loadLevelData.clientReadyToLoad, std::move(locationID), std::move(enterID), std::move(state)};
   m_state = State::LoadLevel;
-  m_askedToFollowAt = rt::Clock::current().unscaledTime;
+  m_loadLevelReceivedAt = rt::Clock::current().unscaledTime;
 }
 
 void Coop::OnLoadSceneEvent(const NetEvent& e) {

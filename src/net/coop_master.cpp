@@ -39,15 +39,15 @@ namespace {
 
 // Whether a hero who stood at `start` can walk to the thing, and take it from there.
 bool IsInReach(rt::Vec3 thing, rt::Vec3 start) {
-  constexpr float kHandReach = 2, kMaxHeightDifference = 1.5f, kWallTolerance = 0.4f;  // metres
+  constexpr float kMaxHandReach = 2, kMaxHeightDifference = 1.5f, kWallTolerance = 0.4f;  // metres
   const NavMeshAreas::Mask mask = NavMeshAreas::heroWalkableMask();
   rt::NavHit ground;
   rt::NavPath path;
-  if (!rt::Navigation::Sample(thing, INFINITY, mask, ground) ||
+  if (!rt::Navigation::FindGround(thing, INFINITY, mask, ground) ||
       !rt::Navigation::FindPath(start, ground.position, mask, path))
     return true;  // without a navigation mesh nobody can tell
   const rt::Vec3 end = path.corners().back(), rest{thing.x - end.x, 0, thing.z - end.z};
-  return rest.Length() < kHandReach && std::abs(thing.y - end.y) < kMaxHeightDifference &&
+  return rest.Length() < kMaxHandReach && std::abs(thing.y - end.y) < kMaxHeightDifference &&
          !rt::Physics::Cast(rt::Shape::Point(end + rt::kUp / 2), rest, std::max(0.0f, rest.Length() - kWallTolerance),
                             Layers::ToMask(Layers::wall()), rt::Triggers::Ignore);
 }
@@ -66,16 +66,16 @@ void Coop::UpdateMaster() {
 
   RemoveAbsentPlayers();
   constexpr std::ptrdiff_t kMaxWaitingEvents = 64;  // events of one sender
-  std::erase_if(m_arrivals, [&](const NetEvent& e) { return !m_server->FindPlayer(e.senderID); });
+  std::erase_if(m_joinerEvents, [&](const NetEvent& e) { return !m_server->FindPlayer(e.senderID); });
   while (std::optional<NetEvent> e = m_server->PopDueEvent()) {
-    auto waiting = std::ranges::count(m_arrivals, e->senderID, &NetEvent::senderID);
+    auto waiting = std::ranges::count(m_joinerEvents, e->senderID, &NetEvent::senderID);
     if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
-    else if (waiting < kMaxWaitingEvents) m_arrivals.push_back(*std::move(e));
+    else if (waiting < kMaxWaitingEvents) m_joinerEvents.push_back(*std::move(e));
   }
-  if (m_arrivals.empty()) m_joinersWaitSince = rt::Clock::current().unscaledTime;
+  if (m_joinerEvents.empty()) m_joinersWaitSince = rt::Clock::current().unscaledTime;
   else if (MayAdmit()) {
     m_lastAdmission = rt::Clock::current().unscaledTime;
-    for (NetEvent& e : std::exchange(m_arrivals, {})) ProcessEvent(e);
+    for (NetEvent& e : std::exchange(m_joinerEvents, {})) ProcessEvent(e);
   }
   KickSilentJoiners();
   ReturnThingsOutOfReach();
@@ -85,13 +85,13 @@ void Coop::UpdateMaster() {
 // Removes players a second after they have left. After a connection has stalled, their last events arrive together with
 // the news that they have left: this is enough time to drop a thing, to pull a lever or to open a chest.
 void Coop::RemoveAbsentPlayers() {
-  constexpr double kLastAction = 1;  // seconds
+  constexpr double kRemovalDelaySeconds = 1;  // seconds
   const double now = rt::Clock::current().unscaledTime;
   for (std::size_t i = m_players.size(); m_server->inGame() && i-- > 0;) {
     Player& player = *m_players[i];
     if (m_server->FindPlayer(player.playerID)) continue;
     if (!player.leftAt) player.leftAt = now;
-    else if (now > *player.leftAt + kLastAction) RemovePlayer(player.playerID);
+    else if (now > *player.leftAt + kRemovalDelaySeconds) RemovePlayer(player.playerID);
   }
 }
 
@@ -116,10 +116,10 @@ void Coop::SendWounds() {
 
 void Coop::OnThingThrown(std::string_view heroID, std::string_view loid) {
   const Player* player = GetPlayerInt(heroID);
-  const std::optional<rt::Vec3> from = player ? m_server->gate.TruePlaceOf(*player) : std::nullopt;
+  const std::optional<rt::Vec3> from = player ? m_server->gate.VerifiedPlaceOf(*player) : std::nullopt;
   if (!from) return;  // the hero has left, and RemovePlayer has called this function before
   rt::NavHit ground;
-  const bool found = rt::Navigation::Sample(*from, INFINITY, NavMeshAreas::heroWalkableMask(), ground);
+  const bool found = rt::Navigation::FindGround(*from, INFINITY, NavMeshAreas::heroWalkableMask(), ground);
   m_recentThrows[loid] = {found ? ground.position : *from, rt::Clock::current().unscaledTime};
 }
 
@@ -163,7 +163,7 @@ void Coop::KickSilentJoiners() {
     const int id = player.actorID;
     const Player* known = GetPlayerInt(id);
     if (known && SecondsWaitedFor(*known) < kLoadingTimeout) continue;
-    if (std::ranges::count(m_arrivals, id, &NetEvent::senderID)) continue;
+    if (std::ranges::count(m_joinerEvents, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
     silent[id] = since ? *since : now;
     if (now - silent[id] < kHelloTimeout) continue;
@@ -188,23 +188,23 @@ bool Coop::MayAdmit() const {
 
 // --- Admitting
 
-Coop::Seat* Coop::SeatOf(std::string_view heroID) {
-  auto found = std::ranges::find(m_seats, heroID, &Seat::heroID);
-  return found == m_seats.end() ? nullptr : &*found;
+Coop::AdmittedHero* Coop::FindAdmittedHero(std::string_view heroID) {
+  auto found = std::ranges::find(m_admittedHeroes, heroID, &AdmittedHero::heroID);
+  return found == m_admittedHeroes.end() ? nullptr : &*found;
 }
 
 // A player reconnects. Its old connection may still be open: after a crash it takes seconds to time out.
 void Coop::OnComeBack(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   const std::string heroID = in.ReadString(), proof = in.ReadString();
-  Seat* seat = SeatOf(heroID);
-  if (!seat) return;
-  if (proof != CoopPass::ProofOf(seat->secret)) throw std::runtime_error("the pass is another's");
+  AdmittedHero* admitted = FindAdmittedHero(heroID);
+  if (!admitted) return;
+  if (proof != CoopPass::ProofOf(admitted->secret)) throw std::runtime_error("the pass is another's");
   if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
     m_server->CloseConnection(ghost->playerID);
     RemovePlayer(ghost->playerID);
   }
-  seat->playerID = e.senderID;
+  admitted->playerID = e.senderID;
 }
 
 void Coop::OnConnect(const NetEvent& e) {
@@ -216,9 +216,9 @@ void Coop::OnConnect(const NetEvent& e) {
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
   const std::string& id = hero->instanceID();
-  const Seat* seat = SeatOf(id);
+  const AdmittedHero* admitted = FindAdmittedHero(id);
   if (!game::UniqueIDGenerator::IsID(id) || game.GetHero(id) || game.GetHeroTransform(id) ||
-      (seat && seat->playerID != e.senderID))
+      (admitted && admitted->playerID != e.senderID))
     return Send(Events::HeroInUse, {}, e.senderID);  // his game gives the hero another id, and sends Connect again
 
   constexpr std::chrono::seconds kMinBackupAge(
@@ -228,12 +228,12 @@ void Coop::OnConnect(const NetEvent& e) {
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  constexpr std::size_t kMaxSeats = 1000;
-  if (!seat && m_seats.size() < kMaxSeats)
-    seat = &m_seats.emplace_back(id, CoopPass::NewSecret(), nullptr, newcomer.playerID);
-  if (seat) Send(Events::Pass, seat->secret, newcomer.playerID);
+  constexpr std::size_t kMaxAdmittedHeroes = 1000;
+  if (!admitted && m_admittedHeroes.size() < kMaxAdmittedHeroes)
+    admitted = &m_admittedHeroes.emplace_back(id, CoopPass::NewSecret(), nullptr, newcomer.playerID);
+  if (admitted) Send(Events::Pass, admitted->secret, newcomer.playerID);
 
-  Transformation place = seat && seat->place ? *seat->place : GameHelpers::FindAddHeroPoint();
+  Transformation place = admitted && admitted->place ? *admitted->place : GameHelpers::FindAddHeroPoint();
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(hero));
   out.WriteString(ToJSON(game));
@@ -249,20 +249,22 @@ void Coop::OnConnect(const NetEvent& e) {
 
   for (auto& player : m_players) {
     game::ITransformation* where = game.GetHeroTransform(player->hero->instanceID());
-    SendAddHero(*player, where ? *where : Transformation(), {newcomer.playerID},
-                player->lastHandled - m_server->LastMissedEvent(newcomer.playerID, player->playerID));
+    SendAddHero(
+        *player, where ? *where : Transformation(), {newcomer.playerID},
+        player->lastHandledEventNumber - m_server->LastEventNumberBeforeJoin(newcomer.playerID, player->playerID));
     SendPlayerPlatform(*player, newcomer.playerID);
   }
   SendCurrentScene(newcomer.playerID);
 }
 
-void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs, int lastHandled) {
+void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs,
+                       int lastHandledEventNumber) {
   ByteStreamBuffer& out = NewPayload();
   out.WriteString(ToJSON(about.hero));
   out.WriteInt(about.playerID);
   out.WriteInt(about.coopID);
   out.WriteTransformation(&place);
-  out.WriteInt(lastHandled);
+  out.WriteInt(lastHandledEventNumber);
   m_server->SendEvent(Events::AddHero, Payload(), std::move(playerIDs));
 }
 
@@ -314,8 +316,9 @@ void Coop::OnDialogEvent(const game::IEvent& e) {
 void Coop::OnLoadLevel(std::string_view locationID, std::string_view enterID) {
   if (!m_isMaster) return;
   m_state = State::LevelLoading;
-  m_playsSince = INFINITY;
-  for (Seat& seat : m_seats) seat.place = nullptr;  // a generated dungeon is a different one on the next visit
+  m_sceneReachedAt = INFINITY;
+  for (AdmittedHero& admitted : m_admittedHeroes)
+    admitted.place = nullptr;  // a generated dungeon is a different one on the next visit
   AnnounceGameVariables();
   if (playerCount() > 1) SendLoadLevel(locationID, enterID, false, kOthers);
   ResetPlayersStates();
@@ -362,7 +365,7 @@ void Coop::SendLoadLevel(std::string_view locationID, std::string_view enterID, 
 
 void Coop::OnLocationLoaded() {
   m_state = State::OnLevel;
-  if (m_server) m_server->gate.OnArrival();
+  if (m_server) m_server->gate.OnPeerEnteredLocation();
   m_player->ready = true;
   // MayAdmit counts its second from here. The quests begin in this frame: a joiner who was admitted before their first
   // events have been handled would have no tasks.

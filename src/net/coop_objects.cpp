@@ -15,12 +15,12 @@ namespace {
 constexpr int kMaxMasterEffects = 500,
               kMaxGuestEffects = 40;  // effects that the master, or a guest, can have at a time
 
-int MakerOf(int id) {
+int MakerCoopID(int id) {
   return id & 3;
 }
 
 int RequireOwnID(int id, const CoopPlayer& sender) {
-  if (MakerOf(id) != sender.coopID) throw std::runtime_error("the effect is not the sender's");
+  if (MakerCoopID(id) != sender.coopID) throw std::runtime_error("the effect is not the sender's");
   return id;
 }
 
@@ -58,7 +58,7 @@ void CoopObjects::OnCreateGameObject(const NetEvent& e, const CoopPlayer& sender
   // Ends an older effect with the same id: once its id belonged to another, nobody could end it.
   DestroyNetGameObject(id);
   std::erase_if(m_id2NetObject, [](auto& entry) { return !entry.second; });
-  auto isSenders = [&](auto& entry) { return MakerOf(entry.first) == sender.coopID; };
+  auto isSenders = [&](auto& entry) { return MakerCoopID(entry.first) == sender.coopID; };
   if (std::ranges::count_if(m_id2NetObject, isSenders) >= (sender.coopID == 0 ? kMaxMasterEffects : kMaxGuestEffects))
     throw std::runtime_error("too many effects");
   if (INetObjectCopy* copy = INetObjectCopy::Create(path, position, rotation)) m_id2NetObject[id] = copy;
@@ -84,7 +84,7 @@ void CoopObjects::DestroyNetGameObject(int id) {
 
 void CoopObjects::DestroyAllOf(int coopID) {
   for (auto& [id, copy] : std::unordered_map(m_id2NetObject))
-    if (MakerOf(id) == coopID) DestroyNetGameObject(id);
+    if (MakerCoopID(id) == coopID) DestroyNetGameObject(id);
 }
 
 }  // namespace rpg

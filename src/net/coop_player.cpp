@@ -13,7 +13,7 @@ CoopPlayer::CoopPlayer(const rt::net::Player& netPlayer, std::shared_ptr<gameite
       platform(NetServer::GetPlayerPlatformName(&netPlayer)),
       playerID(netPlayer.actorID),
       coopID(coopID),
-      since(rt::Clock::current().unscaledTime) {
+      joinedAt(rt::Clock::current().unscaledTime) {
   ResetHero(std::move(hero));
   if (socialNetwork != vald::engine::Platform::socialNetwork()) name = fmt::format("Player{0}", coopID + 1);
   GameHelpers::VerifyString(netPlayer.name, name, [this](std::string_view verified) { name = verified; });

@@ -30,20 +30,20 @@ struct CoopPlayer {
   std::string name;
   vald::SocialNetworkType socialNetwork;
   std::string platform;
-  bool platformSent = false;  // whether the master has sent it to the others
+  bool isPlatformForwarded = false;  // whether the master has sent it to the others
   int playerID;               // the actor id at the relay
   int coopID;                 // 0 for the master, 1 to 3 for the others
 
-  const double since;  // when the player joined, in seconds
+  const double joinedAt;  // when the player joined, in seconds
   // NetEvent::number of the player's last event that has been handled here, or was in this peer's copy of the game.
-  int lastHandled = 0;
+  int lastHandledEventNumber = 0;
   std::optional<double> leftAt;  // on the master, in seconds
 
   // Every change of scene sets these anew.
   bool ready = false;
   bool agreedToExit = false;
   OnUIType onUI = OnUIType::None;
-  bool upToDate = false;         // the master has sent this player what has changed while he was loading
+  bool hasCaughtUp = false;      // the master has sent this player what has changed while he was loading
   bool inPreviousScene = false;  // still plays in the previous scene: until it is ready in the new one
 
   // Values that the player's peer has sent: the health, and to the master the amount of each item in the backpack, by

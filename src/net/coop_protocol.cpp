@@ -24,7 +24,7 @@ namespace rpg {
 
 using vald::LOG;
 
-struct Coop::Rule {
+struct Coop::EventRule {
   enum From { Master, Admitted, Anybody };  // Admitted: has a CoopPlayer here
   enum At { AtMaster, AtGuest, AtAll };
   enum Then { GoOn, Stop };  // Stop: the events after it wait for the next update
@@ -35,10 +35,10 @@ struct Coop::Rule {
   std::function<void(Coop&, const NetEvent&)> handle;
   Then then = GoOn;
 
-  static const Rule* For(Events code);
+  static const EventRule* For(Events code);
 };
 
-const Coop::Rule* Coop::Rule::For(Events code) {
+const Coop::EventRule* Coop::EventRule::For(Events code) {
   using enum CoopEvents;
   auto effects = [](void (CoopObjects::*handler)(const NetEvent&, const Player&, Gate&)) {
     return [=](Coop& me, const NetEvent& e) {
@@ -61,7 +61,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
     game::GameEvents::SendEvent("", game::TQEventType::LocalServerEvent, rt::Value::Box(e));
   };
   // clang-format off
-  static const Rule rules[] = {
+  static const EventRule rules[] = {
       {Connect,             Anybody,  AtMaster, &Coop::OnConnect},
       {LoadGame,            Master,   AtGuest,  &Coop::OnLoadGame, Stop},
       {SetGameVariables,    Master,   AtGuest,  &Coop::OnSetGameVariables},
@@ -93,7 +93,7 @@ const Coop::Rule* Coop::Rule::For(Events code) {
       {Wounds,              Master,   AtGuest,  &Coop::OnWounds},
   };
   // clang-format on
-  auto* found = std::ranges::find(rules, code, &Rule::code);
+  auto* found = std::ranges::find(rules, code, &EventRule::code);
   return found == std::end(rules) ? nullptr : found;
 }
 
@@ -106,14 +106,14 @@ bool Coop::ProcessEvent(NetEvent& e) {
   }
   // An unknown sender has left, or has sent the event before this peer was admitted.
   bool admitted = e.senderID == 0 || GetPlayerInt(e.senderID);
-  const Rule* rule = Rule::For(e.eventCode);
-  if (!rule || rule->at == (m_isMaster ? Rule::AtGuest : Rule::AtMaster)) return true;
-  if (rule->from == Rule::Admitted && !admitted) {
+  const EventRule* rule = EventRule::For(e.eventCode);
+  if (!rule || rule->at == (m_isMaster ? EventRule::AtGuest : EventRule::AtMaster)) return true;
+  if (rule->from == EventRule::Admitted && !admitted) {
     if (e.eventCode == Events::PlayerParams) PostponeIfEarly(e);
     return true;
   }
   rt::ScopedLogLimit logLimit(logLinesLeft());
-  if (rule->from == Rule::Master && e.senderID != m_masterID) {
+  if (rule->from == EventRule::Master && e.senderID != m_masterID) {
     LOG::ErrorF("Coop: refused {0} of player {1}, who is not the master", e.eventCode, e.senderID);
     return true;
   }
@@ -121,11 +121,12 @@ bool Coop::ProcessEvent(NetEvent& e) {
   try {
     rule->handle(*this, e);
   } catch (...) {
-    bool loads = e.eventCode == Events::Restart || (rule->at == Rule::AtGuest && e.eventCode < Events::ReadyToPlay);
+    bool loads =
+        e.eventCode == Events::Restart || (rule->at == EventRule::AtGuest && e.eventCode < Events::ReadyToPlay);
     LOG::ExceptionF(std::current_exception(), "Coop.{0}: event={1}", loads ? "UpdateNonMaster" : "ProcessEvent",
                     e.eventCode);
   }
-  return rule->then == Rule::GoOn;
+  return rule->then == EventRule::GoOn;
 }
 
 // Another player has sent the event while the master was making the copy of the game for this peer. If it isn't in that
@@ -137,10 +138,10 @@ void Coop::PostponeIfEarly(NetEvent& e) {
 
 // Attacks, deaths and drops: they count only in the place where they have happened.
 static bool CountsOnlyInItsLocation(const game::IEvent& e) {
-  using enum game::Sender;
+  using enum game::AllowedSender;
   using enum game::TQEventType;
   if (e.eventType() == S2S_Dead || e.eventType() == S2S_DeathShown) return true;
-  const game::Sender sender = game::SenderOf(e.eventType());
+  const game::AllowedSender sender = game::AllowedSenderOf(e.eventType());
   return sender == OwnHeroFights || sender == OwnHeroOrThing || sender == OwnHeroDrops;
 }
 
@@ -170,7 +171,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (e.senderID != 0 && !sender) return PostponeIfEarly(e);
   if (!App::game()) return;
   if (e.number > 0 && e.refusedAt == 0 &&
-      std::exchange(sender->lastHandled, std::max(sender->lastHandled, e.number)) >= e.number)
+      std::exchange(sender->lastHandledEventNumber, std::max(sender->lastHandledEventNumber, e.number)) >= e.number)
     return;
   // Ignores attacks, deaths and drops from a player who is still in the previous scene: if the same place is loaded
   // again, they would affect the new objects there. The master's events are never late: its change of scene arrives
@@ -210,7 +211,7 @@ int& Coop::logLinesLeft() {
   return m_logLinesLeft;
 }
 
-Coop::Player* Coop::RequireSubject(const NetEvent& e, int playerID) const {
+Coop::Player* Coop::FindPlayerConcerned(const NetEvent& e, int playerID) const {
   if (playerID != e.senderID && e.senderID != m_masterID) throw std::runtime_error("it is about another player");
   return GetPlayerInt(playerID);
 }
@@ -227,8 +228,8 @@ rt::Value Coop::Payload() {
 }
 
 void Coop::Send(Events code, rt::Value value, int playerID) {
-  const Rule& rule = *Rule::For(code);
-  bool isOurs = m_isMaster ? rule.at != Rule::AtMaster : rule.from != Rule::Master;
+  const EventRule& rule = *EventRule::For(code);
+  bool isOurs = m_isMaster ? rule.at != EventRule::AtMaster : rule.from != EventRule::Master;
   if (!isOurs || !m_server) return;
   if (playerID == kOthers) m_server->SendEvent(code, std::move(value), NetServer::ReceiverGroup::Others);
   else m_server->SendEvent(code, std::move(value), std::vector{playerID});

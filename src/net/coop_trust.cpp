@@ -9,7 +9,7 @@
 namespace rpg {
 
 bool MaySend(const game::IEvent& e, int masterID, const ActorOfHero& actorOfHero) {
-  using enum game::Sender;
+  using enum game::AllowedSender;
   using game::PowerUpType;
   namespace TQEvents = game::TQEvents;
   constexpr float kMaxAreaValue = 1000;
@@ -17,7 +17,7 @@ bool MaySend(const game::IEvent& e, int masterID, const ActorOfHero& actorOfHero
   const bool master = e.senderID() == masterID;
   auto isOwn = [&](std::string_view loid) { return actorOfHero(loid) == e.senderID(); };
   auto isAnothers = [&](std::string_view loid) { return actorOfHero(loid).value_or(e.senderID()) != e.senderID(); };
-  switch (game::SenderOf(e.eventType())) {
+  switch (game::AllowedSenderOf(e.eventType())) {
     case ThisPeerOnly: return false;
     case MasterOnly: return master;
     case OwnHeroOnly: return isOwn(e.receiver());

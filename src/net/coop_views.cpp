@@ -55,7 +55,7 @@ View& AddView(rt::SceneObject& object, const Setup& setup, rt::net::ViewTable& t
     auto& sync = object.Add<TransformSync>();
     sync.interpolation = *setup.interpolation;
     sync.lerpSpeed = setup.lerpSpeed;
-    sync.withBody = setup.carried;
+    sync.syncsRigidBody = setup.carried;
   }
   View& view = object.Add<View>();
   view.transfer = setup.transfer;
@@ -66,7 +66,7 @@ View& AddView(rt::SceneObject& object, const Setup& setup, rt::net::ViewTable& t
 }
 
 bool IsViewID(int number) {
-  return number > 0 && number <= rt::net::ViewTable::kLastID;
+  return number > 0 && number <= rt::net::ViewTable::kMaxViewID;
 }
 
 }  // namespace
@@ -120,10 +120,10 @@ ICoopObject* CoopViews::Find(std::string_view loid) const {
 void CoopViews::InitGameItemObject(ICoopObject& gio) {
   if (gio.loid().empty() || !gio.locationObject()) return;
   m_objects[gio.loid()] = &gio;
-  Configure(gio);
+  SetUpView(gio);
 }
 
-void CoopViews::Configure(ICoopObject& gio) {
+void CoopViews::SetUpView(ICoopObject& gio) {
   rt::SceneObject& object = gio.sceneObject();
   std::optional<Setup> setup = SetupOf(*gio.locationObject());
   if (!setup || !gio.mayHaveView() || object.Get<View>()) return;
@@ -230,9 +230,9 @@ void CoopViews::OnLocalServerEvent(const game::IEvent& ge) {
   for (ByteStreamBuffer in(e->Get<vald::Bytes>()); !in.end();) {
     std::string loid = in.ReadString();
     int viewID = in.ReadInt();
-    if (!IsViewID(viewID) || !game::IsName(loid) || m_viewIDs.size() >= kMaxViewIDs) continue;
+    if (!IsViewID(viewID) || !game::IsValidName(loid) || m_viewIDs.size() >= kMaxViewIDs) continue;
     m_viewIDs[loid] = viewID;
-    if (ICoopObject* gio = Find(loid)) Configure(*gio);
+    if (ICoopObject* gio = Find(loid)) SetUpView(*gio);
   }
 }
 

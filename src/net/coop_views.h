@@ -57,7 +57,7 @@ class CoopViews : public rt::Object, public std::enable_shared_from_this<CoopVie
   };
 
   int ViewIDFor(std::string_view id);  // 0: none yet
-  void Configure(ICoopObject& gio);
+  void SetUpView(ICoopObject& gio);
   void SendSetNetViewIDs(const ViewIDs& ids, int playerID);
   void OnLocalServerEvent(const game::IEvent& ge);
   void OnCoopNewAnimatorState(rt::Animator& animator, rt::NameHash stateHash);

@@ -29,12 +29,12 @@ namespace TQEvents = game::TQEvents;
 namespace {
 
 // Metres that hands and attacks reach, with tolerance for lag and large objects.
-constexpr float kHandReach = 10, kAttackReach = 35;
+constexpr float kMaxHandReach = 10, kMaxAttackReach = 35;
 // Metres above the ground for all that a guest moves, makes or puts somewhere: higher up, it could hide the scene from
 // another player's camera. Ghosts fly up to 1.7 m high, and a hero on a crate stands 1.3 m high.
 constexpr float kMaxHeightAboveGround = 2.5f;
 
-constexpr auto kGameEventRates = [] {  // most per second, by the number of the event
+constexpr auto kMaxGameEventsPerSecond = [] {  // most per second, by the number of the event
   std::array<double, 256> rates{};
 #define GATE_GAME(name, ratePerSecond, ...) rates[std::size_t(TQEventType::name)] = ratePerSecond;
 #include "net/gate_table.h"
@@ -45,7 +45,7 @@ constexpr bool IsNeverSent(std::string_view name) {
   return name.starts_with("S2S_") || name.starts_with("M2M_");
 }
 #define TQ_EVENT(number, name, ...) \
-  static_assert(IsNeverSent(#name) || kGameEventRates[number] > 0, "gate_table.h needs a row for " #name);
+  static_assert(IsNeverSent(#name) || kMaxGameEventsPerSecond[number] > 0, "gate_table.h needs a row for " #name);
 #include "game/events/tq_event_table.h"
 
 struct CoopEventLimit {
@@ -104,18 +104,18 @@ std::optional<rt::NavPath> FindPath(rt::Vec3 from, rt::Vec3 to) {
 // gates. A barricade removes more of the navigation mesh than it stands on, and a hero can slip past it: so if there is
 // no path, it may begin or end a step to either side.
 std::optional<rt::NavPath> FindHeroPath(rt::Vec3 from, rt::Vec3 to) {
-  constexpr float kStepAside = 2;  // metres
+  constexpr float kSidestepDistance = 2;  // metres
   constexpr rt::Vec3 kSides[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
   from.y = std::max(from.y, 0.0f);
   to.y = std::max(to.y, 0.0f);
   auto isFree = [](rt::Vec3 place, rt::Vec3 side) {
-    return !rt::Physics::Cast(rt::Shape::Point(place + rt::kUp), side, kStepAside, Layers::ToMask(Layers::wall()),
-                              rt::Triggers::Ignore);
+    return !rt::Physics::Cast(rt::Shape::Point(place + rt::kUp), side, kSidestepDistance,
+                              Layers::ToMask(Layers::wall()), rt::Triggers::Ignore);
   };
   std::optional<rt::NavPath> path = FindPath(from, to);
   for (rt::Vec3 side : kSides) {
-    if (!path && isFree(from, side)) path = FindPath(from + side * kStepAside, to);
-    if (!path && isFree(to, side)) path = FindPath(from, to + side * kStepAside);
+    if (!path && isFree(from, side)) path = FindPath(from + side * kSidestepDistance, to);
+    if (!path && isFree(to, side)) path = FindPath(from, to + side * kSidestepDistance);
   }
   return path;
 }
@@ -138,10 +138,10 @@ float TopSpeedOf(gameitem::Hero& hero) {
 }
 
 // Whether the hero can reach the thing, in a straight line or by a short path round a corner.
-bool Reaches(rt::Vec3 hero, rt::Vec3 thing, float reach) {
+bool CanReach(rt::Vec3 hero, rt::Vec3 thing, float reach) {
   // Ignores walls in the last metres: a thing may stand in a niche, or have walls itself, like a cage. For attacks
   // these are more metres, since lightning, bombs and ghosts pass walls.
-  const float throughWalls = reach == kAttackReach ? 10 : 1;
+  const float throughWalls = reach == kMaxAttackReach ? 10 : 1;
   const rt::Vec3 straight{thing.x - hero.x, 0, thing.z - hero.z};
   if (rt::Distance(hero, thing) > reach) return false;
   if (!rt::Physics::Cast(rt::Shape::Point(hero + rt::kUp), straight, std::max(0.0f, straight.Length() - throughWalls),
@@ -162,7 +162,7 @@ int Gate::masterID() const {
 }
 
 bool Gate::RateLimit::Allows(double seconds) {
-  const double doneAt = std::max(m_lastAllowedAt, Now() - kMaxStall) + seconds;
+  const double doneAt = std::max(m_lastAllowedAt, Now() - kMaxStallSeconds) + seconds;
   if (doneAt > Now()) return false;
   m_lastAllowedAt = doneAt;
   return true;
@@ -247,12 +247,12 @@ bool Gate::IsAccepted(const NetEvent& e) {
   }
   const auto type = std::size_t(e.gameEvent.eventType());
   return TQEvents::IsValidFromPeer(e.gameEvent) &&
-         !isTooOften(int(kCoopEventLimits.size() + type), kGameEventRates[type]);
+         !isTooOften(int(kCoopEventLimits.size() + type), kMaxGameEventsPerSecond[type]);
 }
 
 // --- Before an event is handled
 
-void Gate::OnArrival() {
+void Gate::OnPeerEnteredLocation() {
   m_walks.clear();
   m_arrivedAt = Now();
 }
@@ -261,7 +261,7 @@ void Gate::OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place) {
   if (!IsMaster(player.playerID)) m_walks[player.playerID].places.push_back({place, Now()});
 }
 
-std::optional<rt::Vec3> Gate::TruePlaceOf(const CoopPlayer& player) const {
+std::optional<rt::Vec3> Gate::VerifiedPlaceOf(const CoopPlayer& player) const {
   const game::ITransformation* shown = App::game()->GetHeroTransform(player.hero->instanceID());
   return shown ? PlaceOf(player, shown->position.asVector()) : std::nullopt;
 }
@@ -275,11 +275,12 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
     const game::ITransformation* thing = game.GetHeroTransform(loid);
     return !thing || IsNear(sender, thing->position.asVector(), reach);
   };
-  auto handsReach = [&](std::string_view loid) { return isNear(loid, kHandReach); };
+  auto handsReach = [&](std::string_view loid) { return isNear(loid, kMaxHandReach); };
   auto handsReachTo = [&](game::Position place) {
-    return IsNearGround(sender, place.asVector()) && (hasJustLoaded() || IsNear(sender, place.asVector(), kHandReach));
+    return IsNearGround(sender, place.asVector()) &&
+           (hasJustLoaded() || IsNear(sender, place.asVector(), kMaxHandReach));
   };
-  auto attackReaches = [&](std::string_view loid) { return isNear(loid, kAttackReach); };
+  auto attackReaches = [&](std::string_view loid) { return isNear(loid, kMaxAttackReach); };
   switch (event.eventType()) {
 #define GATE_GAME(name, ratePerSecond, ...)   \
   case TQEventType::name: {                   \
@@ -293,7 +294,7 @@ bool Gate::MayAct(const IEvent& event, const CoopPlayer& sender, const ActorOfHe
 }
 
 bool Gate::hasJustLoaded() const {
-  return !App::isMaster() && Now() < m_arrivedAt + kMaxStall;
+  return !App::isMaster() && Now() < m_arrivedAt + kMaxStallSeconds;
 }
 
 // Returns the position nearest to `near` where the player's hero is or has been lately: events arrive later than
@@ -312,7 +313,7 @@ bool Gate::IsNear(const CoopPlayer& player, rt::Vec3 place, float reach) const {
   if (IsMaster(player.playerID)) return true;
   if (App::isMaster() && !App::coop()->onLevel()) return false;  // still loads: the place has no walls yet
   const std::optional<rt::Vec3> hero = PlaceOf(player, place);
-  return hero && Reaches(*hero, place, reach);
+  return hero && CanReach(*hero, place, reach);
 }
 
 bool Gate::IsNearGround(const CoopPlayer& player, rt::Vec3 place) const {
@@ -344,13 +345,14 @@ bool Gate::MayShowEffect(const CoopPlayer& player, rt::Vec3 place) const {
 // Adds the places along the way, for IsNear: while the connection had stalled, the hero may have used anything there.
 float Gate::RecentWalk::Follow(const rt::NavPath& path, float pace) {
   constexpr std::size_t kMaxPlaces = 200;  // places; more than are sent while a connection stalls
-  arrival = std::max(arrival, Now() - kMaxStall);
+  arrival = std::max(arrival, Now() - kMaxStallSeconds);
   const float reach = std::min(path.Length(), float(Now() - arrival) * pace);
   arrival += reach / pace;
-  for (float passed = kHandReach / 2; passed < reach; passed += kHandReach / 2)
+  for (float passed = kMaxHandReach / 2; passed < reach; passed += kMaxHandReach / 2)
     places.push_back({PointAlongPath(path, passed), Now()});
   places.push_back({PointAlongPath(path, reach), Now()});
-  while (places.size() > kMaxPlaces || (places.size() > 1 && places[1].time < Now() - kMaxStall)) places.pop_front();
+  while (places.size() > kMaxPlaces || (places.size() > 1 && places[1].time < Now() - kMaxStallSeconds))
+    places.pop_front();
   return reach;
 }
 
@@ -359,9 +361,9 @@ float Gate::RecentWalk::Follow(const rt::NavPath& path, float pace) {
 // running there. Anything else that a guest moves must be near its hero.
 bool Gate::MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose) {
   if (IsMaster(player.playerID)) return true;
-  if (pose.held) return pose.position.Length() < kHandReach;  // relative to the hands that carry it
+  if (pose.held) return pose.position.Length() < kMaxHandReach;  // relative to the hands that carry it
   if (view.meantFor != player.playerID)
-    return IsNearGround(player, pose.position) && IsNear(player, pose.position, kAttackReach);
+    return IsNearGround(player, pose.position) && IsNear(player, pose.position, kMaxAttackReach);
 
   RecentWalk& walk = m_walks[player.playerID];
   if (walk.places.empty()) walk.places.push_back({view.transform().position(), Now()});

@@ -58,14 +58,14 @@ class Gate {
   bool IsAccepted(const NetEvent& e);           // false if the event comes too often, is too long or makes no sense
 
   // --- Before an event is handled
-  bool MayRestart() { return m_restarts.Allows(kMaxStall); }    // rate limit for masters who restart again and again
-  void OnArrival();                                             // call it when this peer has entered a location
+  bool MayRestart() { return m_restarts.Allows(kMaxStallSeconds); }  // for masters who restart again and again
+  void OnPeerEnteredLocation();                                      // call it when this peer has entered a location
   void OnPlayerRemoved(int actorID);                            // call it when the game has no such player any more
   void OnHeroPlaced(const CoopPlayer& player, rt::Vec3 place);  // call it when the master has placed a hero
   bool MayAct(const game::IEvent& event, const CoopPlayer& sender, const ActorOfHero& actorOfHero);
   // Where a player's hero has really got to. His game can say that he stands a step further, in a shut gate or over a
   // pit, so that the nearest ground is the one beyond it. Null if he isn't in the location.
-  std::optional<rt::Vec3> TruePlaceOf(const CoopPlayer& player) const;
+  std::optional<rt::Vec3> VerifiedPlaceOf(const CoopPlayer& player) const;
   // If the view can't have got as far as `pose` yet, moves `pose` back to the furthest point that it can have reached.
   bool MayMove(const rt::net::View& view, const CoopPlayer& player, rt::net::Pose& pose);
   // Anti-cheat: whether a player may create an effect, or show one, at this place. Right in front of another player's
@@ -79,15 +79,15 @@ class Gate {
  private:
   static constexpr int kNextJoiner = 0;  // key of the limits that the next player to join takes over
   // Seconds that a connection can stall. Then all that was sent meanwhile arrives at once.
-  static constexpr double kMaxStall = 10;
+  static constexpr double kMaxStallSeconds = 10;
 
-  // For one kind of event. After a pause it allows up to kMaxStall seconds' worth at once.
+  // For one kind of event. After a pause it allows at once what fits into kMaxStallSeconds.
   class RateLimit {
    public:
     bool Allows(double seconds);
 
    private:
-    double m_lastAllowedAt = -kMaxStall;
+    double m_lastAllowedAt = -kMaxStallSeconds;
   };
   struct RecentWalk {  // where a guest's hero has been lately
     struct Place {
@@ -95,7 +95,7 @@ class Gate {
       double time = 0;
     };
     std::deque<Place> places;  // on the ground; the latest is kept however old it is
-    double arrival = -kMaxStall;  // the earliest time at which it can have reached the latest place
+    double arrival = -kMaxStallSeconds;  // the earliest time at which it can have reached the latest place
 
     // Goes along the way from the latest place, as far as the hero can have got by now. Returns metres.
     float Follow(const rt::NavPath& way, float pace);

@@ -158,7 +158,7 @@ void NetServer::Clear() {
   m_games.clear();
   m_otherPlayers.clear();
   m_lastEventNumbers.clear();
-  m_numbersAtJoin.clear();
+  m_eventNumbersAtJoin.clear();
   m_toSendEvents.clear();
   m_gameEventsToMerge.clear();
   m_receivedEvents.clear();
@@ -205,7 +205,7 @@ void NetServer::LogError(std::string_view text, const Failure& codeAndMsg) {
 }
 
 void NetServer::LogConnectionParamsAndStat() const {
-  m_logger.Log(fmt::format("ResentReliableCommands={0}", m_relay.resent()));
+  m_logger.Log(fmt::format("ResentReliableCommands={0}", m_relay.resentPacketCount()));
 }
 
 void NetServer::OnLobbyStatistics(std::span<const rt::net::LobbyInfo> lobbies) {

@@ -198,7 +198,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void Postpone(Event e) { m_postponedEvents.push_back(std::move(e)); }
   // NetEvent::number, as counted here, of the speaker's last event before the newcomer joined. The newcomer has missed
   // the events up to there, and counts from the next one.
-  int LastMissedEvent(int newcomerID, int speakerID) const;
+  int LastEventNumberBeforeJoin(int newcomerID, int speakerID) const;
 
   // Write and read an item of an array. Writing includes its code, reading begins after that.
   static void SerializeGameEvent(const game::IEvent& e, ByteStreamBuffer& buffer);
@@ -253,9 +253,9 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   void SendToPlayerOfHero(std::string_view heroID, game::TQEventType type, rt::Value&& data);
   void ProcessOffline(ServerEvent& e);
   void ProcessOnline(ServerEvent& e);
-  void RaiseRuns(std::optional<int> player);
+  void SendGroupedByReceivers(std::optional<int> player);
   bool WriteItem(const ServerEvent& e);
-  void RaiseArray(const Options& options);
+  void SendEventArray(const Options& options);
   vald::ByteBuffer zipBuffer();
   void PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Gate::Allowance& allowance);
   void ParseEventArray(vald::ByteView array, int senderID, Gate::Allowance& allowance);
@@ -275,7 +275,7 @@ class NetServer : public rt::Component, private rt::net::RelayClient::Listener {
   std::vector<int> m_otherPlayers;              // the players who have joined after this peer
   rt::OrderedMap<int, int> m_lastEventNumbers;  // NetEvent::number of each player's last event
   // m_lastEventNumbers, as it was when each player joined
-  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_numbersAtJoin;
+  rt::OrderedMap<int, rt::OrderedMap<int, int>> m_eventNumbersAtJoin;
 
   bool m_hasCurrentGames = false;
   std::vector<std::shared_ptr<Game>> m_games;

@@ -127,9 +127,9 @@ void NetServer::SendEvents() {
     for (std::size_t i = 1; i < m_gameEventsToMerge.size(); ++i)
       runs += m_gameEventsToMerge[i].options != m_gameEventsToMerge[i - 1].options;
     constexpr std::size_t kMaxRuns = 4;
-    if (!m_isMaster || runs <= kMaxRuns) RaiseRuns({});
+    if (!m_isMaster || runs <= kMaxRuns) SendGroupedByReceivers({});
     else
-      for (int player : m_otherPlayers) RaiseRuns(player);
+      for (int player : m_otherPlayers) SendGroupedByReceivers(player);
   } catch (...) {
     LOG::Exception("NetServer.SendEvents");
   }
@@ -137,20 +137,20 @@ void NetServer::SendEvents() {
 }
 
 // Sends the events that are for `player`; without one all events, each run of them to its own receivers.
-void NetServer::RaiseRuns(std::optional<int> player) {
+void NetServer::SendGroupedByReceivers(std::optional<int> player) {
   const Options toPlayer{.targetActors = {player.value_or(0)}};
   const Options* run = player ? &toPlayer : &m_gameEventsToMerge.front().options;
   m_outgoingEvents.clear();
   for (const ServerEvent& e : m_gameEventsToMerge) {
     const std::vector<int>& targets = e.options.targetActors;
     if (player && !targets.empty() && std::ranges::count(targets, *player) == 0) continue;
-    if (!player && e.options != *run) RaiseArray(*std::exchange(run, &e.options));
+    if (!player && e.options != *run) SendEventArray(*std::exchange(run, &e.options));
     if (!WriteItem(e)) continue;
     vald::ByteView item = m_streamBuffer.data();
-    if (m_outgoingEvents.size() + item.size() > kMaxArraySize) RaiseArray(*run);
+    if (m_outgoingEvents.size() + item.size() > kMaxArraySize) SendEventArray(*run);
     m_outgoingEvents.insert(m_outgoingEvents.end(), item.begin(), item.end());
   }
-  RaiseArray(*run);
+  SendEventArray(*run);
 }
 
 // Writes into a buffer of its own, so that an event that fails halfway leaves nothing in the array.
@@ -181,7 +181,7 @@ void NetServer::SerializeGameEvent(const IEvent& e, ByteStreamBuffer& buffer) {
   else TQEvents::SerializeParameter(token, e.data(), buffer);
 }
 
-void NetServer::RaiseArray(const Options& options) {
+void NetServer::SendEventArray(const Options& options) {
   if (m_outgoingEvents.empty()) return;
   Events code = Events::EventArray;
   vald::ByteView content = m_outgoingEvents;
@@ -220,7 +220,7 @@ void NetServer::OnEvent(std::uint8_t code, vald::ByteView content, int senderID)
 
 void NetServer::PushReceivedEvent(Events eventType, vald::ByteView content, int senderID, Gate::Allowance& allowance) {
   if (views && views->IsViewEvent(std::uint8_t(eventType))) {
-    if (std::uint8_t(eventType) == views->kRequest) {
+    if (std::uint8_t(eventType) == views->kOwnershipRequest) {
       if (allowance.requests < 1) throw std::runtime_error("too many requests");
       --allowance.requests;
     }
@@ -289,17 +289,17 @@ IEvent NetServer::DeserializeGameEvent(ByteStreamBuffer& buffer, bool complex) {
 bool NetServer::MayReceive(const Event& e) {
   if (e.isGameEvent()) {
     const Route route = RouteOf(e.gameEvent.eventType());
-    const game::Sender sender = game::SenderOf(e.gameEvent.eventType());
+    const game::AllowedSender sender = game::AllowedSenderOf(e.gameEvent.eventType());
     // Such events never leave their sender's peer.
-    if (sender == game::Sender::ThisPeerOnly || route == Route::M2M) return false;
-    if (sender == game::Sender::MasterOnly && (e.senderID != masterID() || m_masterDisconnected)) return false;
+    if (sender == game::AllowedSender::ThisPeerOnly || route == Route::M2M) return false;
+    if (sender == game::AllowedSender::MasterOnly && (e.senderID != masterID() || m_masterDisconnected)) return false;
     if (route == Route::A2M && !m_isMaster) return false;
   }
   return gate.IsAccepted(e);
 }
 
-int NetServer::LastMissedEvent(int newcomerID, int speakerID) const {
-  const auto* numbers = m_numbersAtJoin.Get(newcomerID);
+int NetServer::LastEventNumberBeforeJoin(int newcomerID, int speakerID) const {
+  const auto* numbers = m_eventNumbersAtJoin.Get(newcomerID);
   const int* last = numbers ? numbers->Get(speakerID) : nullptr;
   return last ? *last : 0;
 }

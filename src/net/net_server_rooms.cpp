@@ -140,7 +140,7 @@ void NetServer::OnLeftRoom() {
 // --- The others ------------------------------------------------------------------------------------------------------
 
 void NetServer::OnPlayerJoined(const rt::net::Player& player) {
-  m_numbersAtJoin[player.actorID] = m_lastEventNumbers;
+  m_eventNumbersAtJoin[player.actorID] = m_lastEventNumbers;
   gate.OnPlayerJoined(player.actorID);
   m_otherPlayers.push_back(player.actorID);
   rt::CatchAndLog("NetServer.onPlayerConnected", [&] { onPlayerConnected(player.actorID); });
@@ -150,7 +150,7 @@ void NetServer::OnPlayerLeft(int actorID) {
   rt::CatchAndLog("NetServer.onPlayerDisconnected", [&] { onPlayerDisconnected(actorID); });
   std::erase(m_otherPlayers, actorID);
   m_lastEventNumbers.erase(actorID);
-  m_numbersAtJoin.erase(actorID);
+  m_eventNumbersAtJoin.erase(actorID);
   gate.OnPlayerLeft(actorID);
 }
 

@@ -72,13 +72,13 @@ class Node : public rt::Object, public std::enable_shared_from_this<Node> {
 
   // Helpers for kinds whose state class has one member of its own.
   template <class State, class T>
-  static std::shared_ptr<NodeState> SaveMember(T State::*member, const T& value) {
+  static std::shared_ptr<NodeState> MakeStateWith(T State::*member, const T& value) {
     auto state = std::make_shared<State>();
     (*state).*member = value;
     return state;
   }
   template <class State, class T>
-  static T SavedMember(T State::*member, const NodeState* state) {
+  static T ReadStateMember(T State::*member, const NodeState* state) {
     auto* own = dynamic_cast<const State*>(state);
     return own ? own->*member : T();
   }

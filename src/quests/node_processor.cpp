@@ -17,7 +17,7 @@ bool NodeProcessor::Contains(const Node* node) const {
 
 bool NodeProcessor::IsCurrentNode(const Node* node) const {
   return std::ranges::any_of(m_currentNodes, [&](const Node* current) {
-    const QuestSystem* subquest = SubquestNode::GraphOf(*current);
+    const QuestSystem* subquest = SubquestNode::FindSubquest(*current);
     return current == node || (subquest && subquest->IsCurrentNode(node));
   });
 }

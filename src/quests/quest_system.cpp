@@ -97,7 +97,7 @@ void QuestSystem::Init(const QuestSystemState* state, std::shared_ptr<const Call
   if (state) Restore(*state);
 
   for (auto& node : m_nodes) {
-    const QuestSystem* subquest = SubquestNode::GraphOf(*node);
+    const QuestSystem* subquest = SubquestNode::FindSubquest(*node);
     bool runs = subquest ? subquest->underway() : IsPendingStart(*node);
     if (runs && !m_currentNodes.Contains(node.get())) m_currentNodes.AddWithoutEntering(*node);
   }
@@ -147,7 +147,7 @@ void QuestSystem::OnDialogEnd(const ev::M2A_DialogEnd& e) {
 
 void QuestSystem::ResetOpenDialogs() {
   for (Node* node : std::vector(m_currentNodes.currentNodes()))
-    if (QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->ResetOpenDialogs();
+    if (QuestSystem* subquest = SubquestNode::FindSubquest(*node)) subquest->ResetOpenDialogs();
     else if (IsInsideDialog(*node) && m_currentNodes.Contains(node))
       RewindDialog(static_cast<const DialogNode*>(node)->npc());
 }
@@ -181,7 +181,7 @@ Node* QuestSystem::GetNode(std::string_view id) const {
 Node* QuestSystem::GetNodeInChildren(std::string_view id) const {
   for (auto& node : m_nodes) {
     if (node->nodeID == id) return node.get();
-    if (const QuestSystem* subquest = SubquestNode::GraphOf(*node))
+    if (const QuestSystem* subquest = SubquestNode::FindSubquest(*node))
       if (Node* found = subquest->GetNodeInChildren(id)) return found;
   }
   return nullptr;
@@ -200,14 +200,14 @@ bool QuestSystem::IsOnDialog() const {
 void QuestSystem::ForeachCurrentNode(const std::function<void(Node&)>& action) const {
   for (Node* node : m_currentNodes.currentNodes()) {
     action(*node);
-    if (const QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->ForeachCurrentNode(action);
+    if (const QuestSystem* subquest = SubquestNode::FindSubquest(*node)) subquest->ForeachCurrentNode(action);
   }
 }
 
 void QuestSystem::ForeachNode(const std::function<void(Node&)>& action) const {
   for (auto& node : m_nodes) {
     action(*node);
-    if (const QuestSystem* subquest = SubquestNode::GraphOf(*node)) subquest->ForeachNode(action);
+    if (const QuestSystem* subquest = SubquestNode::FindSubquest(*node)) subquest->ForeachNode(action);
   }
 }
 

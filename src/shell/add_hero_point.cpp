@@ -40,7 +40,7 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
     rt::Vec3 candidate = base + rt::Quat::Euler(0, float(angle), 0) * rt::kForward * step;
     rt::NavHit hit;
     rt::NavPath path;
-    if (!rt::Navigation::Sample(candidate, kSeekRadius, mask, hit)) continue;
+    if (!rt::Navigation::FindGround(candidate, kSeekRadius, mask, hit)) continue;
     // Skips the place if a wall is in between.
     if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;
     auto crowds = [&](rt::Vec3 other) {
@@ -76,13 +76,13 @@ std::optional<game::Transformation> FindPointAtCampfire(std::string_view heroID)
   const rt::Vec3 from = hero->position.asVector(), at = fire->position.asVector();
   const auto mask = NavMeshAreas::heroWalkableMask();
   rt::NavHit ground;
-  const bool stands = rt::Navigation::Sample(from, kStep, mask, ground);
+  const bool stands = rt::Navigation::FindGround(from, kStep, mask, ground);
   if (stands && rt::Distance(from, at) < kMaxReach) return std::nullopt;
   rt::Vec3 point;
   if (stands && NavMeshHelpers::FindReachablePoint({from, at, kMinDistance, kMaxDistance, from - at, mask}, point))
     return game::Transformation(game::Position(point), hero->rotation);
   // Takes any ground at the fire: another player's hero may be where nobody can stand.
-  if (!rt::Navigation::Sample(at, kMaxDistance, mask, ground)) return std::nullopt;
+  if (!rt::Navigation::FindGround(at, kMaxDistance, mask, ground)) return std::nullopt;
   return game::Transformation(game::Position(ground.position), hero->rotation);
 }
 

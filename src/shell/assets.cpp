@@ -25,11 +25,11 @@ const IDataReader& assetReader() {
 }
 
 std::shared_ptr<IDataReader> CreateLocationProvider() {
-  return ReaderOf(GlobalParams::LOCATIONS_PATH, Appending(".location"));
+  return ReaderOf(GlobalParams::LOCATIONS_PATH, MakeEndingAppender(".location"));
 }
 
 std::shared_ptr<IDataReader> CreateQuestProvider() {
-  return ReaderOf(GlobalParams::LOCATIONS_PATH, Appending(".quest"));
+  return ReaderOf(GlobalParams::LOCATIONS_PATH, MakeEndingAppender(".quest"));
 }
 
 std::shared_ptr<location::LocationInfo> LoadLocationInfo(std::string_view locationID) {

@@ -28,7 +28,7 @@ namespace App {
 
 using vald::engine::Platform;
 
-constexpr int kSamples[] = {0, 2, 4, 8};  // by AntiAlliazingMode
+constexpr int kSampleCounts[] = {0, 2, 4, 8};  // by AntiAlliazingMode
 constexpr int kMaxFrameRate = 240;        // if nothing else limits the game
 
 bool Settings::Graphics::resolutionChangesSupported() const {
@@ -42,26 +42,26 @@ AntiAlliazingMode Settings::Graphics::ClampMaxAntialiazing(AntiAlliazingMode mod
 
 void Settings::Graphics::SetAntiAliazingToEngine() {
   rt::Display display = rt::Graphics::display();
-  display.samples = kSamples[int(ClampMaxAntialiazing(antiAliasingMode))];
+  display.samples = kSampleCounts[int(ClampMaxAntialiazing(antiAliasingMode))];
   rt::Graphics::SetDisplay(display);
   antiAliasing = antiAliasingMode != AntiAlliazingMode::Off;
 }
 
 void Settings::Graphics::SetAntiAliazingFromEngine() {
-  const int* found = std::ranges::find(kSamples, rt::Graphics::display().samples);
-  if (found != std::end(kSamples)) antiAliasingMode = AntiAlliazingMode(found - kSamples);
+  const int* found = std::ranges::find(kSampleCounts, rt::Graphics::display().samples);
+  if (found != std::end(kSampleCounts)) antiAliasingMode = AntiAlliazingMode(found - kSampleCounts);
   antiAliasing = antiAliasingMode != AntiAlliazingMode::Off;
 }
 
 // The graphics card's name, without the version of its driver, which changes.
-static std::string CardName() {
+static std::string GraphicsCardName() {
   const std::string name = rt::SystemInfo::Query().card.name;
   return name.substr(0, name.find(" ("));
 }
 
 void Settings::Graphics::SetLowQuality(bool on) {
   lowQuality = on;
-  lowQualityChosenFor = CardName();
+  lowQualityChosenFor = GraphicsCardName();
 }
 
 void Settings::Graphics::StoreWindowPlace() {
@@ -71,10 +71,10 @@ void Settings::Graphics::StoreWindowPlace() {
   std::tie(windowWidth, windowHeight) = std::tie(place->size.width, place->size.height);
 }
 
-void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
+void InitGraphicsSettings(const std::vector<Resolution>& screenResolutions) {
   Settings::Graphics& graphics = settings().graphics;
   std::vector<Resolution> taken;
-  for (Resolution size : ofScreen) {
+  for (Resolution size : screenResolutions) {
     if (size.width < 1024 || size.height < 768 || std::ranges::count(taken, size) > 0) continue;
     float aspect = float(size.width) / float(size.height);
     if (aspect < 1.24f || aspect > 2.4f) continue;
@@ -83,7 +83,7 @@ void InitGraphicsSettings(const std::vector<Resolution>& ofScreen) {
   }
   graphics.availableResolutions = std::move(taken);
 
-  const std::string card = CardName();  // empty if nothing is drawn
+  const std::string card = GraphicsCardName();  // empty if nothing is drawn
   if (!card.empty() && graphics.lowQualityChosenFor != card) {
     graphics.lowQuality = rt::Graphics::isSoftwareRendered();
     // Marks the choice as automatic: back on the old machine, it mustn't count as the player's.
@@ -122,7 +122,7 @@ void ApplyGraphicsSettings() {
     display.vsync = graphics.vsynk;
   }
   display.lowQuality = graphics.lowQuality;
-  display.frameCap = graphics._60fps ? 60 : kMaxFrameRate;
+  display.maxFrameRate = graphics._60fps ? 60 : kMaxFrameRate;
   if (graphics._60fps) display.vsync = false;
   rt::Graphics::SetDisplay(display);
   if (opensWindow && graphics.windowWidth > 0) rt::Graphics::MoveWindow(graphics.windowLeft, graphics.windowTop);

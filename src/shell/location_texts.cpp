@@ -46,7 +46,7 @@ void OnLanguageChanged() {
   s_loaded->clear();
 }
 
-rt::Texture* GetLocationPicture(std::string_view locationID) {
+rt::Texture* LoadLocationTexture(std::string_view locationID) {
   return rt::Resources::Load<rt::Texture>(fmt::format("UI/Textures/Loadings/{}", locationID));
 }
 

@@ -26,6 +26,6 @@ void OnLanguageChanged();
 // The kind of the location's picture: "Camp", "Dungeon", "Forest" ...
 std::string_view GetLocationImage(std::string_view locationID);
 // The location's own picture; null: use the one of its kind.
-rt::Texture* GetLocationPicture(std::string_view locationID);
+rt::Texture* LoadLocationTexture(std::string_view locationID);
 
 }  // namespace rpg::GameHelpers

@@ -79,7 +79,7 @@ void OnEndFrameCommon() {
   s_config->downloader.reset();
 }
 
-bool downloadsServerConfig() {
+bool isDownloadingServerConfig() {
   return s_config->downloader.has_value();
 }
 

@@ -37,6 +37,6 @@ void SaveServerConfig();
 
 void InitCommon();        // loads the cached configuration, and starts the download
 void OnEndFrameCommon();  // finishes the download
-bool downloadsServerConfig();
+bool isDownloadingServerConfig();
 
 }  // namespace App

@@ -95,10 +95,10 @@ void InitSettings() {
   gameData() = LoadCreateGameData();
   settings() = LoadSettings().value_or(DefaultSettings());
 
-  std::vector<Resolution> ofScreen;
+  std::vector<Resolution> screenResolutions;
   if (!rt::Graphics::display().offscreen)
-    for (auto [width, height] : rt::Graphics::screenSizes()) ofScreen.push_back({width, height});
-  InitGraphicsSettings(ofScreen);
+    for (auto [width, height] : rt::Graphics::screenSizes()) screenResolutions.push_back({width, height});
+  InitGraphicsSettings(screenResolutions);
   if (settings().playerID.empty()) settings().playerID = game::UniqueIDGenerator::GenerateFullID();
   ApplySettings();
 }

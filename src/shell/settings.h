@@ -102,7 +102,7 @@ void SaveSettings();    // also writes the file
 void ApplySettings();
 void SetLanguage(std::string language);
 
-void InitGraphicsSettings(const std::vector<Resolution>& ofScreen);
+void InitGraphicsSettings(const std::vector<Resolution>& screenResolutions);
 void ApplyGraphicsSettings();
 void SetResolution(int index);  // an index of availableResolutions; then call ApplyGraphicsSettings
 

@@ -41,7 +41,7 @@ void AutoBanner::InitWorldUI(rt::Rect& ui) {
   ui.transform().SetForward(rt::kForward);
   GameplayBase::PerformGameAction(this, [this, ui = rt::Ref(&ui)](GameplayBase& gameplay) {
     // Shows the sign at once if a hero is in the trigger already.
-    if (gameplay.InitWorldUI(ui.get(), 1)) ui->object().SetActive(m_uiShown && running());
+    if (gameplay.InitWorldUI(ui.get(), 1)) ui->object().SetActive(m_uiShown && isRunning());
   });
 }
 

@@ -103,7 +103,7 @@ void GameItemObject::Initialize() {
 void GameItemObject::ApplyModelTransform() {
   game::Transformation place = m_locationObject->transform();
   auto* agent = Get<rt::NavAgent>();
-  if (agent && agent->running()) agent->Warp(place.position.asVector());
+  if (agent && agent->isRunning()) agent->Warp(place.position.asVector());
   else transform().SetPosition(place.position.asVector());
   transform().SetRotation(place.rotation.asQuaternion());
 }

@@ -18,7 +18,7 @@ void GameplayObject::OnCreate() {
 void GameplayObject::SetGameplay(GameplayBase& gameplay) {
   if (m_gameplay) return;
   m_gameplay = &gameplay;
-  if (running()) AddUpdatable();
+  if (isRunning()) AddUpdatable();
   OnSetGameplay();
 }
 

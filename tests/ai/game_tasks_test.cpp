@@ -66,9 +66,9 @@ TEST_F(GameTasksTest, AnimationTasksStartAndAwaitStates) {
     frames(3);
     EXPECT_FALSE(Succeeds("IsInTransitionOrState _Transition=raise _State=rest"));
     EXPECT_TRUE(Succeeds("IsInTransitionOrState _State=wave") && Succeeds("IsEnemyInAnimationState Cast"));
-    EXPECT_FALSE(Succeeds("IsEnemyInAnimationState Idle") || waiting->completed());
+    EXPECT_FALSE(Succeeds("IsEnemyInAnimationState Idle") || waiting->isCompleted());
     frames(8);
-    EXPECT_TRUE(waiting->completed());
+    EXPECT_TRUE(waiting->isCompleted());
   }
   EXPECT_EQ(mirrored, 2);
 }

@@ -18,7 +18,7 @@ struct GenericTasksTest : kit::TreeTest {
   }
   int FramesToComplete(int most = 20) {
     int frames = 0;
-    for (; !tree->completed() && frames < most; ++frames) Frames();
+    for (; !tree->isCompleted() && frames < most; ++frames) Frames();
     return frames;
   }
 };
@@ -64,7 +64,7 @@ TEST_F(GenericTasksTest, ForEachSkipsItemsAddedOrRemovedMeanwhile) {
         {{"list", Value::Box(all)}});
     auto list = tree->Find<rt::tree::SharedObjects>("list");
     tree->Listen("visit", tree.get(), [&](const Value& one) {
-      visited.push_back(one.Or(Object()));
+      visited.push_back(one.GetOr(Object()));
       list->resize(all.size() + change);
     });
     EXPECT_EQ(FramesToComplete(), change > 0 ? 4 : 3);

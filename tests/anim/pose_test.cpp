@@ -56,9 +56,9 @@ TEST_F(PoseTest, PlaysAutomaticallyAndKeepsLastPose) {
   player._PlayAutomatically = false;
   rt::ClipPlayer& waiting = *world.Copy(player);
   Step(3, 0.25f);
-  EXPECT_TRUE(automatic.playing());
+  EXPECT_TRUE(automatic.isPlaying());
   Step(3, 0.25f);
-  EXPECT_FALSE(automatic.playing());
+  EXPECT_FALSE(automatic.isPlaying());
   EXPECT_EQ(automatic.transform().child(0).localPosition().x, 4);
   EXPECT_EQ(automatic.Get<Receiver>()->lines, Lines{"sliding"});
   EXPECT_EQ(waiting.transform().child(0).localPosition().x, 0);

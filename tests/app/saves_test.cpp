@@ -56,7 +56,7 @@ struct SavesTest : SmallWorldTest {
 };
 
 TEST_F(SavesTest, DamagedSaveIsRepairedReportedAndBackedUp) {
-  const std::string good = rt::ReadFile(file), previous = rt::ReadFile(rt::PreviousFile(file));
+  const std::string good = rt::ReadFile(file), previous = rt::ReadFile(rt::PreviousFilePath(file));
   auto flipped = [&](std::size_t at) { return std::string(good).replace(at, 1, 1, char(good[at] ^ 1)); };
   const struct {
     std::string bytes, notice;
@@ -71,16 +71,16 @@ TEST_F(SavesTest, DamagedSaveIsRepairedReportedAndBackedUp) {
   for (auto& c : cases) {
     End();
     rt::WriteFile(file, c.bytes);
-    rt::WriteFile(rt::PreviousFile(file), previous);
+    rt::WriteFile(rt::PreviousFilePath(file), previous);
     Launch();
     EXPECT_EQ(notices(), Lines{c.notice});
     EXPECT_TRUE(mark() == c.mark && App::HasSave(0));
     EXPECT_TRUE(c.bytes.empty() || IsKept(c.bytes));
 
     EXPECT_TRUE(App::SaveToFile());
-    const std::string older = rt::ReadFile(rt::PreviousFile(file));
+    const std::string older = rt::ReadFile(rt::PreviousFilePath(file));
     auto zip = App::CreateZipProvider(vald::Bytes(older.begin(), older.end()));
-    EXPECT_EQ(App::SlotsIn(*zip), (std::vector{0, 1})) << "the previous copy is whole, too";
+    EXPECT_EQ(App::FindHeroSlots(*zip), (std::vector{0, 1})) << "the previous copy is whole, too";
     EXPECT_FALSE(zip->damaged());
     Launch();
     EXPECT_EQ(std::pair(mark(), notices()), std::pair(c.mark, Lines()));
@@ -94,7 +94,7 @@ TEST_F(SavesTest, SaveChangedOutsideGameIsBackedUpAndReported) {
     return std::pair(copies(), notices());
   };
   Launch();
-  const std::string other = rt::ReadFile(rt::PreviousFile(file));
+  const std::string other = rt::ReadFile(rt::PreviousFilePath(file));
   rt::WriteFile(file, rt::ReadFile(file));
   EXPECT_EQ(save(), std::pair(Lines(), Lines())) << "the same bytes";
   fs::remove(file);
@@ -105,7 +105,7 @@ TEST_F(SavesTest, SaveChangedOutsideGameIsBackedUpAndReported) {
   EXPECT_EQ(save(), std::pair(Lines{other.substr(0, 99)}, Lines{"save_from_elsewhere"}));
   slow << other.substr(99) << std::flush;
   EXPECT_EQ(save(), std::pair(Lines{other}, Lines{"save_from_elsewhere"}));
-  EXPECT_EQ(App::SlotsIn(*App::CreateZipProvider(App::GetSaveData())), (std::vector{0, 1}));
+  EXPECT_EQ(App::FindHeroSlots(*App::CreateZipProvider(App::GetSaveData())), (std::vector{0, 1}));
 
   for (int i = 0; i < 20; ++i) {
     rt::WriteFile(file, std::to_string(i));
@@ -125,16 +125,16 @@ TEST_F(SavesTest, OneDamagedByteLosesNoHero) {
   }
   App::SaveGame();
   const std::string good = rt::ReadFile(real ? real : file);
-  const std::string previous = rt::ReadFile(rt::PreviousFile(real ? real : file));
+  const std::string previous = rt::ReadFile(rt::PreviousFilePath(real ? real : file));
   auto heroes = [] {
     std::map<int, std::string> ids;
-    for (int slot : App::SlotsIn(App::zipProvider()))
+    for (int slot : App::FindHeroSlots(App::zipProvider()))
       if (auto hero = App::LoadHeroFromSave(slot)) ids[slot] = hero->instanceID();
     return ids;
   };
   auto open = [&](const std::string& bytes) {
     rt::WriteFile(file, bytes);
-    rt::WriteFile(rt::PreviousFile(file), previous);
+    rt::WriteFile(rt::PreviousFilePath(file), previous);
     App::OpenArchive(vald::Bytes(bytes.begin(), bytes.end()));
   };
   open(good);
@@ -522,7 +522,7 @@ TEST_F(SavesTest, MissingPasswordIsReportedAndLeavesSavesAlone) {
   rt::Resources::Read("settings.json", settings);
   End();
   auto without = [&](std::string_view text) { return std::string(settings).erase(settings.find(text), text.size()); };
-  const std::string good = rt::ReadFile(file), previous = rt::ReadFile(rt::PreviousFile(file));
+  const std::string good = rt::ReadFile(file), previous = rt::ReadFile(rt::PreviousFilePath(file));
   const struct {
     std::string settings, notice, starts;
   } cases[] = {
@@ -540,7 +540,7 @@ TEST_F(SavesTest, MissingPasswordIsReportedAndLeavesSavesAlone) {
     Play(-1, "level_woods");
     EXPECT_FALSE(Save(3) || App::SaveToFile());
     End();
-    EXPECT_TRUE(rt::ReadFile(file) == good && rt::ReadFile(rt::PreviousFile(file)) == previous);
+    EXPECT_TRUE(rt::ReadFile(file) == good && rt::ReadFile(rt::PreviousFilePath(file)) == previous);
     EXPECT_EQ(copies(), Lines());
   }
   Launch();
@@ -583,7 +583,7 @@ TEST_F(SavesTest, UnreadableSaveFileIsNeverOverwritten) {
 TEST_F(SavesTest, FullDiskBlocksSavingUntilDamagedFileIsBackedUp) {
   const std::string cut = rt::ReadFile(file).substr(0, 500);
   rt::WriteFile(file, cut);
-  fs::remove(rt::PreviousFile(file));
+  fs::remove(rt::PreviousFilePath(file));
   {
     kit::FullDisk disk(400);  // room for an archive without slots, not for the copy
     Launch();
@@ -604,7 +604,7 @@ TEST_F(SavesTest, SecondInstanceIsReportedAndSavesNothing) {
   }
   Launch();
   EXPECT_TRUE(mark() == 2 && notices().empty());
-  EXPECT_TRUE(rt::FileLock(file + ".lock").heldByAnother());
+  EXPECT_TRUE(rt::FileLock(file + ".lock").isHeldByAnother());
 }
 
 // KILLS=200 makes it the long trial.
@@ -646,7 +646,7 @@ TEST_F(SavesTest, NewHeroNeverGetsIdOfSavedHero) {
 TEST_F(SavesTest, CloudSaveWinsUnlessItFailsOrLocalIsNewer) {
   using Status = kit::FakeGamesService::Status;
   using enum vald::GameSave::ProviderType;
-  const std::string older = rt::ReadFile(rt::PreviousFile(file)), newer = rt::ReadFile(file);
+  const std::string older = rt::ReadFile(rt::PreviousFilePath(file)), newer = rt::ReadFile(file);
   const struct {
     std::string cloud, local;
     Status status;
@@ -684,7 +684,7 @@ TEST_F(SavesTest, BrokenCoreContentStopsGameBeforeItOpensSaves) {
            {"Core/Spawns.json", "{\n\"spawns\" {}}", "Core/Spawns: line 2"},
        }) {
     Boot([&, file = broken, bytes = text] { rt::Resources::AddFile(file, bytes); });
-    EXPECT_TRUE(App::gaveUp() && rt::World::current().quitting()) << broken;
+    EXPECT_TRUE(App::hasFailed() && rt::World::current().isQuitting()) << broken;
     EXPECT_TRUE(log.Has(told)) << broken << testing::PrintToString(log.lines());
     EXPECT_EQ(App::gameSaveDataState(), App::GameSaveDataState::None);
   }

@@ -155,9 +155,10 @@ TEST_F(SceneFlowTest, RepeatedEndingKeepsResultOfFirstOne) {
 TEST_F(SceneFlowTest, NewDungeonIsSavedWithStartPosition) {
   for (bool hasStart : {true, false}) {
     App::StartSingle(-1, {}, {}, "level_random_dungeon01");
-    RunUntil([] { return App::gameParams() && scene() != "empty" && App::loadingShown() && App::gameParams()->level; });
+    RunUntil(
+        [] { return App::gameParams() && scene() != "empty" && App::isLoadingShown() && App::gameParams()->level; });
     Step(30);
-    ASSERT_TRUE(App::loadingShown() && !game().hasCurrentLocationSave());
+    ASSERT_TRUE(App::isLoadingShown() && !game().hasCurrentLocationSave());
     auto& dungeon = dynamic_cast<HandMadeDungeon&>(*App::gameParams()->dungeon);
     dungeon.transform().SetPosition({7, 0, 0});
     if (hasStart) dungeon.dungeonStartPoints = {&dungeon.transform()};
@@ -212,15 +213,15 @@ TEST_F(SceneFlowTest, FailedLoadFallsBackToCampThenMenu) {
   EXPECT_EQ(scene(), "level_camp");
 
   for (int again = 0; again < 3; ++again) App::LoadLevel("level_nowhere");
-  EXPECT_FALSE(rt::World::current().quitting());
+  EXPECT_FALSE(rt::World::current().isQuitting());
   RunUntilShown();
   EXPECT_EQ(scene(), "MainMenu");
 }
 
 TEST_F(SceneFlowTest, MissingMainMenuEndsGameWithFailure) {
   Boot([] { rt::Resources::AddFile("Scenes/MainMenu.scene.json", R"({"objects": []})"); });
-  RunUntil([] { return rt::World::current().quitting(); });
-  EXPECT_TRUE(App::gaveUp());
+  RunUntil([] { return rt::World::current().isQuitting(); });
+  EXPECT_TRUE(App::hasFailed());
 }
 
 }  // namespace

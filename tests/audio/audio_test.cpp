@@ -132,20 +132,20 @@ TEST_F(AudioTest, PlaybackPositionFollowsRealTime) {
   EXPECT_TRUE(source.PlayDelayed(0.5f));
   for (float position : {0.0f, 0.5f, 1.0f, 1.5f}) {
     Step(1, 0.5f);
-    EXPECT_TRUE(source.IsPlaying(hum));
+    EXPECT_TRUE(source.IsPlayingClip(hum));
     EXPECT_EQ(source.playPosition(), position);
   }
   Step(1, 9);
-  EXPECT_FALSE(source.playing());
+  EXPECT_FALSE(source.isPlaying());
   EXPECT_EQ(source.playPosition(), 2) << "who waits for the last second sees it also after a long frame";
 
   source._Loop = true;
   source.Play();
   Step(1, 6.5f);
   EXPECT_EQ(source.playPosition(), 0.5f);
-  EXPECT_FALSE(source.IsPlaying(Clip(R"("length": 2)")));
+  EXPECT_FALSE(source.IsPlayingClip(Clip(R"("length": 2)")));
   source.Stop();
-  EXPECT_FALSE(source.playing());
+  EXPECT_FALSE(source.isPlaying());
   EXPECT_EQ(source.playPosition(), 0);
   EXPECT_EQ(log.lines(), Lines{});
 }
@@ -154,12 +154,12 @@ TEST_F(AudioTest, NothingPlaysWithoutClipOrWhileInactive) {
   EXPECT_FALSE(source.PlayOneShot(nullptr));
   EXPECT_TRUE(source.PlayOneShot(hum) && source.Play());
   source.object().SetActive(false);
-  EXPECT_FALSE(source.playing() || source.Play() || source.PlayOneShot(hum));
+  EXPECT_FALSE(source.isPlaying() || source.Play() || source.PlayOneShot(hum));
 
   source.object().SetActive(true);
-  EXPECT_TRUE(source.playing());
+  EXPECT_TRUE(source.isPlaying());
   Resources::Unload(hum);
-  EXPECT_FALSE(source.playing() || source.Play() || source.IsPlaying(nullptr));
+  EXPECT_FALSE(source.isPlaying() || source.Play() || source.IsPlayingClip(nullptr));
 }
 
 namespace test {
@@ -175,13 +175,13 @@ TEST_F(AudioTest, CopiedSourcesPlayOnCreation) {
   AddFile("bell.object.json", R"({"name": "bell",
     "AudioSource": {"_Clip": "Sounds/coin", "_Group": "Mixer/sound"}})");
   AudioSource& bell = *world.Copy(*Resources::Load<AudioSource>("bell"));
-  EXPECT_TRUE(bell.playing());
+  EXPECT_TRUE(bell.isPlaying());
   EXPECT_EQ(bell._Group.get(), mixer.FindGroup("Master/Sound"));
 
   bell._PlayOnCreate = false;
-  EXPECT_FALSE(world.Copy(bell)->playing());
+  EXPECT_FALSE(world.Copy(bell)->isPlaying());
   bell.object().Add<test::Announcer>();
-  EXPECT_TRUE(world.Copy(bell)->playing());
+  EXPECT_TRUE(world.Copy(bell)->isPlaying());
 }
 
 TEST_F(AudioTest, MixerVolumesCanBeSetAndRead) {
@@ -214,7 +214,7 @@ TEST_F(AudioTest, MissingSoundCardLogsOneLine) {
     bool opened = Audio::Open();
     source.Play();
     Step(5);
-    std::fprintf(stderr, "opened %d, playing %d, lines %zu", opened, source.playing(), log.lines().size());
+    std::fprintf(stderr, "opened %d, playing %d, lines %zu", opened, source.isPlaying(), log.lines().size());
     _exit(0);
   };
   EXPECT_EXIT(withoutCard(), testing::ExitedWithCode(0), "^opened 0, playing 1, lines 1$");
@@ -309,7 +309,7 @@ TEST_F(HearingTest, OnlyPositionalSourcesFadeWithDistance) {
   EXPECT_NEAR(near / full, 1, 0.1f);
   EXPECT_NEAR(at(20) / near, 0.25f, 0.02f);
   EXPECT_LT(at(30), 1e-4f);
-  EXPECT_TRUE(source.playing());
+  EXPECT_TRUE(source.isPlaying());
   EXPECT_GT(at(-10), near / 2);
   EXPECT_LT(at(-10), near) << "behind is softer than ahead";
 }
@@ -333,7 +333,7 @@ TEST_F(HearingTest, OneShotsMixWithLoopUntilSourceIsDestroyed) {
   source.PlayOneShot(beep("800"));
   source.PlayOneShot(beep("1300"));
   EXPECT_NEAR(Listen().both() / full, std::sqrt(3.0f) / 2, 0.02f);
-  EXPECT_TRUE(source.IsPlaying(hum));
+  EXPECT_TRUE(source.IsPlayingClip(hum));
   source.Stop();
   EXPECT_NEAR(Listen().both() / full, std::sqrt(2.0f) / 2, 0.02f);
   world.DestroyImmediate(&source.object());
@@ -353,10 +353,10 @@ TEST_F(HearingTest, LoopStaysInTimeWhileInaudible) {
 
 TEST_F(HearingTest, ImportantSoundsPlayWhenChannelsRunOut) {
   AudioSource& crowd = NewSource();
-  for (std::size_t i = 0; i < rt::AudioDevice::kChannels + 5; ++i) crowd.PlayOneShot(Clip(R"("length": 1)"));
+  for (std::size_t i = 0; i < rt::AudioDevice::kMaxVoices + 5; ++i) crowd.PlayOneShot(Clip(R"("length": 1)"));
   source._Priority = 200;
   EXPECT_LT(Listen().both(), 1e-4f);
-  EXPECT_TRUE(source.playing());
+  EXPECT_TRUE(source.isPlaying());
   source._Priority = 0;
   source._Volume = 0.5f;
   EXPECT_NEAR(Listen().both() / full, 0.5f, 0.01f);

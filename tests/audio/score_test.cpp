@@ -37,7 +37,7 @@ float PitchOf(const std::vector<Sample>& pairs, float rate, float from, float to
 }
 
 std::vector<std::int16_t> Perform(const AudioClip& clip, float from, bool loop, std::size_t seconds) {
-  std::vector<std::int16_t> samples(2 * seconds * Score::kRate);
+  std::vector<std::int16_t> samples(2 * seconds * Score::kSampleRate);
   rt::ScorePlayer(clip.score(), from, loop).Play(samples);
   return samples;
 }
@@ -89,16 +89,16 @@ TEST_F(ScoreTest, MistakeIsReportedWithLineNumber) {
 
 TEST_F(ScoreTest, MusicPlaysInTuneFromAnyPositionAndEndsSilently) {
   auto samples = Perform(*Piece("chords: C | C\nv: a4 - | - a3"), 2, false, 3);
-  EXPECT_NEAR(PitchOf(samples, Score::kRate, 0, 1), 440, 1.5f) << "a note that began earlier";
-  EXPECT_NEAR(PitchOf(samples, Score::kRate, 1.2f, 1.7f), 220, 2.5f);
+  EXPECT_NEAR(PitchOf(samples, Score::kSampleRate, 0, 1), 440, 1.5f) << "a note that began earlier";
+  EXPECT_NEAR(PitchOf(samples, Score::kSampleRate, 1.2f, 1.7f), 220, 2.5f);
   EXPECT_EQ(samples[2 * 100 + 1], 0) << "the voice stands on the left";
-  EXPECT_LT(*std::max_element(samples.begin() + 2 * (2 * Score::kRate - 100), samples.end()), 40);
+  EXPECT_LT(*std::max_element(samples.begin() + 2 * (2 * Score::kSampleRate - 100), samples.end()), 40);
 }
 
 TEST_F(ScoreTest, LoopSoundsLikeRepeatedScore) {
   std::string part = "room 1\npart a\nchords: C\nv: . . . e4\n";
   auto looped = Perform(*Piece(part), 0, true, 3), written = Perform(*Piece(part + part), 0, false, 3);
-  EXPECT_GT(*std::max_element(looped.begin() + 2 * 2 * Score::kRate, looped.end()), 1000) << "it rings on";
+  EXPECT_GT(*std::max_element(looped.begin() + 2 * 2 * Score::kSampleRate, looped.end()), 1000) << "it rings on";
   EXPECT_TRUE(looped == written);
 }
 

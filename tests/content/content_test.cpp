@@ -11,7 +11,7 @@ namespace {
 using ContentTest = kit::PeerTest;
 
 TEST_F(ContentTest, EveryFileLoads) {
-  std::vector<std::string> files = rt::Resources::Files();
+  std::vector<std::string> files = rt::Resources::ListFiles();
   ASSERT_FALSE(files.empty());
   for (const std::string& file : files) {
     rt::Asset* asset = rt::Resources::LoadFile(file);
@@ -28,7 +28,7 @@ TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
     ASSERT_LT(rt::Clock::current().frame, 100);
     Step();
   }
-  for (const std::string& file : rt::Resources::Files()) {
+  for (const std::string& file : rt::Resources::ListFiles()) {
     if (!file.ends_with(".object.json") || file == "Core/Main.object.json") continue;  // that one is running
     auto* original = static_cast<rt::ObjectAsset*>(rt::Resources::LoadFile(file));
     ASSERT_TRUE(original) << file;
@@ -47,7 +47,7 @@ TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
 // A player finds the way by the houses, and a location's map shows one layer only.
 TEST_F(ContentTest, HouseSizedSceneryShowsOnMap) {
   int houses = 0;
-  for (const std::string& file : rt::Resources::Files()) {
+  for (const std::string& file : rt::Resources::ListFiles()) {
     if (!file.starts_with("Scenery/") || !file.ends_with(".object.json")) continue;
     const rt::SceneObject& root = static_cast<rt::ObjectAsset*>(rt::Resources::LoadFile(file))->root();
     const auto* shown = root.Get<rt::MeshRenderer>();

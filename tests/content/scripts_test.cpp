@@ -73,13 +73,13 @@ class ScriptsTest : public kit::PeerTest {
 };
 
 TEST_F(ScriptsTest, ScriptsReferOnlyToExistingContent) {
-  for (const std::string& file : rt::Resources::Files("Locations/"))
+  for (const std::string& file : rt::Resources::ListFiles("Locations/"))
     for (const std::string& mistake : file.ends_with(".script") ? Mistakes(file) : Texts()) ADD_FAILURE() << mistake;
 }
 
 TEST_F(ScriptsTest, EveryAchievementWithoutEventIsGrantedByScript) {
   std::string scripts;
-  for (const std::string& file : rt::Resources::Files("Locations/"))
+  for (const std::string& file : rt::Resources::ListFiles("Locations/"))
     if (std::string text; file.ends_with(".script") && rt::Resources::Read(file, text)) scripts += text;
   using enum Achievement::Type;
   for (const Achievement* each : Social::LoadAchievements()) {

@@ -95,7 +95,7 @@ std::string_view PathOf(std::string_view file) {
 class ShippedGame {
  public:
   ShippedGame() {
-    for (const std::string& file : Resources::Files())
+    for (const std::string& file : Resources::ListFiles())
       if (file.ends_with(".json") || file.ends_with(".tree") || file.ends_with(".script"))
         m_files[std::string(file.starts_with("Survivals/") ? rt::BaseName(PathOf(file)) : PathOf(file))].push_back(
             file);
@@ -103,7 +103,7 @@ class ShippedGame {
 
     for (const std::string& scene : rt::World::sceneList()) Follow(scene);
     for (std::string_view start : kAlwaysThere)
-      for (const std::string& file : Resources::Files(start)) Follow(PathOf(file));
+      for (const std::string& file : Resources::ListFiles(start)) Follow(PathOf(file));
   }
 
   Names kinds;   // classes with their bases, and modes of traps
@@ -197,7 +197,7 @@ TEST_F(ShippedGameTest, EveryClassIsUsedOrListedWithReason) {
 
 // A misspelt event would never be heard, and nobody would say so.
 TEST_F(ShippedGameTest, EveryEventAwaitedByBehaviourTreesIsSent) {
-  for (const std::string& file : Resources::Files("Trees/")) {
+  for (const std::string& file : Resources::ListFiles("Trees/")) {
     std::string text;
     Resources::Read(file, text);
     for (const rt::tree::Node& root : dynamic_cast<rt::TreeAsset&>(*Resources::LoadFile(file)).plan->roots)

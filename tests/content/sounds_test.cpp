@@ -36,12 +36,12 @@ Levels Measure(Samples samples, std::size_t stretch) {
 
 std::vector<AudioClip*> ClipsIn(std::string_view folder) {
   std::vector<AudioClip*> clips;
-  for (const std::string& file : rt::Resources::Files(folder))
+  for (const std::string& file : rt::Resources::ListFiles(folder))
     if (auto* clip = rt::Resources::Load<AudioClip>(file.substr(0, file.find('.')))) clips.push_back(clip);
   return clips;
 }
 
-constexpr std::size_t kSecond = 2 * rt::Score::kRate;
+constexpr std::size_t kSecond = 2 * rt::Score::kSampleRate;
 
 // A score, played in a loop until it has begun again.
 std::vector<std::int16_t> PastTheSeam(const AudioClip& clip) {

@@ -11,7 +11,7 @@ using WindowsTest = kit::PeerTest;
 
 TEST_F(WindowsTest, EveryWindowFitsEveryScreenInEveryLanguage) {
   std::vector<std::string> paths;
-  for (std::string file : rt::Resources::Files()) {
+  for (std::string file : rt::Resources::ListFiles()) {
     if (!file.starts_with("UI/") || !file.ends_with(".object.json") || file.find("/Kit/") != file.npos) continue;
     file.resize(file.find('.'));
     if (rt::Resources::Load<rt::Rect>(file)) paths.push_back(file);

@@ -433,13 +433,13 @@ TEST_F(Boss, PrintingPressBreathesFireAndIsWeakFromBehind) {
   auto* flames = Host()->object().GetInChildren<AutoDamageRepeatTrigger>()->Get<rt::ParticleSystem>();
   Until(
       "the Press's warning whistle", [] { return Plays("activation"); }, 15);
-  EXPECT_FALSE(flames->playing());
+  EXPECT_FALSE(flames->isPlaying());
   UntilStruckIn("rangedAttack", 3);
   Wait(0.6f);
   machine().Picture("flames");
-  EXPECT_TRUE(flames->playing());
+  EXPECT_TRUE(flames->isPlaying());
   Until(
-      "the fire to end", [&] { return !flames->playing(); }, 5);
+      "the fire to end", [&] { return !flames->isPlaying(); }, 5);
   for (const char* blow : {"melee2", "melee"}) {
     player().WalkTo("foe", 1.6f);
     UntilStruckIn(blow);
@@ -598,7 +598,7 @@ TEST_F(Boss, RegistrarsWardShowsUntilItBreaksOnEveryPeer) {
   Champion(*players[1]).Rest();
   Wait(2);
   Player& late = Join();
-  Until("the third player to join", [&] { return late.playing(); });
+  Until("the third player to join", [&] { return late.isPlaying(); });
   Wait(1.5f);
   for (Player* each : {players[0], players[1], &late}) EXPECT_TRUE(each->Do(isSeen));
 

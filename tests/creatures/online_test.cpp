@@ -57,7 +57,7 @@ TEST_F(CreaturesOnline, HitsOnNewCreatureCountOnAllPeersOrNone) {
   Player& master = *PlayOnline(Field("enemy_toll_keeper"), 1)[0];
   Player& guest = Join();
   line(1).delay = 0.1;
-  Until("the guest to join", [&] { return Wound("foe", 0.25f), guest.playing(); });
+  Until("the guest to join", [&] { return Wound("foe", 0.25f), guest.isPlaying(); });
   Wait(1);
   EXPECT_LT(Health(), Host()->stats().fullHealth);
   EXPECT_EQ(Healths(guest), Healths(master));
@@ -105,7 +105,7 @@ TEST_F(CreaturesOnline, LateGuestCannotHurtRegistrarBehindWard) {
       Field("enemy_registrar", "", R"({"id": "press", "item": "enemy_press", "position": [7, 0, 7]})"), 1)[0];
   Champion(master);
   Player& guest = Join();
-  Until("the guest to join", [&] { return guest.playing(); });
+  Until("the guest to join", [&] { return guest.isPlaying(); });
   Champion(guest);
   Wait(1.2f);
   guest.Do([&] { Wound("foe", 10, guest.heroID()); });
@@ -116,7 +116,7 @@ TEST_F(CreaturesOnline, LateGuestCannotHurtRegistrarBehindWard) {
           ->object()
           .GetInChildren<gameobject::AutoDamageRepeatTrigger>()
           ->Get<rt::ParticleSystem>()
-          ->playing();
+          ->isPlaying();
     });
   };
   Until("the flame", burns, 25);

@@ -43,7 +43,7 @@ TEST_F(GeometryTest, PositionsAtExactToleranceCountAsSame) {
   EXPECT_TRUE(origin.IsSamePosition(mark, 0.0101f));
   EXPECT_FALSE(Position(1e-7f, 0, 0).isZero());
   EXPECT_EQ(Position(rt::Vec2{3, 4}), Position(3, 0, 4));
-  EXPECT_EQ(rt::Value(Position(1, 2, 3)).Or(Position::ZERO), Position(1, 2, 3));
+  EXPECT_EQ(rt::Value(Position(1, 2, 3)).GetOr(Position::ZERO), Position(1, 2, 3));
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ struct Survey {
 
 int CountOn(const rt::SceneObject& root, std::string_view group) {
   return int(std::ranges::count_if(root.GetAllInChildren<rt::DungeonProp>(),
-                                   [&](auto* prop) { return prop->_Group == group && prop->running(); }));
+                                   [&](auto* prop) { return prop->_Group == group && prop->isRunning(); }));
 }
 
 // Rooms in their order, with all that chance decides about them.
@@ -107,7 +107,7 @@ std::string Describe(const Dungeon& dungeon) {
       if (doorway->_Open->activeSelf()) text += " " + doorway->name() + doorway->object().GetInChildren<Gate>()->key;
     if (Chest* chest = object->GetInChildren<Chest>(); chest && !chest->key.empty()) text += " " + chest->key;
     text += " ";
-    for (auto* prop : object->GetAllInChildren<rt::DungeonProp>()) text += prop->running() ? '+' : '-';
+    for (auto* prop : object->GetAllInChildren<rt::DungeonProp>()) text += prop->isRunning() ? '+' : '-';
     text += "; ";
   }
   return text;

@@ -129,7 +129,7 @@ TEST_F(BuriedArchive, IsAlikeOnEveryPeer) {
   Slay(All("hp_"));
   Wait(1);
   Player& late = Join();
-  Until("the late guest to join", [&] { return late.playing(); });
+  Until("the late guest to join", [&] { return late.isPlaying(); });
   EXPECT_EQ(late.Do(Inventory), Inventory());
   EXPECT_EQ(late.Do([] { return Count("enemy_nest") + Count("hp_"); }), 0);
 }
@@ -186,7 +186,7 @@ TEST_F(BuriedArchive, EverythingInsideIsReachable) {
     }
     const rt::Transform& chest = GameItemObject::GetByLOID(KeyChest())->transform();
     rt::NavHit behind;
-    EXPECT_FALSE(rt::Navigation::Sample(chest.position() - chest.forward() * 0.7f, 0.25f, ~0u, behind))
+    EXPECT_FALSE(rt::Navigation::FindGround(chest.position() - chest.forward() * 0.7f, 0.25f, ~0u, behind))
         << "the key could fall behind " << chest.object().path();
     LeaveAndReturn();
   }

@@ -495,7 +495,7 @@ TEST_F(Siege, LossTakesAllPlayersBackToBeforeSiege) {
   Until(
       "the next target", [&] { return TargetOf(wolves[0]) == "east"; }, 2);
   players.push_back(&Join());
-  Until("a friend who comes late", [&] { return players[2]->playing(); });
+  Until("a friend who comes late", [&] { return players[2]->isPlaying(); });
   Wait(0.5f);
   EXPECT_TRUE(players[2]->Do([] { return level()._InvasionPumpkins->activeSelf(); }));
   players[1]->Do([] { EXPECT_TRUE(App::SaveCoop() && savedApples() == 3); });
@@ -511,7 +511,7 @@ TEST_F(Siege, LossTakesAllPlayersBackToBeforeSiege) {
   players[0]->Tap(ControlType::Inventory);  // closes the window that was open when the village fell
   players[0]->Tap(ControlType::Submit);
   Until(
-      "the restart", [&] { return !players[0]->playing(); }, 3);
+      "the restart", [&] { return !players[0]->isPlaying(); }, 3);
   UntilShown();
   EXPECT_EQ(Count("hp_base"), 2);
   EXPECT_EQ(StateOf("bell"), "0");

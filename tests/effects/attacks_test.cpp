@@ -63,7 +63,7 @@ TEST_F(Attacks, FirePillarVanishesTwoSecondsAfterItsChase) {
   rt::Ref pillar = &Make<FirePillar>("fire_pillar");
   pillar->Init("boss", "a", 5, DamageType::Fire, 4);
   EXPECT_FALSE(WhoIsHit(4.1f).empty());
-  EXPECT_FALSE(pillar->object().Find("Flames")->Get<rt::ParticleSystem>()->playing());
+  EXPECT_FALSE(pillar->object().Find("Flames")->Get<rt::ParticleSystem>()->isPlaying());
   Vec3 finishedAt = pillar->transform().position();
   EXPECT_EQ(WhoIsHit(1.7f), Lines{});
   EXPECT_EQ(pillar->transform().position(), finishedAt);

@@ -106,7 +106,7 @@ TEST_F(Hazards, TowersAimAndHitButCannonSparesNearTargets) {
   EXPECT_EQ(WhoIsHit(1.6f), Lines(2, "a"));
   Kill("a");
   EXPECT_EQ(WhoIsHit(1), Lines{"b"});
-  EXPECT_LT(rt::Angle(crossbow._Turret->forward(), rt::kRight), 1);
+  EXPECT_LT(rt::DegreesBetween(crossbow._Turret->forward(), rt::kRight), 1);
   Kill("b");
 
   Tower& cannon = Place<Tower>("hp_defense_cannon", "cannon", {30, 0, 0});

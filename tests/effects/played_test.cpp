@@ -135,7 +135,7 @@ TEST_F(EffectsOnline, BothPeersSeeTrapAndTowerMove) {
   OnBoth("it has ended", [] { return !Shows("arrow") && Shows("shot_burst"); });
   // It took aim before the guest had come.
   OnBoth("the tower faces its target",
-         [] { return rt::Angle(GameItemObject::GetByLOID<Tower>("B")->_Turret->forward(), rt::kRight) < 2; });
+         [] { return rt::DegreesBetween(GameItemObject::GetByLOID<Tower>("B")->_Turret->forward(), rt::kRight) < 2; });
 }
 
 TEST_F(EffectsOnline, GuestsSkillShowsOnBothPeersAndHurtsOnce) {

@@ -99,7 +99,7 @@ TEST_F(HelpersTest, TemplateCopyIsCreatedAtGivenPlace) {
   Tag* original = ResourceHelper::Load<Tag>("Things/house");
   auto* byType = static_cast<Tag*>(ResourceHelper::Create("Things/house", Tag::StaticType(), {0, 5, 0}, turned));
   for (Tag* copy : {placed, byType, ObjectHelper::Instantiate(original, &placed->transform())}) {
-    EXPECT_TRUE(copy != original && copy->running() && !copy->transform().parent());
+    EXPECT_TRUE(copy != original && copy->isRunning() && !copy->transform().parent());
     EXPECT_TRUE(copy->transform().position() == (Vec3{0, 5, 0}) && copy->transform().rotation() == turned);
   }
   rt::Transform& child = ResourceHelper::Create("Things/house", &placed->transform())->transform();

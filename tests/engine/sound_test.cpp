@@ -67,7 +67,7 @@ TEST_F(SoundTest, PlacedSoundObjectIsDestroyedUnlessLoopedOrKept) {
   EXPECT_EQ(sound->transform().position(), (Vec3{1, 2, 3}));
   EXPECT_GT(sound->Get<AudioSource>()->_FarDistance, Sound::CreateDefaulAudioSource()->_FarDistance);
   sound->Init(four, {}, 0, 1, true, nullptr, true);  // too late
-  EXPECT_TRUE(sound->Get<AudioSource>()->IsPlaying(two));
+  EXPECT_TRUE(sound->Get<AudioSource>()->IsPlayingClip(two));
   EXPECT_EQ(Lifetime(sound), 2.5f);
   EXPECT_EQ(Lifetime(Play(0, true, false)), 10);
   EXPECT_EQ(Lifetime(Play(0, false, true)), 10);
@@ -78,7 +78,7 @@ TEST_F(SoundTest, PlacedSoundObjectIsDestroyedUnlessLoopedOrKept) {
     AutoSound* loop = Play(0, true, kept);
     loop->object().SetActive(false);
     loop->object().SetActive(true);
-    EXPECT_EQ(loop->Get<AudioSource>()->playing(), kept);
+    EXPECT_EQ(loop->Get<AudioSource>()->isPlaying(), kept);
   }
 }
 
@@ -93,7 +93,7 @@ TEST_F(SoundTest, FadeOutCannotBeRestartedAndEndsSound) {
 
   AutoSound* kept = Play(0, true, true);
   kept->Fade(0);
-  EXPECT_FALSE(kept->Get<AudioSource>()->playing());
+  EXPECT_FALSE(kept->Get<AudioSource>()->isPlaying());
   EXPECT_EQ(Lifetime(kept), 10);
 }
 
@@ -132,7 +132,7 @@ TEST_F(SoundTest, ListenerAndMusicSurviveSceneChange) {
   Wait(0.25f);
   Sound::SetListenerPos({4, 5, 6}, {});
   EXPECT_EQ(rt::AudioListener::current()->transform().position(), (Vec3{4, 5, 6}));
-  EXPECT_TRUE(Track(0).IsPlaying(four));
+  EXPECT_TRUE(Track(0).IsPlayingClip(four));
   EXPECT_EQ(Track(0)._Group, Sound::musicGroup());
   EXPECT_EQ(Sound::CreateDefaulAudioSource()->object().scene(), &world.activeScene());
 }
@@ -147,7 +147,7 @@ TEST_F(SoundTest, MusicCrossFadesFromCurrentVolume) {
   EXPECT_EQ(Track(1)._Volume, 0.5f);
   MusicManager::FadeOutPlayingMusic(8);  // the first keeps its own fade
   Wait(0.5f);
-  EXPECT_FALSE(Track(0).playing());
+  EXPECT_FALSE(Track(0).isPlaying());
   EXPECT_EQ(MusicManager::GetLastStartedPlayingClip(), four);
   Wait(3.5f);
   EXPECT_FALSE(MusicManager::GetLastStartedPlayingClip());

@@ -79,7 +79,7 @@ TEST_F(GameSaveTest, FailedSaveLeavesOldFileIntact) {
   Load();
   EXPECT_EQ(answers, (Lines{"error:", "saved", "", "saved", "saved", "not saved", "second"}));
   EXPECT_EQ(rt::ReadFile(file), "second");
-  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(file)), "first");
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFilePath(file)), "first");
   EXPECT_EQ(log.errors().size(), 1u);
 }
 

@@ -119,10 +119,10 @@ TEST_F(Bindings, PromptOfRefusedRebindingClosesInNextFrame) {
 TEST_F(Bindings, RowOffersOnlyDevicesOfItsPlayer) {
   ControlSlot& slot = Row(ControlType::Dig);
   EXPECT_EQ(slot.selectable(), slot.control1());
-  EXPECT_EQ(slot.control2()->Neighbour(rt::Side::Right), nullptr);
+  EXPECT_EQ(slot.control2()->FindNeighbour(rt::Side::Right), nullptr);
   PlugGamepad();
   slot.UpdateSlot();
-  EXPECT_EQ(slot.control2()->Neighbour(rt::Side::Right), slot.control3());
+  EXPECT_EQ(slot.control2()->FindNeighbour(rt::Side::Right), slot.control3());
 
   IInputActions* couch = GameInput::counchPlayerInputs()[0];
   couch->AddJoystic(UI::input()->GetFirstJoystic());
@@ -130,7 +130,7 @@ TEST_F(Bindings, RowOffersOnlyDevicesOfItsPlayer) {
   slot.UpdateSlot();
   EXPECT_EQ(ui.Read("ControlSlot"), "Dig Right Shoulder");
   EXPECT_EQ(slot.selectable(), slot.control3());
-  EXPECT_EQ(slot.control3()->Neighbour(rt::Side::Left), nullptr);
+  EXPECT_EQ(slot.control3()->FindNeighbour(rt::Side::Left), nullptr);
 }
 
 TEST_F(Bindings, EveryControlNameFitsInGerman) {

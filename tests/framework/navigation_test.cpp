@@ -21,7 +21,7 @@ class Navigation : public kit::WindowTest {
     for (char letter : letters) {
       all += ' ';
       for (rt::Side side : {rt::Side::Up, rt::Side::Down, rt::Side::Left, rt::Side::Right}) {
-        rt::Control* next = Button(letter).Neighbour(side);
+        rt::Control* next = Button(letter).FindNeighbour(side);
         all += next ? next->name() : "-";
       }
     }

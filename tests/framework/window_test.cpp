@@ -175,7 +175,7 @@ TEST_F(Windows, PendingSelectionDoesNotInterruptTyping) {
   ASSERT_TRUE(ui.Press("Hero"));
   PlugGamepad();
   Tap(SDL_CONTROLLER_BUTTON_DPAD_LEFT);
-  EXPECT_TRUE(The<rt::TextField>("Hero").editing());
+  EXPECT_TRUE(The<rt::TextField>("Hero").isEditing());
 }
 
 TEST_F(Windows, WindowMayBeDestroyedByItsOwnButton) {

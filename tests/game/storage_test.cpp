@@ -56,7 +56,7 @@ class StorageTest : public kit::PeerTest {
 
 TEST_F(StorageTest, RecordsSurviveRestartInTheirSlotFolder) {
   auto slot = saves.GetSubprovider("saves/1");
-  auto states = slot->GetSubprovider("locations", Appending(".locationstate"));
+  auto states = slot->GetSubprovider("locations", MakeEndingAppender(".locationstate"));
   EXPECT_TRUE(slot->Save("game", "not even JSON: äö"));
   EXPECT_TRUE(states->Save("level_a", Chest(1)));
   zip->Save();
@@ -134,9 +134,9 @@ TEST_F(StorageTest, SubfolderInheritsFileSuffixUnlessGivenItsOwn) {
   auto data = std::make_shared<DataProvider_Temp::Data>();
   DataProvider_Temp temp(data);
   for (IDataProviderExt* root : std::initializer_list<IDataProviderExt*>{zip.get(), &temp}) {
-    auto outer = root->GetSubprovider("a/", Appending(".x"));
+    auto outer = root->GetSubprovider("a/", MakeEndingAppender(".x"));
     outer->GetSubprovider("b")->Save("c", "1");
-    outer->GetSubprovider("b", Appending(".y"))->Save("c", "2");
+    outer->GetSubprovider("b", MakeEndingAppender(".y"))->Save("c", "2");
     EXPECT_EQ(root->LoadString("a/b.x/c.x"), "1");
     EXPECT_EQ(root->LoadString("a/b.x/c.y"), "2");
   }
@@ -247,7 +247,7 @@ TEST_F(StorageTest, GuestReadsRecordsThatHostSends) {
   auto temp = std::make_shared<DataProvider_Temp>(data, json);
   EXPECT_EQ(temp->Load<Chest>("hero")->gold, 7);
 
-  auto states = DataProvider(temp, json).GetSubprovider("locations", Appending(".locationstate"));
+  auto states = DataProvider(temp, json).GetSubprovider("locations", MakeEndingAppender(".locationstate"));
   states->Save("level_a", Chest(1));
   EXPECT_EQ(*data->Get("locations/level_a.locationstate"), R"({"gold":1})");
   temp->SetData("locations/level_a.locationstate", R"({"gold":2})");
@@ -260,7 +260,7 @@ TEST_F(StorageTest, GuestReadsRecordsThatHostSends) {
 }
 
 TEST_F(StorageTest, InMemoryStorageWithoutSerializerIgnoresRecords) {
-  auto states = DataProvider_Temp().GetSubprovider("locations", Appending(".locationstate"));
+  auto states = DataProvider_Temp().GetSubprovider("locations", MakeEndingAppender(".locationstate"));
   EXPECT_TRUE(states->Save("level_a", Chest(1)));
   EXPECT_FALSE(states->Exist("level_a"));
   EXPECT_TRUE(states->Save("level_a", R"({"gold":1})"));

@@ -51,7 +51,7 @@ TEST_F(Combat, HitEffectAndSoundStartInFrameOfDamage) {
   }));
   EXPECT_TRUE(HeroOf(player).parts().look.weapon()->_Trail->enabled());
   EXPECT_TRUE(std::ranges::any_of(rt::World::current().All<rt::AudioSource>(), [](rt::AudioSource* source) {
-    return source->IsPlaying(rt::Resources::Load<rt::AudioClip>("Sounds/hit"));
+    return source->IsPlayingClip(rt::Resources::Load<rt::AudioClip>("Sounds/hit"));
   }));
   for (int i = 0; i < 4; ++i) Frames(), machine().Picture("then" + std::to_string(i));
   EXPECT_GT(skeleton.transform().position().x - struck.x, 0.1f);
@@ -208,7 +208,7 @@ TEST_F(Combat, RaisedShieldFacesEnemyUnlessStickTurnsHero) {
   Player& player = PlayArmed({",,,,,", ",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,", ",,,,,"}, Hands::Keyboard,
                              R"(, "objects": [{"id": "spikes", "item": "enemy_trap_manual", "position": [3, 0, 3]}])");
   App::settings().game.SetAutoAttack(false);
-  auto aside = [&] { return rt::Angle(HeroOf(player).transform().forward(), Where("d") - player.position()); };
+  auto aside = [&] { return rt::DegreesBetween(HeroOf(player).transform().forward(), Where("d") - player.position()); };
   player.Tap(ControlType::Action);
   Wait(1);
   for (const float seconds : {0.3f, 0.8f}) {  // also out of a press's reach

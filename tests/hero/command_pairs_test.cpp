@@ -76,7 +76,7 @@ class CommandPairs : public HeroTest, public testing::WithParamInterface<bool> {
     if (button == MoveLeft) player->Steer({});
     const Moment before{
         player->machine().eventCount(), m_states.size(), player->Do([&] { return player->Has(kItems[0]); }),
-        player->Do([&] { return player->Has(kItems[3]); }), HeroOfPlayer().carrying() || m_state == State::PushPull};
+        player->Do([&] { return player->Has(kItems[3]); }), HeroOfPlayer().isCarrying() || m_state == State::PushPull};
     player->Hold(button);
     return before;
   }

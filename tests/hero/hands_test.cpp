@@ -104,7 +104,7 @@ TEST_F(Interaction, DiggingHeroTurnsToNearbyTreasure) {
   Wait(0.3f);
   player.Tap(ControlType::Dig);
   Wait(1);
-  EXPECT_LT(rt::Angle(HeroOf(player).transform().forward(), cross - player.position()), 10);
+  EXPECT_LT(rt::DegreesBetween(HeroOf(player).transform().forward(), cross - player.position()), 10);
   Wait(2.4f);
   EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable_Treasure>("cross")->digged());
 }
@@ -122,7 +122,7 @@ TEST_P(HeroWithEachDevice, CarriesKegAndPutsItDown) {
   Player& player = PlayArmed({",,,,,", "@,k,,", ",,,,d"}, GetParam());
   player.Use("k");
   Frames(3);
-  ASSERT_TRUE(HeroOf(player).carrying());
+  ASSERT_TRUE(HeroOf(player).isCarrying());
   EXPECT_EQ(Shown("weapon_shovel"), 0);
 
   player.WalkTo(player.PlaceOf("d") + Vec3{-1.2f, 0, 1.2f});
@@ -137,7 +137,7 @@ TEST_P(HeroWithEachDevice, CarriesKegAndPutsItDown) {
   player.Run({-1, 0}, 0.5f);
   player.Tap(ControlType::Action);
   Wait(1.5f);
-  EXPECT_FALSE(HeroOf(player).carrying() || App::game()->IsInHand("k"));
+  EXPECT_FALSE(HeroOf(player).isCarrying() || App::game()->IsInHand("k"));
   EXPECT_LT(rt::Distance(player.PlaceOf("k"), player.position()), 1.6f);
   EXPECT_NEAR(player.PlaceOf("k").y, 0, 0.1f);
   EXPECT_EQ(Shown("weapon_shovel"), 1);
@@ -156,7 +156,7 @@ TEST_F(Interaction, HeroLiftingKegWhileRunningStopsOnKeyRelease) {
     player.Steer({});
     Wait(0.5f);
     EXPECT_EQ(StateOf(player), State::Idle) << heldFrames;
-    ASSERT_TRUE(HeroOf(player).carrying()) << heldFrames;
+    ASSERT_TRUE(HeroOf(player).isCarrying()) << heldFrames;
     player.Tap(ControlType::Action);
     Wait(0.5f);
     TQEvents::SendM2A_Transform("k", game::Transformation(keg, {}));
@@ -180,15 +180,15 @@ TEST_F(Interaction, DoubleTapPicksUpOrPutsDownKegButNotBoth) {
   player.Approach("k");
   for (bool carries : {true, false}) {
     tapTwice();
-    EXPECT_EQ(HeroOf(player).carrying(), carries);
+    EXPECT_EQ(HeroOf(player).isCarrying(), carries);
   }
   player.Approach("k");
   bool lifted = false, putDown = false;
   for (int taps = 0; taps < 8; ++taps) {
     player.Tap(ControlType::Action);
     Wait(0.2f);
-    lifted |= HeroOf(player).carrying();
-    putDown |= lifted && !HeroOf(player).carrying();
+    lifted |= HeroOf(player).isCarrying();
+    putDown |= lifted && !HeroOf(player).isCarrying();
   }
   EXPECT_TRUE(putDown) << "who hammers on gets it out of his hands";
 }
@@ -199,10 +199,10 @@ TEST_F(Interaction, BombExplodingInHandsFreesThem) {
   player.hero().SetHealth(1000);
   player.Tap(ControlType::QuickPanel1);
   Until(
-      "the bomb in the hero's hands", [&] { return HeroOf(player).carrying(); }, 1);
+      "the bomb in the hero's hands", [&] { return HeroOf(player).isCarrying(); }, 1);
   TQEvents::SendA2A_Hit({}, {App::game()->InHand(player.heroID()), DamageType::Fire, 10});
   Until(
-      "the bomb to explode", [&] { return !HeroOf(player).carrying(); }, 5);
+      "the bomb to explode", [&] { return !HeroOf(player).isCarrying(); }, 5);
   Wait(1);
   EXPECT_FALSE(App::game()->IsInHand(player.heroID()));
   EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::idle);
@@ -294,7 +294,7 @@ class Building : public HeroTest {
     player.Tap(ControlType::QuickPanel1);
     Wait(0.4f);
     machine().Picture("blocked");
-    EXPECT_TRUE(HeroOf(player).carrying());
+    EXPECT_TRUE(HeroOf(player).isCarrying());
     EXPECT_EQ(player.Has("item_defense_barricade"), 0);
     return player;
   }
@@ -307,7 +307,7 @@ TEST_F(Building, WallCanBePlacedOnceCrateIsSmashed) {
   machine().Picture("free");
   player.Tap(ControlType::Action);
   Wait(0.3f);
-  EXPECT_FALSE(HeroOf(player).carrying());
+  EXPECT_FALSE(HeroOf(player).isCarrying());
   EXPECT_NEAR(player.PlaceOf(player.Nearest("hp_defense_barricade")).x - player.position().x, 1.3f, 0.1f);
   EXPECT_EQ(Shown("_PlaceChecker"), 0);
 }
@@ -317,18 +317,18 @@ TEST_F(Building, UnplaceableWallReturnsToBackpackAndFreesHands) {
   for (auto key : {ControlType::Action, ControlType::Block, ControlType::Dig}) {
     player.Tap(key);
     Wait(0.5f);
-    EXPECT_FALSE(HeroOf(player).carrying());
+    EXPECT_FALSE(HeroOf(player).isCarrying());
     EXPECT_EQ(player.Has("item_defense_barricade"), 1);
     EXPECT_EQ(Shown("_PlaceChecker"), 0);
     HeroOf(player).Stop();
     player.Tap(ControlType::QuickPanel1);
     Wait(0.5f);
-    EXPECT_TRUE(HeroOf(player).carrying());
+    EXPECT_TRUE(HeroOf(player).isCarrying());
   }
   while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
   player.Tap(ControlType::Action);
   Wait(1);
-  EXPECT_FALSE(HeroOf(player).carrying());
+  EXPECT_FALSE(HeroOf(player).isCarrying());
   EXPECT_EQ(player.Has("item_defense_barricade"), 0);
   const std::string drop = player.Nearest("locobj_drop");
   EXPECT_LT(Distance(player.PlaceOf(drop), player.position()), 2) << "a full backpack leaves it at his feet";
@@ -344,13 +344,13 @@ TEST_F(Building, HeroWithUnplaceableWallCanStillStop) {
   Frames(3);
   player.Steer({});
   Wait(0.2f);
-  EXPECT_FALSE(HeroOf(player).parts().movement.steered());
+  EXPECT_FALSE(HeroOf(player).parts().movement.isSteered());
 }
 
 TEST_F(Building, UnplaceableWallReturnsToBackpackAfterDeath) {
   Player& player = Blocked();
   Hit(player, 1e6f);
-  EXPECT_FALSE(HeroOf(player).carrying());
+  EXPECT_FALSE(HeroOf(player).isCarrying());
   App::game()->ResurrectHero(player.heroID());
   Frames(3);
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
@@ -400,7 +400,7 @@ TEST_F(Building, WallInHandsIsSaved) {
   Player& player = Blocked();
   for (auto home : {Backpack, CampChest}) {
     App::SaveGame();
-    EXPECT_TRUE(HeroOf(player).carrying());
+    EXPECT_TRUE(HeroOf(player).isCarrying());
     Restart(machine());
     player.Press("_Single/Slot0");
     UntilShown();

@@ -45,7 +45,7 @@ TEST_F(HeroLook, IsDressedInFirstFrameOfLocation) {
   App::LoadMap();
   UntilShown();
   App::LoadLevel(std::string(kPlace));
-  Until("the first frame of the location", [&] { return player.playing(); });
+  Until("the first frame of the location", [&] { return player.isPlaying(); });
   EXPECT_EQ(Shown("weapon_shovel"), 1);
 }
 

@@ -130,7 +130,7 @@ TEST_P(ClickToMove, LeadsAsFarAsIsSafeAtAnyFrameRate) {
     machine().Frame(frames % 4 == 0 ? 0.3f : frames % 2 ? 0.1f : 0.02f);
     at = player.position() - start;
     ASSERT_FALSE(c.avoided.Contains(at)) << at.x << ", " << at.z;
-    ASSERT_FALSE(!c.wades && hero.parts().body.onSwamp()) << at.x << ", " << at.z;
+    ASSERT_FALSE(!c.wades && hero.parts().body.isOnSwamp()) << at.x << ", " << at.z;
   }
   EXPECT_LT(Distance({at.x, 0, at.z}, c.end), 0.3f) << at.x << ", " << at.z;
   EXPECT_GT(at.y, -0.3f);
@@ -215,7 +215,7 @@ TEST_F(Movement, HeroSavedDeepInSwampReappearsOnTop) {
   App::game()->SetCurrentLocationSavePos(game::Transformation(player.position() + Vec3{6, -0.9f, 0}, {}));
   App::game()->ResurrectHero(player.heroID());
   Wait(1);
-  EXPECT_TRUE(HeroOf(player).parts().body.onSwamp());
+  EXPECT_TRUE(HeroOf(player).parts().body.isOnSwamp());
   EXPECT_NEAR(player.position().y, -0.1f, 0.1f);
 }
 
@@ -298,8 +298,8 @@ TEST_F(Movement, ClickWaitsUntilHeroHasGotUpAtStoryStart) {
   Wait(1.7f);
   EXPECT_LT(rt::Distance(player.position(), goal), 0.3f);
   EXPECT_TRUE(hero.stay() && hero._Shadow->activeSelf());
-  EXPECT_TRUE(hero._Light->running());
-  EXPECT_FALSE(hero._LightCouch->running() || hero._LightDungeon->running());
+  EXPECT_TRUE(hero._Light->isRunning());
+  EXPECT_FALSE(hero._LightCouch->isRunning() || hero._LightDungeon->isRunning());
 }
 
 TEST_F(Movement, OpeningMapStopsRunningHero) {

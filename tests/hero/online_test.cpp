@@ -25,7 +25,7 @@ class HeroesOnline : public HeroTest {
 TEST_F(HeroesOnline, RemoteHeroMirrorsItsPlayer) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Hero& copy = HeroOf(guest);
-  EXPECT_FALSE(copy.owned() || copy._PickTriggerActions->running() || copy._MeleeTriggerActions->running());
+  EXPECT_FALSE(copy.isOwned() || copy._PickTriggerActions->isRunning() || copy._MeleeTriggerActions->isRunning());
   guest.Run({1, 0}, 1);
   Wait(0.5f);
   EXPECT_LT(rt::Distance(copy.transform().position(), guest.position()), 0.2f);
@@ -56,10 +56,10 @@ TEST_F(HeroesOnline, UnplaceableBarricadeReturnsToGuestsBackpack) {
   for (int times = 0; times < 2; ++times) {
     guest.Tap(ControlType::QuickPanel1);
     Wait(0.8f);
-    EXPECT_TRUE(HeroOf(guest).carrying()) << "as the host sees him";
+    EXPECT_TRUE(HeroOf(guest).isCarrying()) << "as the host sees him";
     guest.Tap(ControlType::Action);
     Wait(0.8f);
-    EXPECT_FALSE(HeroOf(guest).carrying() || App::game()->IsInHand(guest.heroID()));
+    EXPECT_FALSE(HeroOf(guest).isCarrying() || App::game()->IsInHand(guest.heroID()));
     EXPECT_EQ(guest.Do([&] { return guest.Has("item_defense_barricade"); }), 1);
   }
 }
@@ -157,11 +157,11 @@ TEST_F(HeroesOnline, GuestPushesAndCarriesOverSlowConnection) {
 
   guest.Use("k");
   Wait(1);
-  EXPECT_TRUE(HeroOf(guest).carrying());
+  EXPECT_TRUE(HeroOf(guest).isCarrying());
   guest.Run({1, 0}, 1);
   guest.Tap(ControlType::Action);
   Wait(2);
-  EXPECT_FALSE(HeroOf(guest).carrying());
+  EXPECT_FALSE(HeroOf(guest).isCarrying());
   EXPECT_LT(rt::Distance(host->PlaceOf("k"), guest.PlaceOf("k")), 0.2f);
 }
 
@@ -178,7 +178,7 @@ TEST_F(HeroesOnline, GuestGetsNoPromptForThingsFriendCarries) {
   host->Tap(ControlType::Action);
   Wait(1);
   guest.Use("k");
-  EXPECT_TRUE(HeroOf(guest).carrying());
+  EXPECT_TRUE(HeroOf(guest).isCarrying());
 }
 
 TEST_F(HeroesOnline, KegIsReleasedWhenGuestDiesWhilePickingItUp) {
@@ -190,7 +190,7 @@ TEST_F(HeroesOnline, KegIsReleasedWhenGuestDiesWhilePickingItUp) {
   guest.Do([&] { TQEvents::SendA2A_Hit({}, {guest.heroID(), DamageType::Hit, 1e6f}); });
   Wait(1.5f);
   EXPECT_EQ(machine().Heard(TQEventType::M2A_TakenToHand), 1);
-  EXPECT_FALSE(App::game()->IsInHand("k") || HeroOf(guest).carrying());
+  EXPECT_FALSE(App::game()->IsInHand("k") || HeroOf(guest).isCarrying());
 }
 
 TEST_F(HeroesOnline, GuestsWallWithoutRotationIsSolid) {

@@ -266,7 +266,7 @@ TEST_F(PlayerIntent, PromptReturnsWhenCarriedKegIsPutDown) {
   for (bool carries : {true, false, true, false}) {
     player.Tap(ControlType::Action);
     Wait(0.5f);
-    EXPECT_EQ(HeroOf(player).carrying(), carries);
+    EXPECT_EQ(HeroOf(player).isCarrying(), carries);
     EXPECT_EQ(Shown("ActionSign"), !carries);
   }
 }
@@ -383,7 +383,7 @@ TEST_F(FightingSkeleton, HeroCanTurnToKegAndPickItUpMidFight) {
   ASSERT_TRUE(parts.actionButton.FindFoe()) << "it is still at his heels";
   player.Tap(ControlType::Action);
   Wait(0.5f);
-  EXPECT_TRUE(HeroOf(player).carrying());
+  EXPECT_TRUE(HeroOf(player).isCarrying());
 }
 
 // All round, between a keg, a crate and a brazier.
@@ -402,7 +402,7 @@ TEST_P(EachDirection, PressDoesWhatPromptOffers) {
   const std::string offered = thing ? thing->loid() : "";
   player.Tap(ControlType::Action);
   Wait(0.8f);
-  EXPECT_EQ(HeroOf(player).carrying(), offered == "k");
+  EXPECT_EQ(HeroOf(player).isCarrying(), offered == "k");
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "k"), 0);
   EXPECT_EQ(machine().Heard(TQEventType::M2A_OnInteraction, "h") > 0, offered == "h");
   EXPECT_TRUE(offered.empty() || machine().Heard(TQEventType::S2S_Damaged, "x") == 0);

@@ -288,7 +288,7 @@ TEST_P(LatePress, LiftsKegWhosePromptHasJustGone) {
         "the prompt to disappear", [&] { return !HeroOf(player).parts().interactions.current(); }, 1);
     Wait(late ? 0.3f : 0.1f);
     EXPECT_EQ(Press(player), late ? "foe" : "keg");
-    if (HeroOf(player).carrying()) player.Tap(ControlType::Action);
+    if (HeroOf(player).isCarrying()) player.Tap(ControlType::Action);
     Put("foe", far);
     Put("keg", home + kNorth + kEast * 0.3f);
     player.Run({0, -1}, 0.1f);

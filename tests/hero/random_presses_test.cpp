@@ -59,7 +59,7 @@ TEST_F(RandomPresses, LeaveFourCouchHeroesAbleToWalk) {
     player->Steer({1, 0});
     Until(
         "the hero to walk", [&] { return StateOf(*player) == State::Move || !player->hero().alive(); }, 2);
-    EXPECT_EQ(App::game()->IsInHand(player->heroID()), HeroOf(*player).carrying());
+    EXPECT_EQ(App::game()->IsInHand(player->heroID()), HeroOf(*player).isCarrying());
   }
 }
 

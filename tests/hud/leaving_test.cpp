@@ -34,7 +34,7 @@ class Leaving : public HudTest {
   static Lines choices() {
     Lines usable;
     for (rt::Control* control : hud().topWindow()->object().GetAllInChildren<rt::Control>(false))
-      if (control->usable()) usable.push_back(control->name());
+      if (control->canBeUsed()) usable.push_back(control->name());
     return usable;
   }
 };
@@ -77,7 +77,7 @@ TEST_P(LeavingByDevice, DeadHeroCanTryAgain) {
   EXPECT_EQ(top(), "_DeathWindow");
   player.Press("_RestartButton");
   UntilShown();
-  EXPECT_TRUE(player.playing() && player.hero().alive() && top().empty() && !paused());
+  EXPECT_TRUE(player.isPlaying() && player.hero().alive() && top().empty() && !paused());
 }
 INSTANTIATE_TEST_SUITE_P(, LeavingByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 

@@ -77,7 +77,7 @@ TEST_F(HudOnline, OnlyHostCanRestartLostSiege) {
     EXPECT_EQ(window.find("up to your host") == window.npos, isHost) << window;
     player->Do([&] {
       auto* restart = UiDriver::Find("_DeathWindowGFCitadel/_RestartButton")->Get<rt::Control>();
-      EXPECT_TRUE(restart->usable() == isHost && (ui::UI::selected() == restart) == isHost);
+      EXPECT_TRUE(restart->canBeUsed() == isHost && (ui::UI::selected() == restart) == isHost);
       EXPECT_FALSE(hud()._Inventory->open());
     });
     Wait(2);  // earlier presses were meant for the fight
@@ -103,7 +103,7 @@ chat:
   App::SaveGame();
   host.Talk("npc_smith");
   Player& guest = Join();
-  Until("the guest to join", [&] { return guest.playing(); });
+  Until("the guest to join", [&] { return guest.isPlaying(); });
   guest.Do([&] {
     ASSERT_EQ(hud().tasks().all().size(), 1u);
     EXPECT_EQ(hud().tasks().all()[0].taskID(), "errand.5");
@@ -142,7 +142,7 @@ TEST_F(HudOnline, OnlySpeakerAdvancesSharedDialogue) {
   talker.Use("npc_smith");
   Wait(0.5f);
   EXPECT_TRUE(paused() && listener.Read("_NPCDialog/_Text") == "One.");
-  EXPECT_FALSE(UiDriver::Find("_ButtonNext")->Get<rt::Control>()->usable());
+  EXPECT_FALSE(UiDriver::Find("_ButtonNext")->Get<rt::Control>()->canBeUsed());
   talker.Press("_ButtonNext");
   Wait(0.5f);
   EXPECT_EQ(listener.Read("_NPCDialog/_Text"), "Two.");
@@ -344,7 +344,7 @@ TEST_F(HudOnline, RandomPressesPauseGameOnlyForDialogue) {
   const char* seconds = std::getenv("RANDOM_SECONDS");
   std::set<std::string> seen;
   auto together = [&] {
-    return std::ranges::all_of(players, [&](Player* each) { return each->playing() && each->locationID() == yard; });
+    return std::ranges::all_of(players, [&](Player* each) { return each->isPlaying() && each->locationID() == yard; });
   };
   for (int frame = 0; frame < (seconds ? std::atoi(seconds) : 15) / kFrame && together(); ++frame, Frames())
     for (Player* player : players)
@@ -369,7 +369,7 @@ TEST_F(HudOnline, PartyLeavesOnlyWhileAllAgree) {
   Wait(0.5f);
   players[0]->Press("_ButtonExit");
   Wait(1);
-  EXPECT_TRUE(players[0]->playing() && !players[0]->Sees("Player2/_ExitSign"));
+  EXPECT_TRUE(players[0]->isPlaying() && !players[0]->Sees("Player2/_ExitSign"));
 
   players[1]->Use("npc_smith");
   Wait(0.5f);
@@ -379,8 +379,8 @@ TEST_F(HudOnline, PartyLeavesOnlyWhileAllAgree) {
   players[1]->Use("exit");
   players[1]->Press("_ButtonExit");
   Until(
-      "both players to arrive", [&] { return players[1]->playing() && players[1]->locationID() == "level_elsewhere"; },
-      60);
+      "both players to arrive",
+      [&] { return players[1]->isPlaying() && players[1]->locationID() == "level_elsewhere"; }, 60);
 }
 
 }  // namespace hud_test

@@ -223,7 +223,7 @@ TEST_F(Panels, BossHealthBarStaysInPlaceAboveHero) {
   EXPECT_TRUE(player.Sees("Card")) << "but who walks up to it";
   player.Run({1, 1}, 0.4f);
   auto shown = rt::World::current().All<ui::ProgressBar>();
-  std::erase_if(shown, [](ui::ProgressBar* bar) { return !bar->running(); });
+  std::erase_if(shown, [](ui::ProgressBar* bar) { return !bar->isRunning(); });
   TQEvents::SendA2A_Hit(player.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 100});
   Wait(0.5f);
   auto bars = rt::World::current().All<ui::ProgressBar>();
@@ -243,7 +243,7 @@ TEST_F(Panels, BossHealthBarStaysInPlaceAboveHero) {
   machine().Picture("boss");
   TQEvents::SendA2A_Die(player.heroID(), game::DamageType::Hit);
   Wait(0.5f);
-  EXPECT_FALSE((*hurt)->running()) << "it goes with the fight, too";
+  EXPECT_FALSE((*hurt)->isRunning()) << "it goes with the fight, too";
 }
 
 TEST_F(Panels, PromptShowsProgressAndNeededItem) {

@@ -202,7 +202,7 @@ TEST_F(Rebinding, WaitingForNewKeyStopsAfterTimeout) {
   mapping.mapper.onEnded.Add(&mapping, [&](rt::BindingMapper::End end) { ends.push_back(end); });
   for (int listen = 0; listen < 2; ++listen) {
     ASSERT_TRUE(mapping.mapper.Start({&player,
-                                      player.LastUsed(rt::ControllerType::Keyboard),
+                                      player.LastUsedController(rt::ControllerType::Keyboard),
                                       "Default",
                                       "Default",
                                       single().dig().actionID(),

@@ -111,14 +111,14 @@ TEST_F(Windows, LettersGoToFocusedFieldAndTabLeavesIt) {
   keyboard.Tap(SDL_SCANCODE_TAB);
   Frames(2);
   EXPECT_EQ(Selected(), "A");
-  EXPECT_FALSE(rt::Focus::typing() || single().inventory().pressed());
+  EXPECT_FALSE(rt::Focus::isTyping() || single().inventory().pressed());
 
   kit::Gamepad pad;
   Frames();
   pad.Tap(SDL_CONTROLLER_BUTTON_DPAD_UP);
   rt::Focus::Select(screen->Find("Field"));
   Frames(2);
-  EXPECT_FALSE(rt::Focus::typing()) << "the system's keyboard would cover the screen";
+  EXPECT_FALSE(rt::Focus::isTyping()) << "the system's keyboard would cover the screen";
 }
 
 TEST_F(Windows, KeysPressedDuringPlayDoNotAnswerNewWindow) {

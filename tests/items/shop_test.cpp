@@ -20,7 +20,7 @@ std::string Rows() {
 }
 
 bool Usable(std::string_view path) {
-  return UiDriver::Find(path) && UiDriver::Find(path)->Get<rt::Button>()->usable();
+  return UiDriver::Find(path) && UiDriver::Find(path)->Get<rt::Button>()->canBeUsed();
 }
 
 }  // namespace

@@ -41,7 +41,7 @@ void ApplicationTest::RunUntil(const std::function<bool()>& done) {
 }
 
 void ApplicationTest::RunUntilShown() {
-  RunUntil([] { return !App::loadingShown() && rt::Clock::current().timeScale == 1; });
+  RunUntil([] { return !App::isLoadingShown() && rt::Clock::current().timeScale == 1; });
 }
 
 const std::string& ApplicationTest::scene() {

@@ -75,7 +75,7 @@ std::string Books::Check(const std::vector<Player*>& party) {
   std::string present = party.front()->locationID();
   for (const Player* player : party) {
     const bool decides = &player->machine() == &party.front()->machine();  // else it has begun a game of its own
-    if (!player->playing() || player->Do(&App::isMaster) != decides) return m_party.clear(), "";
+    if (!player->isPlaying() || player->Do(&App::isMaster) != decides) return m_party.clear(), "";
     present += " " + player->heroID();
   }
   if (present != m_party) {

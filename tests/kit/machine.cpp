@@ -72,7 +72,7 @@ void Machine::Start() {
 }
 
 void Machine::End() {
-  if (running()) Do([] { rt::World::current().Quit(); });
+  if (isRunning()) Do([] { rt::World::current().Quit(); });
   Kill();
 }
 
@@ -85,7 +85,7 @@ void Machine::MoveToACopy() {
 }
 
 void Machine::Kill() {
-  if (!running()) return;
+  if (!isRunning()) return;
   Do([&] {
     m_listener = nullptr;
     m_events.clear();
@@ -95,7 +95,7 @@ void Machine::Kill() {
 }
 
 void Machine::Frame(float seconds) {
-  if (!running()) return;
+  if (!isRunning()) return;
   rt::Peer::Scope scope(peer());
   rt::World::current().Frame(seconds);
   Listen();

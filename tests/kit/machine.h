@@ -24,7 +24,7 @@ class Machine {
   void End();
   void Kill();         // ends the game without notifying it, as in a crash
   void MoveToACopy();  // goes on with a copy of the data folder; the original stays as it is
-  bool running() const { return m_peer.has_value(); }
+  bool isRunning() const { return m_peer.has_value(); }
   void Frame(float seconds);
 
   rt::Peer& peer() { return *m_peer; }

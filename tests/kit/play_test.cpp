@@ -27,7 +27,7 @@ bool Shown() {
   using enum App::State;
   App::State state = App::state();
   bool arrived = state != Initial && state != GameSaveSync && state != LoadCleanUpScene && state != LoadScene;
-  return arrived && !App::loadingShown();
+  return arrived && !App::isLoadingShown();
 }
 
 }  // namespace
@@ -108,7 +108,7 @@ void PlayTest::Until(std::string_view what, const std::function<bool()>& done, f
 
 // Loading screens wait on purpose, so time goes by in longer steps unless somebody is playing meanwhile.
 void PlayTest::UntilLoaded(const std::function<bool()>& done) {
-  auto playing = [](Machine& machine) { return machine.running() && machine.Do(&Shown); };
+  auto playing = [](Machine& machine) { return machine.isRunning() && machine.Do(&Shown); };
   for (int frames = 0; !done(); ++frames) {
     if (frames == 2000) m_players.front().GiveUp("the end of the loading screen");
     Frame(std::ranges::any_of(m_machines, playing) ? kFrame : 0.1f);
@@ -116,7 +116,7 @@ void PlayTest::UntilLoaded(const std::function<bool()>& done) {
 }
 
 void PlayTest::UntilShown() {
-  auto shown = [](Machine& machine) { return !machine.running() || machine.Do(&Shown); };
+  auto shown = [](Machine& machine) { return !machine.isRunning() || machine.Do(&Shown); };
   Frames();
   UntilLoaded([&] { return std::ranges::all_of(m_machines, shown); });
 }
@@ -227,7 +227,7 @@ std::vector<Player*> PlayTest::PlayOnline(std::string_view locationID, int count
   UntilShown();
   while (std::ssize(players) < count) {
     Player& joiner = Join(hands);
-    UntilLoaded([&] { return joiner.playing(); });
+    UntilLoaded([&] { return joiner.isPlaying(); });
     players.push_back(&joiner);
   }
   UntilShown();
@@ -252,7 +252,7 @@ void PlayTest::LeaveAndReturn() {
   for (const std::string& goal : {std::string(kElsewhere), here}) {
     App::LoadLevel(goal);
     for (Player& player : m_players)
-      if (player.machine().running()) UntilLoaded([&] { return player.playing() && player.locationID() == goal; });
+      if (player.machine().isRunning()) UntilLoaded([&] { return player.isPlaying() && player.locationID() == goal; });
   }
   UntilShown();
 }

@@ -114,7 +114,7 @@ std::optional<Side> FirstMove(rt::Control& from, const rt::Control& to) {
     auto [control, first] = reached[i];
     if (control == &to) return first;
     for (Side side : {Side::Up, Side::Down, Side::Left, Side::Right}) {
-      rt::Control* next = control->UsesMove(side) ? nullptr : control->Neighbour(side);
+      rt::Control* next = control->UsesMove(side) ? nullptr : control->FindNeighbour(side);
       bool known = std::ranges::count(reached, next, [](auto& entry) { return entry.first; });
       if (next && !known && next->object().activeInHierarchy()) reached.emplace_back(next, first.value_or(side));
     }
@@ -156,16 +156,16 @@ void Player::SwapDevices(Player& other) {
 void Player::OnFrame() {
   ++m_frame;
   if (!m_held.empty() || m_stick != Vec2{} || m_wentByClick) m_lastTouch = m_frame;
-  if (playing()) Do([this] { WatchForBlows(); });
+  if (isPlaying()) Do([this] { WatchForBlows(); });
   if (m_strolling != Vec2{}) Stroll(m_strolling);
-  if (m_order && m_machine.running()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
+  if (m_order && m_machine.isRunning()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
 }
 
 // --- reading
 
-bool Player::playing() const {
-  return m_machine.running() && Do([&] {
-           return App::state() == App::State::Game && !App::loadingShown() && App::game()->onLocation() &&
+bool Player::isPlaying() const {
+  return m_machine.isRunning() && Do([&] {
+           return App::state() == App::State::Game && !App::isLoadingShown() && App::game()->onLocation() &&
                   rpg::gameobject::GameItemObject::GetByLOID(heroID());
          });
 }
@@ -285,7 +285,8 @@ void Player::TouchByMouse(ControlType control, bool down) {
   const Mouse& mouse = m_machine.mouse();
   auto* figure = Do([this] { return rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID()); });
   if (control == ControlType::Action) {
-    const bool handsFull = figure && (figure->carrying() || figure->state() == rpg::gameobject::Hero::State::PushPull);
+    const bool handsFull =
+        figure && (figure->isCarrying() || figure->state() == rpg::gameobject::Hero::State::PushPull);
     if (down && figure && !handsFull) return Click(position() + figure->transform().forward() + rt::kUp * 0.4f);
     control = ControlType::Block;
   }
@@ -314,7 +315,7 @@ void Player::Tap(ControlType control) {
   m_order = nullptr;
   Hold(control);
   m_test.Frames();
-  if (m_machine.running()) Release(control);
+  if (m_machine.isRunning()) Release(control);
   m_test.Frames();
 }
 
@@ -333,7 +334,7 @@ void Player::Steer(Vec2 direction) {
 // By clicks well ahead, the first at once; it stops by one at its own feet.
 void Player::Stroll(Vec2 direction) {
   const Vec2 before = std::exchange(m_strolling, direction);
-  if (!playing() || (direction == Vec2{} ? before == Vec2{} : before != Vec2{} && !Due())) return;
+  if (!isPlaying() || (direction == Vec2{} ? before == Vec2{} : before != Vec2{} && !Due())) return;
   ClickGround(position() + Vec3{direction.x, 0, direction.y} * 2.5f);
 }
 
@@ -429,7 +430,7 @@ rt::Control* Player::Await(std::string_view path) {
     rt::SceneObject* object = UiDriver::Find(path);
     control = object ? object->GetInParents<rt::Control>() : nullptr;
     if (object && !control) control = object->GetInChildren<rt::Control>();
-    return object && (control ? control->usable() : clicks());
+    return object && (control ? control->canBeUsed() : clicks());
   };
   Until(fmt::format("to work {}", path), usable, 5);
   return control;

@@ -61,7 +61,7 @@ class Player {
   // --- reading
   Machine& machine() const { return m_machine; }
   decltype(auto) Do(auto action) const { return m_machine.Do(action); }
-  bool playing() const;  // its hero stands in a location that has been shown
+  bool isPlaying() const;  // its hero stands in a location that has been shown
   std::string locationID() const;
   std::string heroID() const;
   rpg::gameitem::Hero& hero() const;  // its hero in the game model

@@ -13,17 +13,17 @@ using rpg::ui::Map;
 
 static Map* ShownMap() {
   auto maps = rt::World::current().All<Map>();
-  return App::state() == App::State::Map && !App::loadingShown() && !maps.empty() ? maps[0] : nullptr;
+  return App::state() == App::State::Map && !App::isLoadingShown() && !maps.empty() ? maps[0] : nullptr;
 }
 
 bool Player::onMap() const {
-  return m_machine.running() && Do(&ShownMap);
+  return m_machine.isRunning() && Do(&ShownMap);
 }
 
 void Player::ChooseOnMap(std::string_view locationID) {
   rt::Peer::Scope scope(m_machine.peer());
   Until("the world map", &ShownMap);
-  if (clicks() && !ShownMap()->travelling()) {  // nobody aims at a page that is gliding
+  if (clicks() && !ShownMap()->isTravelling()) {  // nobody aims at a page that is gliding
     rt::Ref<rt::ScrollView> view = rt::World::current().All<rpg::Level_Map>().at(0)->_MapScrollRect;
     for (rt::Vec2 before{-1, -1}; view && std::exchange(before, view->offset()) != view->offset();) m_test.Frames(2);
   }
@@ -36,10 +36,10 @@ bool Player::TravelUntilStopped(std::string_view locationID) {
   rt::Peer::Scope scope(m_machine.peer());
   Until("the world map", &ShownMap);
   rt::Ref<Map> map = ShownMap();
-  auto there = [&] { return map && !map->travelling() && map->currentCrossroad()->levelID() == locationID; };
+  auto there = [&] { return map && !map->isTravelling() && map->currentCrossroad()->levelID() == locationID; };
   if (!there()) ChooseOnMap(locationID);
   Until(
-      fmt::format("the end of the way to {}", locationID), [&] { return !map || !map->travelling(); }, 90);
+      fmt::format("the end of the way to {}", locationID), [&] { return !map || !map->isTravelling(); }, 90);
   return there();
 }
 

@@ -62,7 +62,7 @@ const rt::NavPath& WayBetween(Vec3 from, Vec3 to, float costOfSwamp = 1) {
   for (int area : {rpg::NavMeshAreas::swamp(), rpg::NavMeshAreas::hazard()})
     filter.costs[std::size_t(area)] = costOfSwamp;
   for (Vec3* end : {&from, &to})
-    if (rt::NavHit hit; rt::Navigation::Sample(*end, 3, filter, hit)) *end = hit.position;
+    if (rt::NavHit hit; rt::Navigation::FindGround(*end, 3, filter, hit)) *end = hit.position;
   rt::Navigation::FindPath(from, to, filter, path);
   return path;
 }
@@ -81,7 +81,7 @@ rt::Transform* MarkOf(rt::SceneObject& creature, std::string_view name) {
 bool IsUsable(std::string_view path) {
   rt::SceneObject* object = UiDriver::Find(path);
   rt::Control* control = object ? object->GetInChildren<rt::Control>() : nullptr;
-  return control && control->usable();
+  return control && control->canBeUsed();
 }
 
 bool IsSwamp(Vec3 point) {
@@ -101,8 +101,9 @@ std::optional<Vec3> ShoreFrom(Vec3 here, std::optional<Vec3> friendAt = {}) {
   for (float distance = 1; distance < 9; distance += 0.5f)
     for (float turn = 0; turn < 360; turn += 45) {
       const Vec3 point = here + rt::Quat::Euler(0, turn, 0) * rt::kRight * distance;
-      if (friendAt && Distance(here, *friendAt) < 1.5f && Angle(point - here, *friendAt - here) < 60) continue;
-      if (rt::NavHit hit; !IsSwamp(point) && rt::Navigation::Sample(point, 0.3f, rt::kAllNavAreas, hit)) return point;
+      if (friendAt && Distance(here, *friendAt) < 1.5f && DegreesBetween(point - here, *friendAt - here) < 60) continue;
+      if (rt::NavHit hit; !IsSwamp(point) && rt::Navigation::FindGround(point, 0.3f, rt::kAllNavAreas, hit))
+        return point;
     }
   return {};
 }
@@ -201,7 +202,7 @@ void Player::StepAgainst(std::string_view loid) {
     const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
     const auto kept = figure ? figure->GetMeleeTarget(true) : rpg::gameobject::SceneTarget();
     const bool afterAnother = kept && Flat(kept.GetPosition() - position()).Length() > kept.radius() + 0.7f;
-    const bool swings = figure && figure->parts().In(rpg::gameobject::Hero::State::Attack);
+    const bool swings = figure && figure->parts().IsIn(rpg::gameobject::Hero::State::Attack);
     m_vainFrames = afterAnother || !swings ? m_vainFrames + 1 : 0;
     Steer((swings || Faces(towards)) && m_vainFrames < 45 ? Vec2{} : towards);
     Pulse(canCast ? ControlType::Skill1 : ControlType::Action);
@@ -210,7 +211,7 @@ void Player::StepAgainst(std::string_view loid) {
 
 bool Player::Faces(Vec2 direction) const {
   GameItemObject* figure = GameItemObject::GetByLOID(heroID());
-  return figure && Angle(figure->transform().forward(), Vec3{direction.x, 0, direction.y}) < 30;
+  return figure && DegreesBetween(figure->transform().forward(), Vec3{direction.x, 0, direction.y}) < 30;
 }
 
 void Player::WatchForBlows() {
@@ -264,7 +265,7 @@ bool Player::Defend(float radius) {
   else if (std::optional<Vec3> shore = ShoreFrom(position())) {
     auto barsTheWay = [&](ILocationObject& other) {
       return other.behaviorType() == BehaviorType::Enemy && GameItemObject::GetByLOID<CreatureHost>(other.loid()) &&
-             Angle(PlaceOf(other.loid()) - position(), *shore - position()) < 60;
+             DegreesBetween(PlaceOf(other.loid()) - position(), *shore - position()) < 60;
     };
     const std::string ahead = NearestOf(barsTheWay, 1.3f);
     ahead.empty() ? StepTo(*shore) : StepAgainst(ahead);
@@ -342,7 +343,7 @@ void Player::Flee(Vec3 danger, float room) {
   const Vec3 here = position(), out = here - danger, away = out.Length() > 0.1f ? out.Normalized() : rt::kRight;
   for (float turn : {0, 45, -45, 90, -90}) {
     const Vec3 way = rt::Quat::Euler(0, turn, 0) * away;
-    if (rt::NavHit hit; !rt::Navigation::Sample(here + way * room, 0.3f, rt::kAllNavAreas, hit)) continue;
+    if (rt::NavHit hit; !rt::Navigation::FindGround(here + way * room, 0.3f, rt::kAllNavAreas, hit)) continue;
     return Steer(Flat(way));
   }
 }
@@ -368,21 +369,21 @@ void Player::Strive(std::string_view what, const Condition& done, const std::fun
   m_stalledFrames = m_sidestepFrames = 0;
   while (!done()) {
     if ((seconds -= PlayTest::kFrame) < 0 || m_stalledFrames > 300) GiveUp(what);
-    if (playing() && !hero().alive()) GiveUp(fmt::format("{}, but has died", what));
-    if (playing() && App::onUI() == OnUIType::OnDialog) {  // somebody has spoken up on the way
+    if (isPlaying() && !hero().alive()) GiveUp(fmt::format("{}, but has died", what));
+    if (isPlaying() && App::onUI() == OnUIType::OnDialog) {  // somebody has spoken up on the way
       Listen();
       continue;
     }
     // A click may have led to an exit or to a shop, and any way may lead past an exit. On a couch, the exit's window
     // may be a friend's to answer.
     const bool asked = !App::isCouch() && App::onUI() == OnUIType::OnExit;
-    if (playing() && (clicks() ? App::onUI() != OnUIType::None : asked)) {
+    if (isPlaying() && (clicks() ? App::onUI() != OnUIType::None : asked)) {
       m_test.Frames(3);  // one that has just closed still counts for a moment, and a second press would open the pause
       if (App::onUI() != OnUIType::None) Tap(ControlType::Cancel);
       continue;
     }
-    if (playing() && DrinkWhenHurt()) continue;  // a click on the potion takes a while
-    if (playing() && !Dodge()) step();
+    if (isPlaying() && DrinkWhenHurt()) continue;  // a click on the potion takes a while
+    if (isPlaying() && !Dodge()) step();
     m_test.Frames();
   }
   Rest();
@@ -401,7 +402,7 @@ void Player::Run(Vec2 direction, float seconds) {
 void Player::WalkTo(Vec3 point, float within) {
   Strive(
       fmt::format("to walk to ({:.1f}, {:.1f})", point.x, point.z),
-      [&] { return playing() && Flat(point - position()).Length() <= within; },
+      [&] { return isPlaying() && Flat(point - position()).Length() <= within; },
       [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(point); }, 180);
   m_test.Frames();
 }
@@ -409,7 +410,7 @@ void Player::WalkTo(Vec3 point, float within) {
 void Player::WalkTo(std::string_view loid, float within) {
   Strive(
       fmt::format("to walk to {}", loid),
-      [&] { return playing() && Flat(PlaceOf(loid) - position()).Length() <= within; },
+      [&] { return isPlaying() && Flat(PlaceOf(loid) - position()).Length() <= within; },
       [&] { fightsOnTheWay&& Defend(kThreat) ? void() : StepTo(PlaceOf(loid)); }, 180);
   m_test.Frames();
 }
@@ -425,7 +426,7 @@ void Player::Face(Vec3 point) {
     if (!clicks()) return Faces(towards());
     const auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
     return (towards().Length() < 0.4f || Faces(towards())) && figure &&
-           !figure->parts().In(rpg::gameobject::Hero::State::Move);
+           !figure->parts().IsIn(rpg::gameobject::Hero::State::Move);
   };
   auto step = [&] {
     if (!clicks()) return Steer(towards());
@@ -523,7 +524,7 @@ void Player::Use(std::string_view loid) {
   if (App::game()->location()->GetObject(target)->behavior()->asExit()) {
     int frames = 0;  // since the hero has reached it
     return Strive(   // it has no prompt
-        "to step into " + target, [&] { return !playing() || App::onUI() == OnUIType::OnExit; },
+        "to step into " + target, [&] { return !isPlaying() || App::onUI() == OnUIType::OnExit; },
         [&] {
           if (fightsOnTheWay && Defend(kThreat)) return;
           const Vec3 exit = PlaceOf(target);
@@ -537,8 +538,8 @@ void Player::Use(std::string_view loid) {
   std::size_t since = 0;
   auto heard = [&](TQEventType type, std::string_view receiver) { return m_machine.Heard(type, receiver, since) > 0; };
   auto worked = [&] {
-    return heard(TQEventType::M2A_Interacted, target) || heard(TQEventType::M2A_TakenToHand, heroID()) || !playing() ||
-           App::onUI() != OnUIType::None;
+    return heard(TQEventType::M2A_Interacted, target) || heard(TQEventType::M2A_TakenToHand, heroID()) ||
+           !isPlaying() || App::onUI() != OnUIType::None;
   };
   for (int tries = 0; tries < 4; ++tries) {  // a blow breaks the work off
     PlaceOf(target);
@@ -595,13 +596,13 @@ void Player::AgreeToLeave(std::string_view loid) {
   rt::Peer::Scope scope(m_machine.peer());
   Use(loid);
   Until(
-      "the exit's window", [&] { return !playing() || App::onUI() == OnUIType::OnExit; }, 5);
-  if (playing() && Sees("_RateUsWindow/Later")) Press("_RateUsWindow/Later");
-  if (playing()) Press("_ButtonExit");
+      "the exit's window", [&] { return !isPlaying() || App::onUI() == OnUIType::OnExit; }, 5);
+  if (isPlaying() && Sees("_RateUsWindow/Later")) Press("_RateUsWindow/Later");
+  if (isPlaying()) Press("_ButtonExit");
   // On a couch a friend may have been asked first, and has stayed: then the window has come up anew.
-  for (int tries = 0; tries < 3 && App::isCouch() && playing(); ++tries) {
+  for (int tries = 0; tries < 3 && App::isCouch() && isPlaying(); ++tries) {
     m_test.Wait(1);
-    if (playing() && App::onUI() == OnUIType::OnExit) Press("_ButtonExit");
+    if (isPlaying() && App::onUI() == OnUIType::OnExit) Press("_ButtonExit");
   }
 }
 
@@ -610,12 +611,12 @@ void Player::GoThrough(std::string_view loid) {
   for (Player* follower : std::vector(m_onlineFollowers)) {
     follower->Until(  // it may still be coming
         "to be there and on its feet",
-        [&] { return !playing() || App::isInMainMenu() || (follower->playing() && follower->hero().alive()); }, 60);
-    if (!playing() || !follower->playing()) continue;
+        [&] { return !isPlaying() || App::isInMainMenu() || (follower->isPlaying() && follower->hero().alive()); }, 60);
+    if (!isPlaying() || !follower->isPlaying()) continue;
     follower->AgreeToLeave(loid);
     follower->Follow(*this);
   }
-  Until("the location to be left", [&] { return !playing(); });
+  Until("the location to be left", [&] { return !isPlaying(); });
   m_test.UntilShown();
 }
 
@@ -647,7 +648,7 @@ void Player::Follow(Player& leader) {
 void Player::Follow(std::string heroID) {
   Rest();
   m_order = [this, heroID] {
-    if (!playing() || !App::game()->location()->Exist(heroID) || !hero().alive()) return Steer({});
+    if (!isPlaying() || !App::game()->location()->Exist(heroID) || !hero().alive()) return Steer({});
     // A blow that was meant for a creature may have begun a talk.
     if (App::onUI() == OnUIType::OnDialog &&
         (App::isCouch() ? App::game()->currentDialogHeroID() == this->heroID()
@@ -703,11 +704,11 @@ void Player::ActAtRandom(std::uint32_t seed) {
   m_order = [this, trade, press = m_order, chance = std::mt19937(seed), frames = 0, framesInWindows = 0,
              goal = std::string()]() mutable {
     constexpr int kWay = 150, kPresses = 150, kRest = 110, kWindows = 240;
-    if (frames == 0) goal = playing() ? AnyThing(chance, 12) : "";
+    if (frames == 0) goal = isPlaying() ? AnyThing(chance, 12) : "";
     const int frame = std::exchange(frames, (frames + 1) % (kWay + kPresses + kRest));
     if (m_gamepad && frame == kWay && chance() % 6 == 0) m_gamepad->Unplug();  // it falls asleep
     if (m_gamepad && frame == kWay + kPresses / 2) m_gamepad->Plug();
-    const bool hasControl = playing() && App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0;
+    const bool hasControl = isPlaying() && App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0;
     framesInWindows = hasControl ? 0 : framesInWindows + 1;
     if (framesInWindows > kWindows) Pulse(chance() % 6 ? Cancel : Submit);  // has been in windows for too long
     else if (App::onUI() == OnUIType::OnShop) return trade();

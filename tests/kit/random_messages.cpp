@@ -145,7 +145,8 @@ RandomMessages::Message RandomMessages::GameEvent() {
 #include "net/gate_table.h"
   };
   auto maySend = [this](TQEventType type) {
-    return isMaster ? game::RouteOf(type) != game::Route::A2M : game::SenderOf(type) != game::Sender::MasterOnly;
+    return isMaster ? game::RouteOf(type) != game::Route::A2M
+                    : game::AllowedSenderOf(type) != game::AllowedSender::MasterOnly;
   };
   TQEventType type{};
   for (int tries = 0; tries < 300; ++tries) {

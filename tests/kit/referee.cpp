@@ -53,18 +53,18 @@ const rpg::ui::HudWindow* TopWindow() {
 }
 
 bool HasWindow(const Player* player) {
-  return player->playing() &&
+  return player->isPlaying() &&
          player->Do([] { return App::onUI() != OnUIType::None && App::onUI() != OnUIType::OnDialog; });
 }
 
 bool CanWalk(const Player* player) {
-  return player->playing() && player->hero().alive() &&
+  return player->isPlaying() && player->hero().alive() &&
          player->Do([] { return App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0; });
 }
 
 bool IsOnGround(rt::Vec3 point, float within, std::uint32_t areas) {
   rt::NavHit hit;
-  return rt::Navigation::Sample(point, within, areas, hit);
+  return rt::Navigation::FindGround(point, within, areas, hit);
 }
 
 // By what he can strike down, such as a friend's barricade. The navigation mesh has a hole around that.
@@ -79,7 +79,7 @@ bool IsHemmedIn(const Player& player) {
 bool CarriesHisWayOut(Player& player) {
   constexpr float kRun = 0.7f, kAnswer = 0.5f, kOut = 1;  // seconds, seconds, metres
   auto figure = [&] { return GameItemObject::GetByLOID<rpg::gameobject::Hero>(player.heroID()); };
-  auto carries = [&] { return figure() && figure()->carrying(); };
+  auto carries = [&] { return figure() && figure()->isCarrying(); };
   auto isOfferedToCarry = [&] {
     return figure() && dynamic_cast<rpg::gameobject::HIO_CarriedItem*>(figure()->parts().interactions.current());
   };
@@ -94,7 +94,7 @@ bool CarriesHisWayOut(Player& player) {
     if (player.Do(carries)) press();
     player.Run(direction, kRun);
     if (player.Do(isOfferedToCarry)) press(), player.Run(direction, kRun);
-    if (!player.playing()) return true;
+    if (!player.isPlaying()) return true;
     if (Distance(start, player.position()) > kOut) return hasMovedAnything;
   }
   return false;
@@ -129,9 +129,9 @@ void Referee::Look(const std::vector<Player*>& party) {
   // KeepComparing has reported the difference already
   if (FaultsSoFar() > m_faults) Report(master, "two of them don't see the same");
   for (const Player* player : party)
-    if (player->playing()) player->Do([&] { LookAt(*player, master); });
-    else if (player->Do(&App::loadingShown)) Wonder(*player, "waits for a place to load", 60);
-  if (m_frames % kFramesBetweenGlances == 0 && master.playing()) {
+    if (player->isPlaying()) player->Do([&] { LookAt(*player, master); });
+    else if (player->Do(&App::isLoadingShown)) Wonder(*player, "waits for a place to load", 60);
+  if (m_frames % kFramesBetweenGlances == 0 && master.isPlaying()) {
     master.Do([&] { LookAround(master); });
     LookAtTheTasks();
   }
@@ -150,16 +150,16 @@ void Referee::LookAt(const Player& player, const Player& master) {
   LookAtItsPlace(player);
   const rpg::gameobject::HeroParts& parts = figure->parts();
   const State state = figure->state();
-  if (player.handsOff() > 1 && parts.In(State::Move) && parts.movement.steered())
+  if (player.handsOff() > 1 && parts.IsIn(State::Move) && parts.movement.isSteered())
     Wonder(player, "runs by himself", 0.5f);
-  if (!parts.In(State::Idle, State::Move, State::PushPull, State::Taken, State::Dead))
+  if (!parts.IsIn(State::Idle, State::Move, State::PushPull, State::Taken, State::Dead))
     Wonder(player, "doesn't get out of the state " + rt::EnumName(state), 20);
   const Player& judge = App::isMaster() ? player : master;
-  if (!judge.playing()) return;  // the host has left
+  if (!judge.isPlaying()) return;  // the host has left
   const bool holds = judge.Do([&] { return App::game()->IsInHand(player.heroID()); });
-  if (holds && !figure->carrying() && !parts.In(State::PushPull, State::Taken, State::Action))
+  if (holds && !figure->isCarrying() && !parts.IsIn(State::PushPull, State::Taken, State::Action))
     Wonder(player, "has empty hands that count as full", 3);
-  if (!holds && figure->carrying()) Wonder(player, "has full hands that count as empty", 3);
+  if (!holds && figure->isCarrying()) Wonder(player, "has full hands that count as empty", 3);
 }
 
 void Referee::LookAtItsPlace(const Player& player) {
@@ -182,7 +182,7 @@ void Referee::LookAtTheTasks() {
   if (!m_party.front()->Do(isAsked)) return;
   std::set<const Machine*> seen;  // a couch has one list of tasks
   for (const Player* player : m_party)
-    if (player->playing() && seen.insert(&player->machine()).second)
+    if (player->isPlaying() && seen.insert(&player->machine()).second)
       player->Do([&] {
         const rt::World& world = rt::World::current();
         const auto huds = world.All<rpg::ui::HUD>();
@@ -263,7 +263,7 @@ void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
     for (int frames = 0; frames < 20; ++frames) {
       first.Wait(PlayTest::kFrame);
       for (auto& [player, start, way] : walks)
-        if (player->playing()) way = std::max(way, Distance(start, player->position()));
+        if (player->isPlaying()) way = std::max(way, Distance(start, player->position()));
     }
   }
   for (auto& [player, start, way] : walks) {

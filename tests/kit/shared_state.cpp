@@ -225,7 +225,7 @@ void KeepComparing(Player& master, Player& guest) {
   auto look = [&, frames = 0, looks = std::map<std::string, int>()]() mutable {
     if (++frames % kFramesBetweenComparisons) return;
     auto before = std::exchange(looks, {});
-    if (guest.cutOff || !master.playing() || !guest.playing() || master.locationID() != guest.locationID()) return;
+    if (guest.cutOff || !master.isPlaying() || !guest.isPlaying() || master.locationID() != guest.locationID()) return;
     if (rt::Clock::current().timeScale == 0) return;  // a talk holds everything still, also what was catching up
     for (const std::string& line : Differences(master, guest))
       if ((looks[line] = before[line] + 1) == kLooksToCatchUp)

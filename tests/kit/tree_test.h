@@ -51,7 +51,7 @@ class TreeTest : public PeerTest {
   template <class T>
   T Get(std::string_view variable) const {
     auto slot = tree->Find<rt::tree::Shared<T>>(variable);
-    EXPECT_TRUE(slot.bound()) << variable;
+    EXPECT_TRUE(slot.isBound()) << variable;
     return *slot;
   }
 

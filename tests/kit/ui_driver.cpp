@@ -87,7 +87,7 @@ std::string UiDriver::Dump() {
   for (const Rect* rect : Visible()) {
     const auto& parts = rect->parts();
     std::string says = parts.text && !parts.text->text().empty() ? " \"" + parts.text->text() + "\"" : "";
-    if (parts.control) says += " " + parts.control->type().name + (parts.control->usable() ? "" : " disabled");
+    if (parts.control) says += " " + parts.control->type().name + (parts.control->canBeUsed() ? "" : " disabled");
     if (auto* toggle = rect->Get<Toggle>(); toggle && toggle->on()) says += " on";
     if (Focus::selected() == &rect->object()) says += " selected";
     if (!says.empty()) lines += rect->object().path() + says + "\n";
@@ -109,7 +109,7 @@ AssertionResult UiDriver::Aim(std::string_view path, Vec2& pixel, bool mustBeUsa
   SceneObject& object = *found.front();
   Rect& rect = *object.Get<Rect>();
   Control* control = object.GetInParents<Control>();
-  if (mustBeUsable && control && !control->usable()) return AssertionFailure() << path << " is disabled";
+  if (mustBeUsable && control && !control->canBeUsed()) return AssertionFailure() << path << " is disabled";
   for (SceneObject* above = object.parent(); above; above = above->parent())
     if (auto* list = above->Get<ScrollView>()) list->Reveal(rect);
   pixel = rect.ToScreen({});
@@ -171,7 +171,7 @@ AssertionResult UiDriver::Drag(std::string_view from, std::string_view to) {
 
 AssertionResult UiDriver::Type(std::string_view path, std::string_view text) {
   if (AssertionResult pressed = Press(path); !pressed) return pressed;
-  if (!Focus::typing()) return AssertionFailure() << path << " is no text field";
+  if (!Focus::isTyping()) return AssertionFailure() << path << " is no text field";
   Focus::Edit(EditKey::SelectAll);
   Focus::Edit(EditKey::Delete);
   if (!m_frame) Focus::Type(text);

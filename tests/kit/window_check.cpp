@@ -53,11 +53,12 @@ void CheckMoves(SceneObject& modal, Faults& faults) {
   for (Group* inner : modal.GetAllInChildren<Group>(false))
     if (inner->_Modal && &inner->object() != &modal) return;  // nobody moves here while that is open
   std::vector<Control*> all = modal.GetAllInChildren<Control>(false);
-  std::erase_if(all, [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
+  std::erase_if(all,
+                [](Control* control) { return !control->canBeUsed() || control->_Links.mode == Links::Mode::None; });
   std::map<Control*, std::vector<Control*>> next;
   for (Control* control : modal.GetAllInChildren<Control>(false))
     for (Side side : {Side::Up, Side::Down, Side::Left, Side::Right})
-      if (!control->UsesMove(side)) next[control].push_back(control->Neighbour(side));
+      if (!control->UsesMove(side)) next[control].push_back(control->FindNeighbour(side));
   for (Control* start : all) {
     std::vector<Control*> reached{start};
     for (std::size_t i = 0; i < reached.size(); ++i)

@@ -48,7 +48,7 @@ TEST_F(ActionsTest, ActionsCreateItemsAndSendEvents) {
   ClientEvents::Subscribe("test", {"ring"});
   Lines rings;
   ClientEvents::PopEvents("test", "ring",
-                          [&](const rt::Value& data) { rings.push_back(data.Or(std::string("none"))); });
+                          [&](const rt::Value& data) { rings.push_back(data.GetOr(std::string("none"))); });
   EXPECT_EQ(rings, (Lines{"one", "none"}));
   Frames(2);
   EXPECT_EQ(machine().Heard(TQEventType::M2M_QuestEvent), 1);

@@ -132,14 +132,14 @@ TEST_F(LevelTest, TargetSignMarksCreaturesButNotObjects) {
 
 TEST_F(LevelTest, LevelMusicResumesAfterScriptMusic) {
   Play(Place(R"("rows": ["@"], "level": {"rpg.Level": {"_OverridenGameMusic": "Music/map"}})"));
-  auto playing = [] { return MusicManager::GetLastStartedPlayingClip()->path(); };
-  EXPECT_EQ(playing(), "Music/map");
+  auto currentTrack = [] { return MusicManager::GetLastStartedPlayingClip()->path(); };
+  EXPECT_EQ(currentTrack(), "Music/map");
   const std::pair<const char*, const char*> requests[] = {
       {"Music/menu", "Music/menu"}, {"../content/Music/camp", "Music/menu"}, {"#default", "Music/map"}};
   for (auto [asked, heard] : requests) {
     TQEvents::SendM2A_PlayMusic("quest", asked);
     Wait(1.5f);
-    EXPECT_EQ(playing(), heard);
+    EXPECT_EQ(currentTrack(), heard);
     EXPECT_EQ(TakeErrors().empty(), asked[0] != '.');
   }
 }

@@ -42,7 +42,7 @@ rt::Vec2 LevelTest::PixelOf(Vec3 point) {
 
 bool LevelTest::IsGround(Vec3 point) {
   rt::NavHit hit;
-  return rt::Navigation::Sample(point, 0.45f, rt::kAllNavAreas, hit);
+  return rt::Navigation::FindGround(point, 0.45f, rt::kAllNavAreas, hit);
 }
 
 rt::SceneObject& LevelTest::Make(std::string_view json, Vec3 at) {

@@ -210,11 +210,11 @@ TEST_F(LevelTest, GameSurvivesMinuteOfRandomPressesInForest) {
   float walked = 0;
   for (int second = 0; second < 60; ++second) {
     UntilShown();  // it may fall, or leave
-    if (!player.playing()) break;
+    if (!player.isPlaying()) break;
     const Vec3 from = player.position();
     player.hero().SetHealth(1000);
     Wait(1);
-    if (player.playing()) walked += std::min(rt::Distance(from, player.position()), 5.0f);
+    if (player.isPlaying()) walked += std::min(rt::Distance(from, player.position()), 5.0f);
   }
   EXPECT_GT(walked, 15);
 }

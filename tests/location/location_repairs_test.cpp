@@ -106,8 +106,9 @@ TEST_F(LocationRepairTest, TriggerZonesForgetCreaturesAndMissingObjects) {
     return "'deletedObjects':['tree'],'objects':{'zone':{'b':{<Interactable_Trigger>,'triggerObjects':{" + visitors +
            "}}},'coin':{'iid':'hp_barrel','rt':true},'late':{'iid':'enemy_rat','rt':true}}";
   };
-  EXPECT_EQ(Repaired(EmptyTriggerZones, zone("'rat':'r','box':'b','late':'r','tree':'t','burnt':'b','coin':'c'")),
-            Json("{" + zone("'box':'b','coin':'c'") + "}"));
+  EXPECT_EQ(
+      Repaired(RemoveVisitorsFromTriggers, zone("'rat':'r','box':'b','late':'r','tree':'t','burnt':'b','coin':'c'")),
+      Json("{" + zone("'box':'b','coin':'c'") + "}"));
 }
 
 TEST_F(LocationRepairTest, ConfiguredShareOfTreesAndRocksRegrows) {

@@ -40,7 +40,7 @@ class MenuTour : public MenuTest, public testing::WithParamInterface<Hands> {
     const App::Settings& all = App::settings();
     const rt::Display& display = rt::Graphics::display();
     std::vector<float> values{rpg::Sound::musicVolume(),          rpg::Sound::soundVolume(),
-                              rpg::GameInput::GetLowerDeadZone(), float(display.frameCap),
+                              rpg::GameInput::GetLowerDeadZone(), float(display.maxFrameRate),
                               float(all.graphics.width),          float(all.graphics.antiAliasingMode)};
     for (float& value : values) value = std::round(value * 100);
     for (bool on : {all.graphics.effects, all.graphics.colorGrading, display.lowQuality, all.graphics.fullscreen,
@@ -70,7 +70,7 @@ TEST_P(MenuTour, PlayerCanCreateHeroChangeOptionsAndDeleteSave) {
   player.machine().Picture("intro");
   player.Press("_SkipButton");
   player.Until(
-      "the Ditch to load", [&] { return player.playing(); }, 60);
+      "the Ditch to load", [&] { return player.isPlaying(); }, 60);
   EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);
   EXPECT_EQ(player.hero().customisation, (rpg::gameitem::Hero::Customisation{.hair = 2, .body = 1}));
 
@@ -112,13 +112,13 @@ TEST_P(MenuTour, PlayerCanCreateHeroChangeOptionsAndDeleteSave) {
   player.Until("the main menu", App::isInMainMenu);
   UntilShown();
   player.Press("_ButtonExit");
-  EXPECT_TRUE(rt::World::current().quitting());
+  EXPECT_TRUE(rt::World::current().isQuitting());
 
   Restart(player.machine());
   EXPECT_EQ(Options(), changed);
   player.Press("_Single/Slot0");
   player.Until(
-      "the saved game to load", [&] { return player.playing(); }, 60);
+      "the saved game to load", [&] { return player.isPlaying(); }, 60);
   EXPECT_EQ(player.hero().customisation.hair, 2);
   EXPECT_TRUE(player.hero().weapon());
   EXPECT_EQ(player.locationID(), "level_camp");

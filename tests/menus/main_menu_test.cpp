@@ -130,7 +130,7 @@ TEST_F(MenuTest, EachArenaButtonStartsItsArenaWithoutSaving) {
                                {"_HalloweenEvent/_ButtonPlay", "level_survival_halloween"}}) {
     player.Press(button);
     player.Press("Done");
-    player.Until(arena, [&] { return player.playing(); });
+    player.Until(arena, [&] { return player.isPlaying(); });
     EXPECT_EQ(player.locationID(), arena);
     player.Wait(1);
     player.Listen();

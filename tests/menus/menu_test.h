@@ -25,7 +25,7 @@ class MenuTest : public kit::PlayTest {
     App::SaveHero(hero.get(), slot.get(), false);
     App::GameSaveInfo info = *App::GetSaveInfo(index);
     auto time = std::chrono::sys_days(std::chrono::year(2026) / 3 / 1) + std::chrono::minutes(minute);
-    info.timeTics = (time - App::GameSaveInfo::kFirstDay).count();
+    info.timeTics = (time - App::GameSaveInfo::kTickEpoch).count();
     info.heroLevel = level;
     slot->Save(App::SAVE_INFO_SUBPATH, info);
   }

@@ -153,7 +153,7 @@ TEST_F(PauseTest, TravelButtonsLeadToVisitedHubs) {
     player.Tap(ControlType::Pause);
     player.Press(button);
     UntilShown();
-    EXPECT_TRUE(player.playing() && player.locationID() == hub) << hub;
+    EXPECT_TRUE(player.isPlaying() && player.locationID() == hub) << hub;
   }
 }
 

@@ -104,7 +104,7 @@ TEST_F(ModelTest, PotionsDrunkAgainstBossReturnAfterDeath) {
   auto fall = [&](bool boss, const char* wakeAt, bool dies = true, bool continues = false) {
     auto meet = [&] { location().GetGameItem<rpg::gameitem::Enemy>("wolf")->SetIsBoss(boss); };
     meet();
-    for (int sip = 0; sip < 2; ++sip) game().NotePotion("ann", "item_potion_heal");
+    for (int sip = 0; sip < 2; ++sip) game().RecordPotionUsedAtBoss("ann", "item_potion_heal");
     if (continues) SaveAndRestart(), meet();
     if (dies) hero().SetHealth(0);
     Travel(wakeAt);

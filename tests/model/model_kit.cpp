@@ -198,9 +198,9 @@ void ModelTest::Start(std::shared_ptr<Game> made) {
       .spawnData = vald::FromJSON<SpawnsData>(kSpawns),
       .locationProvider =
           std::make_shared<DataReader>(std::make_shared<Locations>(), std::make_shared<DataSerializer_Json>()),
-      .locationStateProvider = saves().GetSubprovider("locations", Appending(".locationstate")),
+      .locationStateProvider = saves().GetSubprovider("locations", MakeEndingAppender(".locationstate")),
       .questProvider = quests,
-      .questStateProvider = saves().GetSubprovider("locations", Appending(".queststate")),
+      .questStateProvider = saves().GetSubprovider("locations", MakeEndingAppender(".queststate")),
       .getItemAmount = getItemAmount,
       .onTakenToHand = [this](auto heroID, auto loid) { takenToHand.push_back(fmt::format("{} {}", heroID, loid)); },
       .getIDFromAlias = [](std::string_view alias) { return "npc_" + std::string(alias); },

@@ -46,7 +46,7 @@ TEST_F(NavAgents, WalkAroundWallAtTheirSpeedAtAnyFrameRate) {
     SCOPED_TRACE(seconds);
     NavAgent& agent = Walker({-5, 0, 0}, {5, 0, 0});
     agent._Speed = 5;
-    EXPECT_TRUE(agent.pathPending());
+    EXPECT_TRUE(agent.isPathPending());
     EXPECT_GT(agent.remainingDistance(), 100) << "nobody may take it for arrived";
     float time = 0;
     for (; time < 10 && agent.remainingDistance() > 0.01f; time += seconds) {
@@ -58,7 +58,7 @@ TEST_F(NavAgents, WalkAroundWallAtTheirSpeedAtAnyFrameRate) {
     EXPECT_NEAR(time, 15.3f / 5 + 0.15f, 0.2f + 2 * seconds);
     Step(10, seconds);
     EXPECT_TRUE(Near(At(agent), {5, 0, 0}));
-    EXPECT_LT(rt::Angle(agent.transform().forward(), {1, 0, -1.2f}), 10);
+    EXPECT_LT(rt::DegreesBetween(agent.transform().forward(), {1, 0, -1.2f}), 10);
     EXPECT_TRUE(Near(agent.velocity(), {}));
     EXPECT_TRUE(agent.hasPath());
     rt::World::current().DestroyImmediate(&agent.object());
@@ -92,7 +92,7 @@ TEST_F(NavAgents, ArriveOnClutteredHillyGroundWithoutJumping) {
         float left = agent.remainingDistance();
         Step(1, seconds);
         ASSERT_LT(time, allowed);
-        ASSERT_LT(rt::Flat(At(agent) - before).Length(), agent._Speed * seconds * 2);
+        ASSERT_LT(rt::WithoutHeight(At(agent) - before).Length(), agent._Speed * seconds * 2);
         ASSERT_LT(agent.remainingDistance(), left + 1.5f);
       }
       ASSERT_TRUE(Near(At(agent), path.corners().back(), 0.3f));
@@ -119,7 +119,7 @@ TEST_F(NavAgents, UnreachableGoalGivesNoPathButPartialPathWorks) {
   Bake({Floor(), Wall(-15, 15)});
   NavAgent& agent = Walker({-5, 0, 0}, {5, 0, 0});
   Step();
-  EXPECT_FALSE(agent.pathPending());
+  EXPECT_FALSE(agent.isPathPending());
   EXPECT_FALSE(agent.hasPath());
   EXPECT_EQ(agent.remainingDistance(), 0);
   EXPECT_FALSE(agent.SetDestination({-20, 0, 0}));
@@ -299,7 +299,7 @@ TEST_F(NavAgents, FindNewPathAfterNavMeshIsRebaked) {
   detours.SetDestination({});
   Navigation::SetMesh(0, nullptr);
   Step();
-  EXPECT_FALSE(detours.onMesh() || detours.hasPath() || detours.pathPending());
+  EXPECT_FALSE(detours.isOnMesh() || detours.hasPath() || detours.isPathPending());
 }
 
 TEST_F(NavAgents, LargerPriorityNumberGivesWay) {
@@ -523,7 +523,7 @@ TEST_F(NavAgents, PathfindingAndWalkingAllocateNothing) {
 
   allocations = 0;
   rt::NavHit hit;
-  bool found = Navigation::Sample({20, 0, 0}, 25, rt::kAllNavAreas, hit) &&
+  bool found = Navigation::FindGround({20, 0, 0}, 25, rt::kAllNavAreas, hit) &&
                Navigation::FindPath({-14, 0, -14}, {14, 0, -14}, rt::kAllNavAreas, path) && agent.SetPath(path);
   Step(100);
   EXPECT_EQ(allocations, 0);

@@ -90,7 +90,7 @@ TEST_F(NavBake, OnlyFrontOfMeshIsWalkable) {
   for (const Case& c : cases) {
     Bake({{Shape::Mesh, {}, rt::Matrix4::Compose({3, 1, 3}, rt::Quat::Euler(c.turn), c.scale), kWalkable, c.mesh}});
     rt::NavHit hit;
-    EXPECT_EQ(Navigation::Sample({3, 1, 3}, 0.15f, rt::kAllNavAreas, hit), c.ground) << c.what;
+    EXPECT_EQ(Navigation::FindGround({3, 1, 3}, 0.15f, rt::kAllNavAreas, hit), c.ground) << c.what;
   }
   EXPECT_TRUE(log.errors().empty());
 }
@@ -100,7 +100,7 @@ TEST_F(NavBake, SteepSlopeStaysUnwalkableAboveFloor) {
     mesh.Bake({Source(Shape::Box, {}, {8, 4, 12}, kWalkable, {30, 0, 0}), Floor()}, {.slope = slope}, kLevel);
     Step();
     rt::NavHit hit;
-    EXPECT_EQ(Navigation::Sample({0, 2.3f, 0}, 1, rt::kAllNavAreas, hit), walkable) << slope;
+    EXPECT_EQ(Navigation::FindGround({0, 2.3f, 0}, 1, rt::kAllNavAreas, hit), walkable) << slope;
   }
 }
 
@@ -108,7 +108,7 @@ TEST_F(NavBake, NavMeshLiesAtFloorHeight) {
   for (float height : {0.0f, 0.33f, -7.01f, 12.049f}) {
     Bake({Source(Shape::Box, {0, height - 0.5f, 0}, {6, 1, 6})});
     rt::NavHit hit;
-    ASSERT_TRUE(Navigation::Sample({1, height, 1}, 0.1f, rt::kAllNavAreas, hit)) << height;
+    ASSERT_TRUE(Navigation::FindGround({1, height, 1}, 0.1f, rt::kAllNavAreas, hit)) << height;
     EXPECT_NEAR(hit.position.y, height, height == 0 ? 0.001f : 0.026f);
   }
 }
@@ -165,7 +165,7 @@ TEST_F(NavBake, TwoAgentSizesHaveTheirOwnNavMeshes) {
     Navigation::FindPath({-5, 0, 0}, {5, 0, 0}, rt::NavFilter{.agentType = agentType}, path);
     return path.status();
   };
-  EXPECT_FALSE(large->baking());
+  EXPECT_FALSE(large->isBaking());
   EXPECT_EQ(throughTheDoor(1), Status::Invalid) << "not live yet";
   Navigation::SetMesh(1, large.get());
   EXPECT_EQ(throughTheDoor(0), Status::Complete);
@@ -186,7 +186,7 @@ TEST_F(NavBake, OldNavMeshServesUntilNewOneIsReady) {
   EXPECT_FALSE(mesh.Bake({}, {}, kLevel));
   roof.reset();  // the worker has its own copy
   int frames = 0;
-  for (; mesh.baking(); ++frames) {
+  for (; mesh.isBaking(); ++frames) {
     ASSERT_EQ(MaskAt({}), 1u);
     ASSERT_EQ(MaskAt({0, 5, 0}), 0u);
     Step();
@@ -204,7 +204,7 @@ TEST_F(NavBake, CancelledBakeStopsEarlyAndChangesNothing) {
   auto start = std::chrono::steady_clock::now();
   ASSERT_TRUE(mesh.Bake(minutesOfWork, {.tileSize = 128}, wide));
   mesh.Cancel();
-  EXPECT_FALSE(mesh.baking());
+  EXPECT_FALSE(mesh.isBaking());
   std::make_unique<rt::NavMesh>()->Bake(minutesOfWork, {.tileSize = 128}, wide);
   Step();
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
@@ -225,7 +225,7 @@ TEST_F(NavBake, FailedBakeLogsOneLine) {
     log.Clear();
     mesh.Bake({}, settings, bounds);
     Step();
-    EXPECT_FALSE(mesh.baking());
+    EXPECT_FALSE(mesh.isBaking());
     EXPECT_EQ(log.errors().size(), 1u);
     EXPECT_EQ(MaskAt({}), 1u) << "the old ground stays";
   }

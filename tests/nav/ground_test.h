@@ -50,13 +50,13 @@ class GroundTest : public kit::PeerTest {
   void Bake(const Sources& sources, const rt::Bounds& bounds = kLevel) {
     ASSERT_TRUE(mesh.Bake(sources, settings, bounds));
     Step();
-    ASSERT_FALSE(mesh.baking());
+    ASSERT_FALSE(mesh.isBaking());
   }
 
   // The area mask under somebody's feet, 0 where there is no ground.
   static std::uint32_t MaskAt(Vec3 point) {
     rt::NavHit hit;
-    Navigation::Sample(point, 0.1f, rt::kAllNavAreas, hit);
+    Navigation::FindGround(point, 0.1f, rt::kAllNavAreas, hit);
     return hit.areaMask;
   }
 

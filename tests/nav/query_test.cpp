@@ -31,7 +31,7 @@ TEST_F(NavQuery, NearestPointIsWithinRadiusAndReportsItsArea) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     rt::NavHit hit{.areaMask = 77};
-    EXPECT_EQ(Navigation::Sample(c.point, c.radius, c.mask, hit), c.found != 0);
+    EXPECT_EQ(Navigation::FindGround(c.point, c.radius, c.mask, hit), c.found != 0);
     EXPECT_EQ(hit.areaMask, c.found);
     if (!c.found) continue;
     EXPECT_TRUE(Near(hit.position, c.at, 0.35f));

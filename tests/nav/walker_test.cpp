@@ -163,7 +163,7 @@ TEST_F(Walkers, FindTheirNavAreaWhenPressedAgainstWalls) {
       Bake(sources, {{}, {8, 5, 8}});
       Walk(rt::Quat::AxisAngle(rt::kUp, turn) * Vec3{3, 0, 0}, 50);
       rt::NavHit hit;
-      EXPECT_TRUE(Navigation::Sample(at(), 0.15f, rt::kAllNavAreas, hit)) << turn << " degrees, " << shift;
+      EXPECT_TRUE(Navigation::FindGround(at(), 0.15f, rt::kAllNavAreas, hit)) << turn << " degrees, " << shift;
     }
 }
 
@@ -184,7 +184,7 @@ TEST_F(Walkers, NearestNavMeshPointLiesInRequestedArea) {
   for (int degrees = 0; degrees < 360; degrees += 10) {
     rt::NavHit hit;
     ASSERT_TRUE(
-        Navigation::Sample(rt::Quat::AxisAngle(rt::kUp, float(degrees)) * rt::kForward, 5, Bit(kWalkable), hit));
+        Navigation::FindGround(rt::Quat::AxisAngle(rt::kUp, float(degrees)) * rt::kForward, 5, Bit(kWalkable), hit));
     EXPECT_EQ(MaskAt(hit.position), Bit(kWalkable)) << degrees;
   }
 }

@@ -50,7 +50,7 @@ class BadNetwork : public Network {
     bool hasLinks() const override { return inner->hasLinks(); }
     std::string host(Link link) const override { return inner->host(link); }
     int ping(Link) const override { return 0; }
-    int resent() const override { return 0; }
+    int resentPacketCount() const override { return 0; }
     double now() const override { return inner->now(); }
     std::uint16_t port() const override { return 0; }
     void OnOpened(Link link) override { client->OnOpened(link); }

@@ -41,7 +41,7 @@ TEST(RelayProtocol, WireFormatNeverChanges) {
   Request read = *DecodeRequest(bytes);
   for (auto& [key, value] : properties) EXPECT_EQ(std::get<RoomChanges>(read).properties[key], value);
   for (std::size_t size = 0; size < bytes.size(); ++size) EXPECT_FALSE(DecodeRequest({bytes.data(), size})) << size;
-  EXPECT_EQ(kit::Hex(Forger::Encoded(Raise{7, Group::All, {258}, content})), "09 07 01 01 02 01 00 00 AB");
+  EXPECT_EQ(kit::Hex(Forger::Encoded(EventRequest{7, Group::All, {258}, content})), "09 07 01 01 02 01 00 00 AB");
 
   for (const char* wrong : {"", ":1", "host:", "host:65536", "host:1x"}) EXPECT_FALSE(Address::Parse(wrong)) << wrong;
   EXPECT_EQ(Address::Parse("host:80")->port, 80);
@@ -75,9 +75,10 @@ class RelayTest : public kit::PeerTest {
 TEST_F(RelayTest, OnlyHostManagesRoomAndNobodyImpersonatesOthers) {
   Forger forger(*network.AddMachine(), 1);
   Bytes content = Numbered(5);
-  for (Request request : {Request(Hello()), Request(Raise{.content = content}), Request(JoinRoom{"room"}),
-                          Request(ClosePlayer{2}), Request(CloseRoom()), Request(RoomChanges{{{"key", 2}}}),
-                          Request(SetPlayer{"Mallory"}), Request(Raise{.targetActors = {2, 2, 9}, .content = content})})
+  for (Request request :
+       {Request(Hello()), Request(EventRequest{.content = content}), Request(JoinRoom{"room"}), Request(ClosePlayer{2}),
+        Request(CloseRoom()), Request(RoomChanges{{{"key", 2}}}), Request(SetPlayer{"Mallory"}),
+        Request(EventRequest{.targetActors = {2, 2, 9}, .content = content})})
     forger.Ask(request);
   Pass(0.1);
   EXPECT_FALSE(guest.end);
@@ -166,7 +167,7 @@ TEST_F(RelayTest, ManyBriefVisitorsNeitherFloodHostNorBlockFriend) {
   const Bytes piece(1 << 10), hero(7 << 10);
   for (Forger& stranger : strangers) {
     stranger.Ask(JoinRoom{"room"});
-    for (int i = 0; i < 500; ++i) stranger.Ask(Raise{.group = Group::MasterClient, .content = piece});
+    for (int i = 0; i < 500; ++i) stranger.Ask(EventRequest{.group = Group::MasterClient, .content = piece});
     stranger.Ask(LeaveRoom());
     Pass(0.02);
   }
@@ -440,9 +441,9 @@ TEST_F(RelayTest, TrafficPerAddressIsLimitedButHonestPlayersStay) {
   const Bytes content(60'000);
   const std::vector<std::int32_t> everybody{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16};
   const std::tuple<const char*, int, std::vector<Request>> floods[] = {
-      {"long events", 6, {Raise{.content = content}}},
-      {"long events to each by name", 6, {Raise{.targetActors = everybody, .content = content}}},
-      {"short events", 100, {Raise{.content = {content.data(), 100}}}},
+      {"long events", 6, {EventRequest{.content = content}}},
+      {"long events to each by name", 6, {EventRequest{.targetActors = everybody, .content = content}}},
+      {"short events", 100, {EventRequest{.content = {content.data(), 100}}}},
       {"coming and going", 2, {LeaveRoom(), JoinRoom()}},
   };
   for (auto& [what, times, requests] : floods) {
@@ -673,7 +674,7 @@ TEST_F(SocketTest, FourMegabytesArriveDespiteTwentyPercentLoss) {
   for (const Bytes& bytes : sent) pair.master.client.RaiseEvent(1, bytes, Group::Others);
   ASSERT_TRUE(pair.Until([&] { return pair.guest.events.size() == 3; }, 60));
   for (std::size_t i = 0; i < 3; ++i) EXPECT_TRUE(pair.guest.events[i].content == sent[i]) << i;
-  EXPECT_GT(pair.master.client.resent(), 300);
+  EXPECT_GT(pair.master.client.resentPacketCount(), 300);
 }
 
 TEST_F(SocketTest, EventsSentJustBeforeDisconnectArrive) {

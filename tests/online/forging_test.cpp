@@ -362,7 +362,7 @@ void ForgedEvents::Flood(Player& flooder) {
     EXPECT_LT(memory, 64u << 20);
   }
   TakeErrors();
-  EXPECT_TRUE(party[0]->playing() && party[1]->playing());
+  EXPECT_TRUE(party[0]->isPlaying() && party[1]->isPlaying());
   EXPECT_LE(Drops(), mostLying);
   App::SaveGame();  // without an error
 }
@@ -407,7 +407,7 @@ TEST_F(HostileHost, HostCannotSendGuestToMenuOrEmptyScene) {
     App::server().SendEvent(LoadScene, scene, Group::Others);
     App::server().SendEvent(LoadLevel, Payload({scene, "", ""}), Group::Others);
     Wait(0.5f);
-    EXPECT_TRUE(party[1]->playing()) << scene;
+    EXPECT_TRUE(party[1]->isPlaying()) << scene;
     EXPECT_EQ(party[1]->locationID(), kPlace);
   }
   EXPECT_EQ(TakeErrors().size(), 8u);

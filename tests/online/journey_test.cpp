@@ -77,7 +77,7 @@ class Journey : public OnlineTest {
     std::string verb = order.substr(0, order.find(' ')), what = order.substr(std::min(verb.size() + 1, order.size()));
     if (verb == "hero") return player.heroID();
     if (verb == "has") return std::to_string(player.Has(what));
-    if (verb == "where") return player.onMap() ? "map" : player.playing() ? player.locationID() : "";
+    if (verb == "where") return player.onMap() ? "map" : player.isPlaying() ? player.locationID() : "";
     if (verb == "state") return fmt::format("{}", fmt::join(SharedState(), "\n"));
     if (verb == "progress") return Progress();
 

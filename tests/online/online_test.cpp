@@ -65,7 +65,7 @@ std::string OnlineTest::EngineYard() {
 }
 
 void OnlineTest::UntilPlaying(Player& player) {
-  Until("the player to join", [&] { return player.playing(); });
+  Until("the player to join", [&] { return player.isPlaying(); });
 }
 
 Stranger OnlineTest::Come() {

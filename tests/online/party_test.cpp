@@ -48,7 +48,7 @@ TEST_P(SharedGame, FourPlayersJoinWalkAndTravelInSync) {
 
   App::LoadLevel(std::string(kCave));
   Until("all in the cave", [&] {
-    return std::ranges::all_of(party, [](Player* it) { return it->playing() && it->locationID() == kCave; });
+    return std::ranges::all_of(party, [](Player* it) { return it->isPlaying() && it->locationID() == kCave; });
   });
   ExpectAllAlike(party);
   for (Player* player : party) EXPECT_LT(rt::Distance(player->position(), party[0]->position()), 1.5f);
@@ -101,7 +101,7 @@ TEST_P(SharedGame, GameMatchesForPlayerWhoJoinsDuringFight) {
   // There are always wolves while it loads.
   Until("the player to join", [&] {
     if (party[0]->Nearest("enemy_wolf").empty()) letLoose(2);
-    return party[3]->playing();
+    return party[3]->isPlaying();
   });
   party[3]->Follow(*party[0]);
   Until(
@@ -129,7 +129,7 @@ TEST_P(SharedGame, LateGuestKnowsDamageAndExploredMap) {
   for (int i = 0; i < 30; ++i) strike();
   party.push_back(&Join());
   const game::Position corner(party[0]->PlaceOf("lever") + rt::Vec3{8, 0, -8});
-  while (!party[2]->playing()) {
+  while (!party[2]->isPlaying()) {
     strike();
     if (party[2]->Do([] { return App::game() && App::game()->onLocation(); }))  // it has its copy
       for (Player* player : {party[0], party[1]}) player->Do([&] { App::game()->fogOfWar()->AddPosition(corner); });
@@ -259,7 +259,7 @@ TEST_F(OnlineTest, EndingIsShownToAllIncludingLateGuests) {
   UntilShown();
   party.push_back(&Join());
   for (Player* player : party)
-    player->Until("the ending", [] { return App::state() == App::State::NonGameScene && !App::loadingShown(); });
+    player->Until("the ending", [] { return App::state() == App::State::NonGameScene && !App::isLoadingShown(); });
 
   App::LoadLevel(std::string(kPlace));
   for (Player* player : party) UntilPlaying(*player);
@@ -315,7 +315,7 @@ TEST_F(OnlineTest, DialogueEndsWhenItsPlayerLosesConnection) {
   Party party = PlayOnline(Yard(kChat), 2);
   party[1]->Use("npc_smith");
   Player& late = Join();
-  Until("the dialogue on the late guest's screen", [&] { return late.playing() && late.Sees("_NPCDialog"); });
+  Until("the dialogue on the late guest's screen", [&] { return late.isPlaying() && late.Sees("_NPCDialog"); });
 
   line(1).cut = true;
   Until(
@@ -409,7 +409,7 @@ TEST_F(OnlineTest, GuestWithDamagedLocationFileReturnsToMenu) {
   guest.Do([] { rt::Resources::AddFile("Locations/level_cave.plan.json", "{"); });
   App::LoadLevel(std::string(kCave));
   guest.Until("the main menu", &App::isInMainMenu);
-  Until("the host's game to go on", [] { return App::coop()->playerCount() == 1 && !App::loadingShown(); });
+  Until("the host's game to go on", [] { return App::coop()->playerCount() == 1 && !App::isLoadingShown(); });
   EXPECT_FALSE(TakeErrors().empty());
 }
 
@@ -420,8 +420,8 @@ TEST_F(OnlineTest, OthersContinueWhenOneDisconnectsWhileLoading) {
   Wait(0.5f);
   line(2).cut = true;
   Until(
-      "two in the cave", [&] { return party[0]->playing() && party[1]->playing() && App::coop()->playerCount() == 2; },
-      60);
+      "two in the cave",
+      [&] { return party[0]->isPlaying() && party[1]->isPlaying() && App::coop()->playerCount() == 2; }, 60);
   ExpectAllAlike({party[0], party[1]});
   party[2]->Until(
       "the message about the lost connection", [&] { return party[2]->Sees("_DisconnectedWindow/Veil"); }, 60);
@@ -435,7 +435,7 @@ TEST_F(OnlineTest, OthersTravelOnWhenOneDisconnectsOnMap) {
   UntilShown();
   line(2).cut = true;
   party[0]->Travel("level_woods");
-  Until("two in the woods", [&] { return party[1]->playing() && App::coop()->playerCount() == 2; });
+  Until("two in the woods", [&] { return party[1]->isPlaying() && App::coop()->playerCount() == 2; });
   ExpectAllAlike({party[0], party[1]});
   party[2]->Until("the message about the lost connection", [&] { return party[2]->Sees("_DisconnectedWindow/Ok"); });
   party[2]->Press("_DisconnectedWindow/Ok");
@@ -523,7 +523,7 @@ TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
         Rejoin(guest);
       }
       for (int i = 0; i < frames; ++i) {
-        if (host.playing()) TQEvents::SendM2A_Activate("box", true);
+        if (host.isPlaying()) TQEvents::SendM2A_Activate("box", true);
         Frames();
       }
       App::LoadMainMenu();
@@ -532,7 +532,7 @@ TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
       guest.Until("the main menu", &App::isInMainMenu);
       Wait(2);
       Rejoin(host);
-      host.Until("the host to load the location", [&] { return host.playing(); });
+      host.Until("the host to load the location", [&] { return host.isPlaying(); });
       Rejoin(guest);
       UntilPlaying(guest);
     }

@@ -133,7 +133,7 @@ TEST_F(PeersInSync, BossHealthMatchesWhenFriendJoinsAndLeaves) {
   };
   Wait(2);
   party.push_back(&Join());
-  while (!party[2]->playing()) strike();
+  while (!party[2]->isPlaying()) strike();
   for (int i = 0; i < 20; ++i) strike();
   Wait(1.5f);
   expectAlike("one has come");
@@ -220,7 +220,7 @@ TEST_F(PeersInSync, LateGuestSeesBrokenTrainAndFriendsPoses) {
   party.push_back(&late);
   for (Player* player : party)
     EXPECT_TRUE(
-        player->Do([] { return dynamic_cast<gameobject::Train*>(Object("train"))->_RepairingSound->playing(); }));
+        player->Do([] { return dynamic_cast<gameobject::Train*>(Object("train"))->_RepairingSound->isPlaying(); }));
 }
 
 TEST_F(PeersInSync, LateGuestSeesThingsWhereTheyCameToRest) {
@@ -325,7 +325,7 @@ TEST_F(PeersInSync, HitWhileLeavingDamagesNothingInNextLocation) {
   App::LoadLevel(place);
   for (int frame = 0; frame < 10; ++frame, Frames())
     for (Player* guest : {party[1], party[2]})
-      if (guest->playing()) strike(*guest);
+      if (guest->isPlaying()) strike(*guest);
   UntilShown();
   Wait(1);
   ExpectAllAlike(party);
@@ -357,7 +357,7 @@ TEST_F(PeersInSync, PlayerWhoLeftIsGoneForGuestStillLoading) {
   Close(party[1]->machine());
   Frames(5);
   App::LoadLevel(next);
-  late.Until("the next location to load", [&] { return late.playing() && late.locationID() == next; });
+  late.Until("the next location to load", [&] { return late.isPlaying() && late.locationID() == next; });
   Wait(1);
   EXPECT_FALSE(late.Do([&] { return Object(bob) != nullptr; }));
 }
@@ -562,7 +562,7 @@ TEST_F(PeersInSync, LateGuestSeesOpenDoorLootAndCarriedBarricade) {
   ExpectAllAlike(party);
   for (Player* player : party)
     EXPECT_TRUE(
-        player->Do([&] { return GameItemObject::GetByLOID<gameobject::Hero>(party[0]->heroID())->carrying(); }));
+        player->Do([&] { return GameItemObject::GetByLOID<gameobject::Hero>(party[0]->heroID())->isCarrying(); }));
   auto shut = [] { return Object("door")->object().Find("Bar")->activeSelf(); };
   EXPECT_FALSE(shut());
   EXPECT_FALSE(party[1]->Do(shut));

@@ -184,10 +184,10 @@ class RandomRogue : public OnlineTest {
         if (!App::game() || !App::game()->firstHero()) return;
         for (auto* own : WithHisThings(*App::game()->firstHero()))
           m_theirIDs[fmt::format("{}'s {}", kNames[i], own->itemID())] = own->instanceID();
-        if (m_honest[i]->playing()) places.push_back(m_honest[i]->position());
+        if (m_honest[i]->isPlaying()) places.push_back(m_honest[i]->position());
       });
     for (auto& [name, id] : m_theirIDs) ids.push_back({name, id});  // also of who isn't there
-    if (m_honest[0]->playing()) m_honest[0]->Do([&] { m_messages.LookAround(); });
+    if (m_honest[0]->isPlaying()) m_honest[0]->Do([&] { m_messages.LookAround(); });
   }
 
   // --- What the honest players do
@@ -202,7 +202,7 @@ class RandomRogue : public OnlineTest {
   }
   void UntilHere(Player& player) {
     player.Until(
-        "the player to be in the game", [&] { return player.playing() && player.hero().alive(); }, 30);
+        "the player to be in the game", [&] { return player.isPlaying() && player.hero().alive(); }, 30);
   }
   void GoHome(Player& player) {
     player.Do([] { App::SaveGame(), App::LoadMainMenu(); });
@@ -258,11 +258,11 @@ class RandomRogue : public OnlineTest {
     for (Player* player : m_honest)
       player->Until(
           "the player to arrive",
-          [&] { return App::isInMainMenu() || (player->playing() && player->locationID() == goal); }, 90);
+          [&] { return App::isInMainMenu() || (player->isPlaying() && player->locationID() == goal); }, 90);
   }
   void Deed(std::mt19937& chance) {
     for (Player* player : m_honest)
-      std::erase_if(m_laidDown, [&](const std::string& item) { return player->playing() && player->Has(item) > 0; });
+      std::erase_if(m_laidDown, [&](const std::string& item) { return player->isPlaying() && player->Has(item) > 0; });
     const std::size_t who = chance() % m_honest.size();
     Player &player = *m_honest[who], &friendly = *m_honest[(who + 1) % m_honest.size()];
     try {

@@ -34,7 +34,7 @@ TEST_F(Reconnecting, ReturnsHeroToHisOldPlaceEveryTime) {
     bob.Do([&] { CoopPass{"elsewhere", hero, "secret"}.Save(); });  // he has looked in at another friend's
     Rejoin(bob);
     Until(
-        "the player to return", [&] { return bob.playing(); }, 8);
+        "the player to return", [&] { return bob.isPlaying(); }, 8);
     EXPECT_EQ(bob.heroID(), hero);
     EXPECT_EQ(std::pair(CoopIDOf(bob), bob.Has("item_apple")), std::pair(1, 3));
     EXPECT_LT(rt::Distance(bob.position(), place), 1);
@@ -97,7 +97,7 @@ TEST_F(Reconnecting, PlacesHeroBesideHostIfPartyMovedOn) {
   Until("the guest to leave", [] { return App::coop()->playerCount() == 1; });
   for (std::string_view place : {kCave, std::string_view(yard)}) {
     App::LoadLevel(std::string(place));
-    Until("the host to arrive", [&] { return ann.playing() && ann.locationID() == place; });
+    Until("the host to arrive", [&] { return ann.isPlaying() && ann.locationID() == place; });
     UntilShown();
   }
   Rejoin(bob);

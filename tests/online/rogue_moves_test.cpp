@@ -228,7 +228,7 @@ TEST_F(RogueMoves, GuestCannotUseObjectsWhileHostLoadsLocation) {
   };
   App::LoadLevel(next);
   for (Player* player : party)
-    player->Until("the next location to load", [&] { return player->playing() && player->locationID() == next; });
+    player->Until("the next location to load", [&] { return player->isPlaying() && player->locationID() == next; });
   Wait(1);
   afterFrame = {};
   EXPECT_FALSE(App::game()->location()->GetBehavior<location::Interactable>("shut_off")->changed());
@@ -244,8 +244,9 @@ TEST_F(RogueMoves, GuestMovesOnlyWhatHeHolds) {
     const rt::Vec3 before = ShownAt(host, thing);
     const int viewID = ViewOf(thing)->id();
     const std::uint8_t request[] = {std::uint8_t(viewID), std::uint8_t(viewID >> 8)};
-    guest.Do(
-        [&] { App::server().relay().RaiseEvent(rt::net::Views::kRequest, request, {}, std::array{ActorOf(host)}); });
+    guest.Do([&] {
+      App::server().relay().RaiseEvent(rt::net::Views::kOwnershipRequest, request, {}, std::array{ActorOf(host)});
+    });
     for (int i = 0; i < 30; ++i) {
       guest.Do([&] { Object(thing)->transform().SetPosition(guest.position() + rt::Vec3{0, 0, 1}); });
       Frames();

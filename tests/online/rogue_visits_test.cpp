@@ -294,7 +294,7 @@ TEST_F(RogueVisits, GuestWhoseHeroWasDeletedCanLeave) {
     App::server().SendGameEvent(Group::Others, guest.heroID(), M2A_Resurrected, -1e9f);
     Wait(0.5f);
   }
-  EXPECT_FALSE(guest.playing());
+  EXPECT_FALSE(guest.isPlaying());
   GoHome(guest);
 }
 
@@ -326,7 +326,7 @@ TEST_F(RogueVisits, GuestTrappedInDialoguesCanLeave) {
   afterFrame = [&] {
     if (++frame % 3 != 0) return;
     for (Player* guest : {party[1], party[2], party[3]}) {
-      if (!guest->playing()) continue;
+      if (!guest->isPlaying()) continue;
       const Player& talker = guest == party[1] ? host : *guest;
       if (guest != party[2]) tell(*guest, M2A_DialogEnd, {});
       tell(*guest, M2A_DialogStart,
@@ -361,7 +361,7 @@ TEST_F(RogueVisits, GuestCanLeaveWhileHostKeepsChangingLocations) {
   };
   Wait(20);
   for (int tries = 0; tries < 2; ++tries)
-    guest.Until("the guest to be in a location", [&] { return guest.playing(); }), Wait(1);
+    guest.Until("the guest to be in a location", [&] { return guest.isPlaying(); }), Wait(1);
   GoHome(guest);
 }
 

@@ -168,7 +168,7 @@ TEST_F(NetViews, IdsWrapAroundAndSkipThoseInUse) {
   View &kept = master.Add(master.table->Allocate(), {}), &gone = master.Add(master.table->Allocate(), {});
   int freed = gone.id();
   gone.Detach();
-  for (int count = 2; count < ViewTable::kLastID; ++count) ASSERT_GT(master.table->Allocate(), freed);
+  for (int count = 2; count < ViewTable::kMaxViewID; ++count) ASSERT_GT(master.table->Allocate(), freed);
   EXPECT_EQ(master.table->Allocate(), freed);
   EXPECT_EQ(master.table->Allocate(), 0);
   EXPECT_TRUE(master.table->Has(kept.id()));

@@ -111,7 +111,7 @@ TEST_F(Waiting, GuestOfStuckHostIsToldAndCanLeave) {
     UntilRead(bob, "Loading/Word", "Waiting for Ann");
     bob.machine().Picture("waits");
     bob.Until(
-        "the location to load", [] { return !App::loadingShown(); }, 90);
+        "the location to load", [] { return !App::isLoadingShown(); }, 90);
     EXPECT_NEAR(vald::GameTime::realTime() - start, App::SceneParams::MAX_WAIT_FOR_MASTER, 5);
     if (place == kCave) break;
     afterFrame = {};

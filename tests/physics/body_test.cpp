@@ -43,7 +43,7 @@ TEST_F(Bodies, LandOnceRestAndSleep) {
       EXPECT_EQ(Heard(400), Texts{"it hits " + ground});
       EXPECT_NEAR(body.transform().position().y, c.restsAt, 0.005f);
       EXPECT_TRUE(Near(body.transform().position(), {kStart.x, c.restsAt, kStart.z}, 0.1f));
-      EXPECT_TRUE(body.sleeping());
+      EXPECT_TRUE(body.isSleeping());
     }
 }
 
@@ -77,7 +77,7 @@ TEST_F(Bodies, SleepingBodyWakesWhenItsSupportChanges) {
     auto& shelf = Box("shelf", {0, -0.5f, 0}, {3, 1, 3});
     RigidBody &lower = Falling(Box("lower", {0, 0.5f, 0})), &upper = Falling(Box("upper", {0.1f, 1.6f, 0}));
     Step(200);
-    ASSERT_TRUE(upper.sleeping());
+    ASSERT_TRUE(upper.isSleeping());
     ASSERT_TRUE(Near(upper.transform().position(), {0.1f, 1.5f, 0}, 0.01f));
     disturb(shelf, lower);
     Step(30);
@@ -203,7 +203,7 @@ TEST_F(Bodies, CrateSlidesOverSeamsUntilFrictionOrWallStopsIt) {
     Step(300);
     EXPECT_TRUE(Near(free.transform().position(), {1 + 100 / (2 * 0.6f * 9.81f), 0.2f, 2.2f}, 0.3f));
     EXPECT_TRUE(Near(stopped.transform().position(), {4.5f, 0.2f, 6}, 0.2f));
-    EXPECT_TRUE(free.sleeping() && stopped.sleeping());
+    EXPECT_TRUE(free.isSleeping() && stopped.isSleeping());
   }
 }
 
@@ -396,7 +396,7 @@ TEST_F(Joints, KinematicHolderDragsSleepingBodyAndReleasesIt) {
   joint._ConnectedBody = &load;
   Listen(load);
   EXPECT_EQ(Heard(150), Texts{});  // they overlap, but do not bump
-  ASSERT_TRUE(load.sleeping());
+  ASSERT_TRUE(load.isSleeping());
   holder.transform().SetPlace({0, 0, 1}, Quat::Euler(0, 60, 0));
   Step(150);
   EXPECT_TRUE(Near(load.transform().position(), holder.transform().ToWorld({0.5f, 0, 0}), 0.01f));

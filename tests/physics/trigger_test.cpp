@@ -62,12 +62,12 @@ TEST_F(Trigger, DetectsStaticKinematicSleepingAndOtherTriggers) {
   Listen(Zone("other", {0, 0, -3}));
   Model("rock", {0, 3, 0}, Part::Shape::Cone);
   Step(150);
-  ASSERT_TRUE(sleeper.sleeping());
+  ASSERT_TRUE(sleeper.isSleeping());
 
   Listen(Zone("zone", {}, 3));
   EXPECT_EQ(Heard(), (Texts{"door enter zone", "zone enter door", "zone enter creature", "zone enter sleeper",
                             "other enter zone", "zone enter other", "zone enter rock"}));
-  EXPECT_TRUE(sleeper.sleeping());
+  EXPECT_TRUE(sleeper.isSleeping());
 }
 
 TEST_F(Trigger, IgnoresOwnBodyButDetectsEachOtherCollider) {
@@ -152,13 +152,13 @@ TEST_F(Layers, CollisionTableIsSymmetricAndReportsUnknownNames) {
   EXPECT_EQ(LayerTable::CollisionMask(0), 0b010u);
   EXPECT_EQ(LayerTable::CollisionMask(1), 0b001u);
   EXPECT_EQ(LayerTable::CollisionMask(2), 0b100u);
-  EXPECT_FALSE(LayerTable::Meet(-1, 0) || LayerTable::Meet(0, 33));
+  EXPECT_FALSE(LayerTable::CanCollide(-1, 0) || LayerTable::CanCollide(0, 33));
   EXPECT_EQ(log.errors(), Texts{R"(layers.json: there is no layer "Typo")"});
 }
 
 TEST_F(Layers, HeroCollidesWithExpectedLayersInShippedTable) {
   auto meet = [](const char* a, const char* b) {
-    return LayerTable::Meet(World::LayerNumber(a), World::LayerNumber(b));
+    return LayerTable::CanCollide(World::LayerNumber(a), World::LayerNumber(b));
   };
   for (const char* layer : {"Default", "Terrain", "Wall", "MapRender", "GameItem", "Pet", "Hero", "Drop",
                             "TriggerLightArea", "TriggerHeroDetection", "TriggerEnemyAttack", "TriggerTargets"})

@@ -326,9 +326,9 @@ TEST_P(ShippedPlanTest, HeroCanReachEveryObjectFromStart) {
     for (float x = 0.2f; x < bounds.max().x; x += 0.5f) {
       rt::NavHit hit;
       bool isWalkable = land.GroundOf(Cell::At({x, 0, z})).isWalkable();
-      ASSERT_TRUE(isWalkable
-                      ? land.HeightAt({x, 0, z}) <= 0
-                      : !rt::Navigation::Sample({x, 0, z}, 0.1f, ~0u, hit) || land.DistanceToWalkable({x, 0, z}) < 0.4f)
+      ASSERT_TRUE(isWalkable ? land.HeightAt({x, 0, z}) <= 0
+                             : !rt::Navigation::FindGround({x, 0, z}, 0.1f, ~0u, hit) ||
+                                   land.DistanceToWalkable({x, 0, z}) < 0.4f)
           << x << "," << z;
     }
   EXPECT_EQ(log.lines(), Lines());
@@ -370,7 +370,7 @@ TEST_F(PlansTest, NoObjectLeavesGapThatTrapsHero) {
   };
 
   int things = 0;
-  for (std::string_view file : Resources::Files()) {
+  for (std::string_view file : Resources::ListFiles()) {
     const bool isRoom = file.starts_with("Dungeons/");
     if (!file.ends_with(".plan.json") || !(isRoom || file.starts_with("Locations/"))) continue;
     const std::string path(file.substr(0, file.find('.')));

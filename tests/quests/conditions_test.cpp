@@ -73,7 +73,7 @@ TEST_F(ConditionsTest, ReflectGameState) {
   for (auto [text, holds, progress, pointer] : cases) {
     ConditionNode& condition = Written(text);
     EXPECT_EQ(condition.conditionResult(), holds) << text;
-    EXPECT_EQ(condition.TakeResult(), holds) << text;
+    EXPECT_EQ(condition.ConsumeResult(), holds) << text;
     EXPECT_EQ(condition.conditionResultRelative(), progress) << text;
     EXPECT_EQ(condition.objectPointerID(), pointer) << text;
   }
@@ -128,7 +128,7 @@ TEST_F(ConditionsTest, ReadingTaskProgressDoesNotConsumeItsEvent) {
   }
   graph->Update(0);
   EXPECT_TRUE(task.passed);
-  EXPECT_FALSE(node<ConditionNode>("q.2.if.1").TakeResult());
+  EXPECT_FALSE(node<ConditionNode>("q.2.if.1").ConsumeResult());
 }
 
 TEST_F(ConditionsTest, MissingDataMakesAllButConjunctionFalse) {

@@ -33,7 +33,7 @@ TEST_F(HeadlessRendering, ParticleTimingIsIndependentOfFrameRate) {
       auto& system = *Spawn(Family(members)).Get<ParticleSystem>();
       Step(steps, seconds / float(steps));
       EXPECT_EQ(system.particleCount(), count) << members << " after " << seconds << " in " << steps;
-      EXPECT_EQ(system.playing(), playing) << members << " after " << seconds;
+      EXPECT_EQ(system.isPlaying(), playing) << members << " after " << seconds;
       world.DestroyImmediate(&system.object());
     }
 }

@@ -34,7 +34,7 @@ TEST_F(HeadlessRendering, ShapesFillTheirBoxAndFaceOutwards) {
 
 TEST_F(HeadlessRendering, ManuallyChangedMeshHasNoLevelsOfDetail) {
   Mesh mesh = Mesh::Of(Shape::Sphere);
-  EXPECT_LT(mesh.Lod(0.05f).triangles(), mesh.triangles() / 4);
+  EXPECT_LT(mesh.Lod(0.05f).triangleCount(), mesh.triangleCount() / 4);
   mesh.colors[0] = kRed;
   mesh.Changed();
   EXPECT_EQ(&mesh.Lod(0.05f), &mesh);
@@ -49,7 +49,7 @@ TEST_F(Rendering, ShapesGetMoreSidesWhenLargerOnScreen) {
     Step();
     return std::size_t(Graphics::counts().triangles);
   };
-  std::size_t all = ball._Mesh->triangles();
+  std::size_t all = ball._Mesh->triangleCount();
   EXPECT_EQ(trianglesFrom(2), all);
   EXPECT_LT(trianglesFrom(40), all / 4);
   ball.transform().SetLocalScale(kOne * 20);

@@ -72,7 +72,7 @@ TEST_F(Rendering, WindowEventsPauseAndQuitGame) {
     EXPECT_EQ(Graphics::counts().drawCalls, drawCalls);
     EXPECT_TRUE(square.visible());
   }
-  EXPECT_TRUE(world.quitting());
+  EXPECT_TRUE(world.isQuitting());
 }
 
 TEST_F(Rendering, MovedWindowStaysFullyOnScreen) {
@@ -106,12 +106,12 @@ TEST_F(Rendering, DeviceEventsAreHandledBeforeInputUpdate) {
   SDL_PushEvent(&quit);
   Step();
   EXPECT_EQ(order, "event step");
-  EXPECT_TRUE(world.quitting());
+  EXPECT_TRUE(world.isQuitting());
 }
 
 TEST_F(Rendering, FrameCapLimitsFrameRate) {
   Display capped = kDisplay;
-  capped.frameCap = 100;
+  capped.maxFrameRate = 100;
   Graphics::SetDisplay(capped);
   Step();
   auto start = std::chrono::steady_clock::now();

@@ -33,12 +33,12 @@ TEST_F(FilesTest, SaveFileKeepsPreviousVersion) {
   EXPECT_THROW(rt::ReadFile(path), std::runtime_error);
   const std::string first("one\0two", 7), second(100000, 'x');
   Save(first);
-  EXPECT_FALSE(rt::IsFile(rt::PreviousFile(path)));
+  EXPECT_FALSE(rt::IsFile(rt::PreviousFilePath(path)));
   Save(second);
-  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), first);
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFilePath(path)), first);
   Save("");
   EXPECT_EQ(rt::ReadFile(path), "");
-  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), second);
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFilePath(path)), second);
   rt::WriteFile(path + "2", "any other file");
   rt::WriteFile(path + "2", "keeps none");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(rt::dataFolder()), {}), 3);
@@ -53,7 +53,7 @@ TEST_F(FilesTest, WritingThroughSymlinkKeepsSymlink) {
   EXPECT_TRUE(std::filesystem::is_symlink(link) && std::filesystem::is_symlink(folder + "/second"));
   EXPECT_EQ(rt::ReadFile(folder + "/real"), "third");
   EXPECT_EQ(rt::ReadFile(folder + "/real.previous"), "second");
-  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(link)), "second");
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFilePath(link)), "second");
 }
 
 TEST_F(FilesTest, FailedWriteThrowsAndChangesNothing) {
@@ -66,7 +66,7 @@ TEST_F(FilesTest, FailedWriteThrowsAndChangesNothing) {
     EXPECT_THROW(Save("more than there is room for"), std::runtime_error);
   }
   EXPECT_EQ(rt::ReadFile(path), "good");
-  EXPECT_EQ(rt::ReadFile(rt::PreviousFile(path)), "older");
+  EXPECT_EQ(rt::ReadFile(rt::PreviousFilePath(path)), "older");
 }
 
 TEST_F(FilesTest, FileStaysCompleteWhenWriterIsKilled) {

@@ -39,7 +39,8 @@ TEST_F(GeneratorsTest, ListingFolderGeneratesOnlyFilesOfThatFolder) {
   AddFile("Rooms/hall.sketch", "Hall");
   AddFile("Yards/well.sketch", "Well");
   EXPECT_EQ(Resources::List("Rooms", rt::TypeOf<rt::SceneObject>()), Texts{"Rooms/hall"});
-  EXPECT_EQ(Resources::Files("Rooms/"), (Texts{"Rooms/hall.note.txt", "Rooms/hall.object.json", "Rooms/hall.sketch"}));
+  EXPECT_EQ(Resources::ListFiles("Rooms/"),
+            (Texts{"Rooms/hall.note.txt", "Rooms/hall.object.json", "Rooms/hall.sketch"}));
   EXPECT_EQ(log.lines(), Texts{"deriving Rooms/hall"});
 }
 

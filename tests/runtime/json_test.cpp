@@ -143,8 +143,8 @@ TEST(Records, StoredJsonFormatNeverChanges) {
   EXPECT_EQ(Write(read), text);
   EXPECT_EQ(read.itemsRead, 2);  // inner records are complete before the outer one's turn
   EXPECT_EQ(*read.any.Get("int"), rt::Value(std::int64_t(3)));
-  EXPECT_EQ(read.any.Get("float")->Or(0.0f), 0.3f);
-  EXPECT_EQ(read.any.Get("at")->Or(rt::Vec3()), (rt::Vec3{1, 0, 0}));
+  EXPECT_EQ(read.any.Get("float")->GetOr(0.0f), 0.3f);
+  EXPECT_EQ(read.any.Get("at")->GetOr(rt::Vec3()), (rt::Vec3{1, 0, 0}));
 
   EXPECT_EQ(Write(std::make_shared<Hat>(), rt::TypeTags::Every), R"({"$type":"stored.Hat, thornquill","charges":[7]})");
 }

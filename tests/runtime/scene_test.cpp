@@ -128,13 +128,13 @@ TEST_F(SceneTest, LifecycleCallbacksRunInOrder) {
   world.Frame(0.01f);
   EXPECT_EQ(Read(), Lines{});
   a.object().SetActive(true);
-  EXPECT_FALSE(b.object().destroyed());
+  EXPECT_FALSE(b.object().isDestroyed());
   world.Frame(0.01f);
   EXPECT_EQ(Read(), (Lines{"enable a", "enable b", "start b", "update a", "update b", "late a", "late b"}));
 
   rt::Ref<Witness> dead = &b;
   rt::Destroy(&a.object());
-  EXPECT_TRUE(dead && a.object().destroyed());
+  EXPECT_TRUE(dead && a.object().isDestroyed());
   world.Frame(0.01f);
   EXPECT_EQ(Read(),
             (Lines{"update a", "update b", "late a", "late b", "disable a", "disable b", "destroy a", "destroy b"}));
@@ -309,12 +309,12 @@ TEST_F(SceneTest, CoroutinesWaitAndEndWithTheirComponent) {
   world.Frame(1);
   EXPECT_EQ(Read(), Lines{"a second later"});
   world.Frame(1);
-  EXPECT_FALSE(routine.running());
+  EXPECT_FALSE(routine.isRunning());
   EXPECT_TRUE(log.Has("routine: tired"));
 
   routine = host.Start(Local::Count());
   host.object().SetActive(false);
-  EXPECT_FALSE(routine.running());
+  EXPECT_FALSE(routine.isRunning());
 }
 
 TEST_F(SceneTest, DelayedDestructionUsesScaledTime) {
@@ -373,7 +373,7 @@ TEST_F(SceneTest, DestroyHandlerMayDetachAndAddChildren) {
   EXPECT_EQ(Read(), (Lines{"disable ship", "disable sailor", "destroy ship", "enable sailor", "destroy rat"}));
   ship.SetEnabled(false);  // what a handler that is still running might do
   ship.SetEnabled(true);
-  ship.After(0, [] { Note("too late"); });
+  ship.RunAfter(0, [] { Note("too late"); });
   Step(2);
   EXPECT_EQ(world.All<Witness>(true), std::vector{sailor.get()});
   EXPECT_EQ(std::ranges::count(Read(), "too late"), 0);
@@ -390,7 +390,7 @@ TEST_F(SceneTest, DelayedCallRunsNextFrameUnlessObjectIsDestroyed) {
   auto& host = world.Create("host").Add<Scripted>();
   int waited = 0;
   host.onUpdate = [&] {
-    host.After(0, [&, since = rt::Clock::current().frame] { waited = rt::Clock::current().frame - since; });
+    host.RunAfter(0, [&, since = rt::Clock::current().frame] { waited = rt::Clock::current().frame - since; });
   };
   Step(2);
   EXPECT_EQ(waited, 1);

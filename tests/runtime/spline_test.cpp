@@ -60,7 +60,7 @@ TEST_F(SplineTest, PassesSmoothlyThroughItsPointsAtEvenSpeed) {
   for (float at = 0; at + kStep < spline.length(); at += kStep) {
     Vec3 step = spline.Position(at + kStep) - spline.Position(at);
     ASSERT_NEAR(step.Length(), kStep, kStep * 0.03f) << at;
-    ASSERT_LT(Angle(step, spline.Tangent(at)), 2) << at;
+    ASSERT_LT(DegreesBetween(step, spline.Tangent(at)), 2) << at;
   }
 }
 

@@ -15,7 +15,7 @@ class SheetsTest : public HudTest {
   template <class Row>
   static std::vector<Row*> Rows(const rt::Ref<rt::Transform>& list) {
     std::vector<Row*> rows = list->object().GetAllInChildren<Row>(false);
-    std::erase_if(rows, [](Row* row) { return row->object().destroyed(); });
+    std::erase_if(rows, [](Row* row) { return row->object().isDestroyed(); });
     return rows;
   }
 

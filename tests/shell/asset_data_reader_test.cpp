@@ -11,7 +11,7 @@ using Lines = std::vector<std::string>;
 
 class AssetDataReaderTest : public kit::PeerTest {
  protected:
-  AssetDataReader locations{"Locations/", game::Appending(".location")};
+  AssetDataReader locations{"Locations/", game::MakeEndingAppender(".location")};
   game::DataReader records{std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>()};
 };
 

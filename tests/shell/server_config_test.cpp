@@ -19,7 +19,7 @@ struct ServerConfigTest : kit::PeerTest {
     vald::engine::FileUtils::Init();
     rpg::BuildSettings::Set("configurationServer", server);
     App::InitCommon();
-    while (App::downloadsServerConfig()) {
+    while (App::isDownloadingServerConfig()) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
       App::OnEndFrameCommon();
     }

@@ -130,7 +130,7 @@ TEST_F(SettingsTest, ScreenUsesChosenOrHighestResolution) {
   graphics._60fps = true;
   graphics.antiAliasingMode = AntiAlliazingMode(-7);  // a file may hold any number
   App::ApplyGraphicsSettings();
-  EXPECT_TRUE(display.width == 2560 && graphics.width == 0 && display.frameCap == 60 && !display.vsync);
+  EXPECT_TRUE(display.width == 2560 && graphics.width == 0 && display.maxFrameRate == 60 && !display.vsync);
   EXPECT_EQ(display.samples, 0);
 }
 

@@ -26,7 +26,7 @@ class BossWeaknesses : public Party {
     player.fightsOnTheWay = false;
     afterFrame = [&] {
       for (Player* each : players)
-        if (each->playing()) each->hero().SetHealth(float(each->hero().maxHealth()));
+        if (each->isPlaying()) each->hero().SetHealth(float(each->hero().maxHealth()));
     };
     return player;
   }
@@ -78,7 +78,7 @@ TEST_F(BossWeaknesses, PrintingPressIsStunnedWhenItsFireMisses) {
   Player& player = Meet("enemy_press");
   auto inFront = [&] {
     const auto& press = rpg::gameobject::GameItemObject::GetByLOID("boss")->transform();
-    return Angle(press.forward(), player.position() - press.position()) < 45;
+    return DegreesBetween(press.forward(), player.position() - press.position()) < 45;
   };
   auto lane = [] {
     const auto* press = rpg::gameobject::GameItemObject::GetByLOID("boss");

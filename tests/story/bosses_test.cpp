@@ -157,13 +157,13 @@ class Bosses : public Party, public testing::WithParamInterface<std::tuple<Boss,
     const rt::BehaviorTree* tree = host ? host->behaviorTree() : nullptr;
     if (!tree) return false;
     for (const char* name : {"turned", "grown"})
-      if (auto holds = tree->Find<rt::tree::SharedBool>(name); holds.bound()) return *holds;
+      if (auto holds = tree->Find<rt::tree::SharedBool>(name); holds.isBound()) return *holds;
     return false;
   }
 
   bool Fights() const {
     const Player& player = *players.front();
-    if (!player.playing() || !player.hero().alive()) return false;
+    if (!player.isPlaying() || !player.hero().alive()) return false;
     return m_seconds > 0 || (player.Alive(boss().loid) && !player.Alive("cage") && HealthShareOf(boss().loid) < 1);
   }
 

@@ -113,7 +113,7 @@ class Bridge : public Party {
     App::LoadMap();
     UntilShown();
     EXPECT_FALSE(player.TravelUntilStopped(kGraveyard.place));
-    Until("the bridge to load", [&] { return player.playing(); });
+    Until("the bridge to load", [&] { return player.isPlaying(); });
     EXPECT_EQ(player.locationID(), kBridge.place);
     return player;
   }
@@ -160,11 +160,11 @@ TEST_F(Bridge, PlayerWhoOnlyAttacksDiesAndMeetsBailiffAgain) {
   player.Until("the death window", [&] { return player.Sees("_GoTavernButton"); });
   Wait(1);  // to read it
   player.Press("_GoTavernButton");
-  player.Until("the inn", [&] { return player.playing() && player.locationID() == "level_c2_tavern_out"; });
+  player.Until("the inn", [&] { return player.isPlaying() && player.locationID() == "level_c2_tavern_out"; });
   App::LoadMap();
   UntilShown();
   EXPECT_FALSE(player.TravelUntilStopped(kGraveyard.place));
-  Until("the bridge to load", [&] { return player.playing(); });
+  Until("the bridge to load", [&] { return player.isPlaying(); });
   EXPECT_EQ(player.locationID(), kBridge.place);
   HearTheSummons(player);
 }

@@ -71,7 +71,7 @@ TEST_P(Clicks, NeverKillHeroOrLeaveHimRunningInPlace) {
     int heldFrames = 0;
     for (int frames = 0; frames < 90; ++frames) {
       Frames();
-      if (!player.playing() || App::onUI() != rpg::OnUIType::None) break;
+      if (!player.isPlaying() || App::onUI() != rpg::OnUIType::None) break;
       ASSERT_TRUE(player.hero().alive()) << click;
       player.hero().SetHealth(float(player.hero().maxHealth()));  // whoever bites is of no concern here
       const auto* hero = GameItemObject::GetByLOID<Hero>(player.heroID());
@@ -81,7 +81,7 @@ TEST_P(Clicks, NeverKillHeroOrLeaveHimRunningInPlace) {
       ASSERT_LT(++heldFrames, 36) << click << " it runs on the spot at " << place(player.position()) << Around();
       if (frames > 5 && !runs) break;
     }
-    ASSERT_TRUE(player.playing()) << click;
+    ASSERT_TRUE(player.isPlaying()) << click;
     walked += Distance(from, player.position());
     ShutWindows();
     ASSERT_EQ(App::onUI(), rpg::OnUIType::None) << click << " a window stays open";
@@ -127,8 +127,8 @@ TEST_P(Clicks, LeadPastSmallObjects) {
     const Vec3 middle{thing.center.x, 0, thing.center.z};
     rt::NavHit from, to;
     rt::NavPath path;
-    if (!rt::Navigation::Sample(middle - way * beside, 0.5f, dry, from) ||
-        !rt::Navigation::Sample(middle + way * (beside + float(chance() % 4)), 0.5f, dry, to) ||
+    if (!rt::Navigation::FindGround(middle - way * beside, 0.5f, dry, from) ||
+        !rt::Navigation::FindGround(middle + way * (beside + float(chance() % 4)), 0.5f, dry, to) ||
         !rt::Navigation::FindPath(from.position, to.position, dry, path) ||
         path.status() != rt::NavPath::Status::Complete || path.Length() > 12)
       continue;
@@ -136,12 +136,12 @@ TEST_P(Clicks, LeadPastSmallObjects) {
     Wait(0.2f);  // some holes send him back
     if (hero->state() != Hero::State::Idle || Distance(player.position(), from.position) > 0.2f) continue;
     hero->MoveTo(to.position, false);
-    for (int frames = 0; frames < 150 && player.playing() && App::onUI() == rpg::OnUIType::None; ++frames) {
+    for (int frames = 0; frames < 150 && player.isPlaying() && App::onUI() == rpg::OnUIType::None; ++frames) {
       Frames();
       player.hero().SetHealth(float(player.hero().maxHealth()));
       if (frames > 5 && hero->state() != Hero::State::Move) break;
     }
-    if (!player.playing()) return;  // through an exit
+    if (!player.isPlaying()) return;  // through an exit
     if (App::onUI() != rpg::OnUIType::None || hero->state() != Hero::State::Idle || NearestFoe(player) < 3) continue;
     EXPECT_LT(Distance(player.position(), to.position), 0.3f)
         << fmt::format("sent from ({:.2f}, {:.2f}) to ({:.2f}, {:.2f}), it stops at ({:.2f}, {:.2f})", from.position.x,
@@ -179,7 +179,7 @@ TEST_P(Clicks, BringHeroBackFromEveryReachablePlace) {
   for (std::size_t i = 0; i < reached.size(); ++i) {
     const auto [x, z] = reached[i];
     const Vec3 here = start + Vec3{float(x), 0, float(z)} * kStep;
-    if (rt::Navigation::Sample(here, 0.3f, hero, ground) &&
+    if (rt::Navigation::FindGround(here, 0.3f, hero, ground) &&
         (!rt::Navigation::FindPath(ground.position, start, hero, way) || way.status() != rt::NavPath::Status::Complete))
       cutOff.push_back(here);
     for (auto [east, north] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}})
@@ -197,7 +197,7 @@ bool HasWayPast(Vec3 from, Vec3 direction) {
     rt::NavHit hit;
     for (float share = 0; share <= 1; share += 0.125f) {
       const Vec3 point = start + way * share;
-      if (!rt::Navigation::Sample(point, 0.5f, hero, hit) ||
+      if (!rt::Navigation::FindGround(point, 0.5f, hero, hit) ||
           std::hypot(hit.position.x - point.x, hit.position.z - point.z) > 0.05f)
         return false;
     }
@@ -220,7 +220,7 @@ TEST_P(Clicks, HeldKeysLeadAroundSmallObjects) {
     player.Steer({direction.x, direction.z});
     for (int frames = 0, heldFrames = 0; frames < 60 && heldFrames < 15; ++frames) {
       Frames();
-      if (!player.playing() || App::onUI() != rpg::OnUIType::None || !player.hero().alive()) break;
+      if (!player.isPlaying() || App::onUI() != rpg::OnUIType::None || !player.hero().alive()) break;
       player.hero().SetHealth(float(player.hero().maxHealth()));
       const bool runs = GameItemObject::GetByLOID<Hero>(player.heroID())->state() == Hero::State::Move;
       if (!runs || Distance(player.position(), heldAt) > 0.15f) heldAt = player.position(), heldFrames = 0;
@@ -231,7 +231,7 @@ TEST_P(Clicks, HeldKeysLeadAroundSmallObjects) {
           << Around();
     }
     player.Steer({});
-    ASSERT_TRUE(player.playing());
+    ASSERT_TRUE(player.isPlaying());
   }
 }
 

@@ -33,7 +33,7 @@ class Deaths : public WholeStory {
   // Whoever stands leads, by the hands of the same player.
   void Watch() {
     if (m_swapped && leader().onMap()) return SwapDevices();  // where player 1 picks the way
-    if (!leader().playing() || !friendOf().playing() || App::onUI() != rpg::OnUIType::None) return;
+    if (!leader().isPlaying() || !friendOf().isPlaying() || App::onUI() != rpg::OnUIType::None) return;
     if (m_place != leader().locationID()) {
       m_place = leader().locationID();
       m_rested = true;
@@ -109,7 +109,7 @@ class Deaths : public WholeStory {
   bool HandsAreFree() const {
     return std::ranges::none_of(players, [](Player* player) {
       auto* figure = rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::Hero>(player->heroID());
-      return !figure || figure->carrying();
+      return !figure || figure->isCarrying();
     });
   }
 

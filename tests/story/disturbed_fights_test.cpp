@@ -85,7 +85,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   static const Visit& visit() { return *boss().visit; }
   static Company company() { return std::get<Company>(GetParam()); }
 
-  bool isHere() { return leader().playing() && leader().locationID() == visit().place; }
+  bool isHere() { return leader().isPlaying() && leader().locationID() == visit().place; }
   bool isBeaten() { return isHere() && HealthShareOf(visit().boss) <= 0; }
   bool fights() {
     return isHere() && leader().hero().alive() && leader().Alive(visit().boss) && !leader().Alive("cage") &&
@@ -101,7 +101,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
         StartAfresh();
       } catch (const std::exception& error) {
         m_isBusy = true;
-        const bool stands = leader().playing() && leader().hero().alive();
+        const bool stands = leader().isPlaying() && leader().hero().alive();
         if (!m_number || ++(stands ? failures : falls) > 3) throw;  // one may be hemmed in, or out of luck
         const std::string trouble = error.what();
         fmt::print("{} {}, once more:{}\n", boss().name, m_number, trouble.substr(0, trouble.find(", carrying")));
@@ -124,7 +124,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   }
 
   void Frame() {
-    if (m_isBusy || !machine().running()) return;
+    if (m_isBusy || !machine().isRunning()) return;
     if (!m_number) return fights() ? MakeTries() : void();
     KeepAlive();
     if (m_hasSwappedDevices && App::state() == App::State::NonGameScene) SwapDevices();  // an ending asks player 1
@@ -165,7 +165,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
   // They aren't here to fight well.
   void KeepAlive() {
     for (Player* player : players) {
-      if (!player->playing()) continue;
+      if (!player->isPlaying()) continue;
       rpg::gameitem::Hero& hero = player->hero();
       if (hero.alive() && hero.health() < 0.4f * float(hero.maxHealth())) hero.SetHealth(float(hero.maxHealth()));
     }
@@ -277,7 +277,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
 
   static void Fell(Player& player) {
     player.Do([&] {
-      if (player.playing() && player.hero().alive()) TQEvents::SendA2A_Die(player.heroID(), {});
+      if (player.isPlaying() && player.hero().alive()) TQEvents::SendA2A_Die(player.heroID(), {});
     });
   }
   void FellAll() {
@@ -391,7 +391,7 @@ class DisturbedFights : public Party, public testing::WithParamInterface<std::tu
     Player& late = Join();
     if (any(2)) Frames(any(60)), Hurt(-1);
     late.Until(
-        "the late guest to join", [&] { return late.playing(); }, 60);
+        "the late guest to join", [&] { return late.isPlaying(); }, 60);
     late.alert = true;
     kit::KeepComparing(leader(), late);
     players.push_back(&late);

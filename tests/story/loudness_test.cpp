@@ -91,7 +91,7 @@ TEST_F(Loudness, AveragesMinus23LufsWithoutOverload) {
   EXPECT_GT(evening.seconds(), 100) << parts;
   EXPECT_NEAR(evening.loudness(), -23, 2) << parts;
 
-  for (const std::string& file : rt::Resources::Files("Sounds/Creatures/"))  // louder than any fight
+  for (const std::string& file : rt::Resources::ListFiles("Sounds/Creatures/"))  // louder than any fight
     rpg::Sound::Play2DSound(rt::Resources::Load<rt::AudioClip>(file.substr(0, file.find('.'))));
   Wait(2);
   end("all cries at once");

@@ -143,7 +143,7 @@ void WreckThePress(Party& party) {
     const float gap = Distance(player.position(), player.PlaceOf("press"));
     Vec3 way = -out;
     if (Sweeps(player)) way = gap < 4 ? out : Vec3();
-    else if (gap < 4 && Angle(out, side) > (draws ? 15 : 45))
+    else if (gap < 4 && DegreesBetween(out, side) > (draws ? 15 : 45))
       way = (side - out * Dot(side, out)).Normalized() + out * ((draws ? 3.2f : 1.7f) - gap);
     else if (draws) way = gap < 3 ? out : gap > 3.6f ? -out : Vec3();
     else if (gap < 2.3f && ++frames % 6 == 0) player.Hold(ControlType::Action), player.Release(ControlType::Action);

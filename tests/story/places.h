@@ -72,7 +72,7 @@ inline void TryAgain(Party& party, float seconds = 30, bool atHome = false) {
   party.Wait(1);  // to read it
   auto isUsable = [](std::string_view button) {
     const rt::SceneObject* object = kit::UiDriver::Find(button);
-    return object && object->activeInHierarchy() && object->Get<rt::Control>()->usable();
+    return object && object->activeInHierarchy() && object->Get<rt::Control>()->canBeUsed();
   };
   std::string choice = "_RestartButton";
   if (atHome || !isUsable(choice))  // a road is only travelled again
@@ -83,7 +83,7 @@ inline void TryAgain(Party& party, float seconds = 30, bool atHome = false) {
     return !App::isCouch() || rpg::GameInput::GetPlayerInput(hero) == rpg::ui::UI::input();
   };
   (*std::ranges::find_if(party.players, isAsked))->Press(choice);
-  player.Until("the game to restart", [&] { return !player.playing(); });
+  player.Until("the game to restart", [&] { return !player.isPlaying(); });
   party.UntilShown();
 }
 

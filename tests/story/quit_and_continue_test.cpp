@@ -46,7 +46,7 @@ std::string Now(const Player& player) {
     const rt::Vec3 place = page.ToLocal(stop->roads[0]->GetPosition(*stop));
     return fmt::format("on the map, at {} {}", std::lround(place.x), std::lround(place.y));
   }
-  if (!player.playing()) return {};
+  if (!player.isPlaying()) return {};
   std::multiset<std::string> creatures, tasks;
   for (auto* object : App::game()->location()->GetAllLocationObjects())
     if (auto* creature = object->behaviorAs<rpg::location::Enemy>(); creature && creature->alive() && object->active())
@@ -94,7 +94,7 @@ class QuitAndContinue : public WholeStory {
   enum Way { Killed, Closed, Left, LoggedOut, Fallen, kWays };  // on a road one falls once, elsewhere twice
 
   void Frame() {
-    if (m_within || !machine().running() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
+    if (m_within || !machine().isRunning() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
     if (App::secondsSinceSave() < 1.5 * kFrame) m_saved = Now(leader());
     if (ended == m_count || --m_untilNext > 0) return;
     const bool onRoad = rpg::game::Game::IsRoadLevel(leader().locationID());
@@ -130,13 +130,13 @@ class QuitAndContinue : public WholeStory {
 
   bool EndAndContinue(Way way) {
     machine().MoveToACopy();
-    const bool safe = way != Killed && !App::loadingShown() && !rpg::GameHelpers::isGFCitadelDisableSavesOn() &&
+    const bool safe = way != Killed && !App::isLoadingShown() && !rpg::GameHelpers::isGFCitadelDisableSavesOn() &&
                       (leader().onMap() || rpg::game::IsHub(leader().locationID())) &&
                       !(App::game()->questSystem() && App::game()->questSystem()->IsOnDialog());
     std::string expected = safe ? Now(leader()) : m_saved;
     const std::string place = App::game()->currentLocationID();
     leader().Rest();
-    if (way == Left && leader().playing() && App::onUI() == rpg::OnUIType::None && leader().hero().alive()) {
+    if (way == Left && leader().isPlaying() && App::onUI() == rpg::OnUIType::None && leader().hero().alive()) {
       leader().Tap(ControlType::Pause);
       Frames(3);
       if (safe) expected = Now(leader());  // a blow may have landed meanwhile
@@ -160,7 +160,7 @@ class QuitAndContinue : public WholeStory {
   }
 
   bool CanFall() {
-    return leader().playing() && App::onUI() == rpg::OnUIType::None && leader().hero().alive() &&
+    return leader().isPlaying() && App::onUI() == rpg::OnUIType::None && leader().hero().alive() &&
            !rpg::GameHelpers::isGFCitadelDisableSavesOn();
   }
 
@@ -205,7 +205,7 @@ class QuitAndContinue : public WholeStory {
     std::string choice = "_RestartButton";
     for (const char* button : {"_GoCampButton", "_GoTavernButton", "_GoSwampButton", "_GoVillageButton"})
       if (auto* object = kit::UiDriver::Find(button); atTheInn && object && object->activeInHierarchy())
-        if (object->Get<rt::Control>()->usable()) choice = button;
+        if (object->Get<rt::Control>()->canBeUsed()) choice = button;
     leader().Press("_DeathWindow/" + choice);
     UntilShown();
   }
@@ -235,7 +235,7 @@ class ContinueFromEverySave : public WholeStory {
 
  private:
   void Frame() {
-    if (m_within || !machine().running() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
+    if (m_within || !machine().isRunning() || App::currentSaveIndex() != 0 || !App::HasHeroSave(0)) return;
     const double since = App::secondsSinceSave();
     const bool saved = since < std::exchange(m_since, since);
     const bool leavesAnEnding = std::exchange(m_atAnEnding, App::state() == App::State::NonGameScene);
@@ -262,7 +262,7 @@ class ContinueFromEverySave : public WholeStory {
   bool ClosingSaves() {
     const App::GameParams* playing = App::gameParams();
     if (!playing || playing->state != App::GameParams::State::Game || App::onUI() != rpg::OnUIType::None) return false;
-    if (!playing->hud->savesHere() || rpg::GameHelpers::isGFCitadelDisableSavesOn()) return false;
+    if (!playing->hud->canSaveHere() || rpg::GameHelpers::isGFCitadelDisableSavesOn()) return false;
     const std::string exit = leader().Nearest("inter_exit");
     return exit.empty() || Distance(leader().position(), leader().PlaceOf(exit)) > 3;
   }

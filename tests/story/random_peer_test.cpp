@@ -44,7 +44,7 @@ class RandomPeer : public Party {
   void LookAround() {
     m_messages.ids = {{"nothing", ""}, {"hero", "hero"}, {"rogue", rogue().heroID()}, {"honest", honest().heroID()}};
     m_messages.places = {m_honestAt};
-    if (rogue().playing()) m_messages.places.push_back(rogue().position());
+    if (rogue().isPlaying()) m_messages.places.push_back(rogue().position());
     m_messages.LookAround();
   }
 
@@ -84,11 +84,11 @@ class RandomPeer : public Party {
   void CheckHost() {
     Player& player = honest();
     Expect("is in the game", player.Do([] { return App::server().inGame(); }), 1);
-    Expect("is somewhere", player.playing() || player.onMap(), 70);
-    if (!player.playing()) return;
+    Expect("is somewhere", player.isPlaying() || player.onMap(), 70);
+    if (!player.isPlaying()) return;
     const rt::Vec3 before = std::exchange(m_honestAt, player.position());
     rt::NavHit hit;
-    auto stands = [&] { return rt::Navigation::Sample(m_honestAt, 3, NavMeshAreas::heroWalkableMask(), hit); };
+    auto stands = [&] { return rt::Navigation::FindGround(m_honestAt, 3, NavMeshAreas::heroWalkableMask(), hit); };
     Expect("lives", player.hero().alive(), 30);
     const bool acts = rt::Distance(m_honestAt, before) > 0.2f || player.Sees("WorldCanvas/ActionSign/Point") ||
                       player.Sees("_ExitWindow");
@@ -97,8 +97,8 @@ class RandomPeer : public Party {
   }
   void Check() {
     if (!m_isHost) CheckHost();
-    else if (honest().playing()) m_honestAt = honest().position();
-    if (honest().playing())
+    else if (honest().isPlaying()) m_honestAt = honest().position();
+    if (honest().isPlaying())
       honest().Do(
           [&] { CompareBelongings(honest().hero().alive() ? "while it plays" : "by its death", honest().hero()); });
 
@@ -192,7 +192,7 @@ void RandomPeer::ComeAgain() {
   honest().Steer({});
   rogue().Do(&App::LoadMainMenu);
   Rejoin(rogue());
-  for (int i = 0; i < 900 && !rogue().playing(); ++i) Frames();
+  for (int i = 0; i < 900 && !rogue().isPlaying(); ++i) Frames();
   m_messages.actorID = rogue().Do([] { return App::server().netPlayerID(); });
 }
 

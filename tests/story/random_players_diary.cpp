@@ -48,10 +48,10 @@ constexpr Deed kOwn[] = {{TQEventType::S2S_HeroSkillUsed, "cast"},
                          {TQEventType::S2S_DropFromBackpack, "threw away"}};
 
 std::string Where(const Player& player) {
-  if (player.playing()) return player.locationID() + (player.Do(&App::isMaster) ? "" : " as a guest");
+  if (player.isPlaying()) return player.locationID() + (player.Do(&App::isMaster) ? "" : " as a guest");
   if (player.onMap()) return "the map";
   return player.Do([] {
-    if (App::loadingShown()) return "loading screens";
+    if (App::isLoadingShown()) return "loading screens";
     if (!App::isInMainMenu()) return "cutscenes";
     return App::server().inGame() ? "the lobby" : "the main menu";
   });
@@ -72,7 +72,7 @@ void Diary::Look(const std::vector<Player*>& party) {
   for (const Player* player : party) {
     kit::Machine& machine = player->machine();
     const std::size_t read = std::exchange(m_read[&machine], machine.eventCount());
-    if (read == machine.eventCount() || !player->playing()) continue;
+    if (read == machine.eventCount() || !player->isPlaying()) continue;
     player->Do([&] {
       auto count = [&](const IEvent& e, std::span<const Deed> deeds) {
         const auto deed = std::ranges::find(deeds, e.eventType(), &Deed::event);

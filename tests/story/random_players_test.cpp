@@ -133,7 +133,7 @@ class Meddling : public Careless {
       if (m_dice() % 20 == 0) UseTheMouse(*players[m_dice() % players.size()]);
       elsewhere = IsHome() ? 0 : elsewhere + kFrame;
       if (HasLeft(leader()) || (elsewhere > 10 && !IsAsked())) GoHome(), elsewhere = 0;
-      if (m_referee.seconds() < nextPause || !leader().playing() || App::game()->onDialog()) continue;
+      if (m_referee.seconds() < nextPause || !leader().isPlaying() || App::game()->onDialog()) continue;
       Pause(++pauses);
       nextPause = m_referee.seconds() + 20;
     }
@@ -145,18 +145,18 @@ class Meddling : public Careless {
   std::string place() const { return std::string(m_home.visit ? m_home.visit->place : m_home.name); }
 
   static bool HasLeft(const Player& player) {
-    return player.Do([] { return App::isInMainMenu() && !App::loadingShown(); });
+    return player.Do([] { return App::isInMainMenu() && !App::isLoadingShown(); });
   }
-  bool IsHome() { return leader().playing() && leader().locationID() == place(); }
+  bool IsHome() { return leader().isPlaying() && leader().locationID() == place(); }
   // Whether the game waits for an answer: a window, a dialogue, or the question after a death.
   bool IsAsked() {
-    return leader().playing() &&
+    return leader().isPlaying() &&
            (App::onUI() != rpg::OnUIType::None || App::game()->onDialog() || !leader().hero().alive());
   }
   // Presses anything that a window shows, or drags it onto something else.
   void UseTheMouse(Player& player) {
     using enum rpg::OnUIType;
-    if (player.hasGamepad() || !player.playing()) return;
+    if (player.hasGamepad() || !player.isPlaying()) return;
     player.Do([&] {
       if (!std::ranges::count(std::array{OnUI, OnChest, OnShop}, App::onUI())) return;  // others offer ways to leave
       const std::vector<std::string> offers = kit::UiDriver::Offers();
@@ -216,7 +216,7 @@ class Meddling : public Careless {
   }
 
   void GoHome() {
-    if (App::loadingShown()) return;  // this may be the way to the main menu, which has closed the server
+    if (App::isLoadingShown()) return;  // this may be the way to the main menu, which has closed the server
     if (App::isInMainMenu()) {
       for (Player* guest : players) guest->Rest();
       Wait(1);                       // one of them may just have answered
@@ -244,7 +244,7 @@ class Meddling : public Careless {
   }
 
   void ComeBack(Player& guest) {
-    if (!leader().playing() || !App::isCoop()) return;
+    if (!leader().isPlaying() || !App::isCoop()) return;
     Rejoin(guest);
     Wait(5);
     guest.ActAtRandom(++m_chance);
@@ -297,7 +297,7 @@ class Meddling : public Careless {
     for (const auto* object : App::game()->location()->GetAllLocationObjects()) {
       if (!object->hasTransform() || !object->active() || App::game()->GetHero(object->loid())) continue;
       const rt::Vec3 thing(object->transform().position);
-      if (rt::NavHit hit; rt::Navigation::Sample(thing, 1.5f, heroes, hit) && hasRoom(hit.position))
+      if (rt::NavHit hit; rt::Navigation::FindGround(thing, 1.5f, heroes, hit) && hasRoom(hit.position))
         (object->behaviorAs<rpg::location::Interactable>() ? toUse : others).push_back({thing, hit.position});
     }
     const std::vector<Goal>& goals = toUse.empty() || (m_dice() % 2 && !others.empty()) ? others : toUse;
@@ -411,12 +411,12 @@ TEST_P(RandomMenuPresses, LongNeverLeavePlayerStuck) {
     Frames();
     for (Player* player : players) {
       if (player == &leader() || areApart) diary.Look({player});
-      if (player->Do([] { return rt::World::current().quitting(); })) Begin(*player);
-      const bool isFree = player->playing() && player->Do([] { return App::onUI() == rpg::OnUIType::None; });
+      if (player->Do([] { return rt::World::current().isQuitting(); })) Begin(*player);
+      const bool isFree = player->isPlaying() && player->Do([] { return App::onUI() == rpg::OnUIType::None; });
       if (isFree || player->onMap()) m_lastOffer[player] = m_frames;
       EXPECT_NE(m_frames - m_lastOffer[player], 90 * 30)
           << "nothing to press: " << player->machine().PictureOfFailure();
-      if (const bool plays = player->playing(); plays != playing.contains(player)) {
+      if (const bool plays = player->isPlaying(); plays != playing.contains(player)) {
         plays ? player->ActAtRandom(seed * 1000 + std::uint32_t(m_frames)) : player->Rest();
         plays ? void(playing.insert(player)) : void(playing.erase(player));
       }
@@ -444,7 +444,8 @@ TEST_P(AfterRandomPlay, LongEveryLocationCanBeFinished) {
   Player& player = Arrive(visit);
   player.alert = true;  // it isn't about the fights
   player.ActAtRandom(seed);
-  for (int frames = 0; frames < 180 * 30 && player.playing() && player.locationID() == visit.place; ++frames) Frames();
+  for (int frames = 0; frames < 180 * 30 && player.isPlaying() && player.locationID() == visit.place; ++frames)
+    Frames();
   player.Rest();
   UntilShown();
   if (App::isInMainMenu()) player.Press("_Single/Slot0");

@@ -33,7 +33,7 @@ void DigUpTheMap(Party& party) {
   party.WorstMoment();
   party.Until("everybody to reach the map", [&] {
     return std::ranges::any_of(party.players,
-                               [](Player* player) { return player->playing() && player->Has("item_map_lost"); });
+                               [](Player* player) { return player->isPlaying() && player->Has("item_map_lost"); });
   });
   party.GoThrough("exit");
   EXPECT_TRUE(party.leader().onMap());

@@ -60,7 +60,7 @@ class PictureSheets : public WholeStory {
     if (const char* language = std::getenv("SHEETS_LANGUAGE")) setenv("LC_ALL", language, true), m_onlyWords = true;
     if (const char* shapes = std::getenv("SHEETS_SHAPES")) m_mostShapes = std::size_t(std::atoi(shapes));
     afterFrame = [this] {
-      if (m_watches && !m_copy && !m_folder.empty() && machine().running()) Watch();
+      if (m_watches && !m_copy && !m_folder.empty() && machine().isRunning()) Watch();
     };
   }
 
@@ -119,7 +119,7 @@ class PictureSheets : public WholeStory {
   }
 
   std::string Place() {
-    if (leader().playing()) return leader().locationID().substr(std::string_view("level_").size());
+    if (leader().isPlaying()) return leader().locationID().substr(std::string_view("level_").size());
     return rt::World::current().activeScene().name();
   }
 
@@ -286,12 +286,12 @@ class PictureSheets : public WholeStory {
     const std::string place = Place();
     if (place != m_place) m_place = place, m_age = 0;
     m_age += kFrame;
-    if (App::loadingShown()) {
+    if (App::isLoadingShown()) {
       if (m_age > 0.5f && App::game() && IsNew("loading " + App::game()->currentLocationID()))
         Aside([&] { Shoot("loading_" + App::game()->currentLocationID(), kOne); });
       return;
     }
-    if (leader().playing()) WatchLocation(place);
+    if (leader().isPlaying()) WatchLocation(place);
     else if (leader().onMap()) WatchMap();
     else if (!App::isInMainMenu() && IsNew(place)) Aside([&] { WatchToTheEnd(place); });
     for (rpg::ui::Window* window : rt::World::current().All<rpg::ui::Window>())

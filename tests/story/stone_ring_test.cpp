@@ -48,7 +48,7 @@ void RunIntoTheStone(Player& player) {
     if (!stone) return true;
     Vec3 way = *stone - player.position();
     const Vec3 him = player.PlaceOf("Boss") - player.position(), aside{him.z, 0, -him.x};
-    if (him.Length() < way.Length() && Angle(him, way) < 45) way = aside * (Dot(aside, way) < 0 ? -1.f : 1.f);
+    if (him.Length() < way.Length() && DegreesBetween(him, way) < 45) way = aside * (Dot(aside, way) < 0 ? -1.f : 1.f);
     player.Steer({way.x, way.z});
     return false;
   });

@@ -96,8 +96,8 @@ void LoseIt(Party& party) {
   player.Until(
       "the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); }, 240);
   player.Press("_DeathWindowGFCitadel/_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
-  for (Player* each : party.players) each->Until("the village to load", [&] { return each->playing(); });
+  player.Until("another try", [&] { return !player.isPlaying(); });
+  for (Player* each : party.players) each->Until("the village to load", [&] { return each->isPlaying(); });
   party.Wait(4);
 }
 
@@ -195,7 +195,7 @@ TEST_F(VillageBesieged, LongCanBeHeldWithoutWallsAndWithLateGuest) {
   Ring(*this);
   Player& late = Join();
   auto seesSiege = [] { return Level_GFCitadel::instance()->state() == Level_GFCitadel::State::Invasion; };
-  late.Until("the siege to begin", [&] { return late.playing() && seesSiege(); });
+  late.Until("the siege to begin", [&] { return late.isPlaying() && seesSiege(); });
   HoldOut(*this);
   late.Until(
       "the siege to end", [&] { return !seesSiege(); }, 3);
@@ -212,9 +212,9 @@ TEST_F(VillageBesieged, RestartAfterLossKeepsPlayersInSyncDespiteLag) {
   for (const char* letter : {"pumpkin_f", "pumpkin_e", "pumpkin_n"}) TQEvents::SendA2A_Die(letter, {});
   player.Until("the village's fall", [&] { return player.Sees("_DeathWindowGFCitadel/_RestartButton"); });
   player.Press("_DeathWindowGFCitadel/_RestartButton");
-  player.Until("another try", [&] { return !player.playing(); });
+  player.Until("another try", [&] { return !player.isPlaying(); });
   UntilShown();
-  for (Player* each : players) each->Until("the village to load", [&] { return each->playing(); });
+  for (Player* each : players) each->Until("the village to load", [&] { return each->isPlaying(); });
   Wait(3);
   for (Player* guest : players) {
     EXPECT_EQ(guest->Do(&kit::WhatIsToDo), kit::WhatIsToDo());

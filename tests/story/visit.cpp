@@ -113,7 +113,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
     App::LoadMap();
     for (Player* player : players) Until("the map", [&] { return player->onMap(); });
     App::LoadLevel(std::string(visit.place));
-    for (Player* player : players) Until("the arrival", [&] { return player->playing(); });
+    for (Player* player : players) Until("the arrival", [&] { return player->isPlaying(); });
     if (company == Company::Alone) Continue();
   }
   if (company == Company::Online) WatchTheGuests();
@@ -190,7 +190,7 @@ void Party::PlayThrough(const Visit& visit) {
       return;
     } catch (const std::exception&) {
       m_walks = false;
-      auto stands = [](Player* player) { return !player->playing() || player->hero().alive(); };
+      auto stands = [](Player* player) { return !player->isPlaying() || player->hero().alive(); };
       const bool lost = std::ranges::none_of(players, stands) || leader().Sees("_RestartButton");  // or the siege is
       if (falls == 8 || !(lost || (App::isCoop() && !stands(&leader())))) throw;
       fmt::print("{}: fell at ({:.0f}, {:.0f}) with {} potions, and tries again\n", visit.place, leader().position().x,
@@ -266,7 +266,7 @@ void Party::Regroup() {
 
 void Party::GoThrough(std::string_view loid) {
   leader().GoThrough(loid);
-  if (leader().playing()) Regroup();
+  if (leader().isPlaying()) Regroup();
 }
 
 void Party::Gather() {
@@ -333,7 +333,7 @@ int Party::StepsTo(std::string_view achievement) {
 
 bool Party::Plays(std::string_view clip) {
   return std::ranges::any_of(rt::World::current().All<rt::AudioSource>(), [&](rt::AudioSource* source) {
-    return source->IsPlaying(rt::Resources::Load<rt::AudioClip>(clip));
+    return source->IsPlayingClip(rt::Resources::Load<rt::AudioClip>(clip));
   });
 }
 

@@ -49,7 +49,7 @@ class WholeStory : public Party {
     PlayTheFirstChapter();
     Walk({&kInnYard, &kInnRoom, &kInnYardAgain});
     EXPECT_FALSE(leader().TravelUntilStopped(kGraveyard.place)) << "the Bailiff waits";
-    leader().Until("the bridge to load", [&] { return leader().playing(); });
+    leader().Until("the bridge to load", [&] { return leader().isPlaying(); });
     UntilShown();
     Walk({&kBridge, &kGraveyard, &kInnYardAgain, &kMill, &kInnYardAgain, &kMire, &kStilts, &kLabyrinth});
     EXPECT_GT(casts, 10);
@@ -71,7 +71,7 @@ class WholeStory : public Party {
     Player& player = leader();
     player.spared = {}, player.avoided = {};
     PressEach({"_GraveyardEvent/_ButtonPlay", "Done"});
-    player.Until("the arena to load", [&] { return player.playing(); });
+    player.Until("the arena to load", [&] { return player.isPlaying(); });
     const auto& level = *rt::World::current().All<rpg::Level_Halloween>().at(0);
     for (int wave = 1; wave <= 5; ++wave) {
       SpendPoints(player);

@@ -190,7 +190,7 @@ TEST_F(Interaction, WispRunsItsBehaviourTree) {
             R"("w": {"id": "wisp", "item": "inter_wisp", "rpg.gameobject.HIO_BehaviorTree": {"_Behavior": "wisp"}})"));
   auto* tree = The("wisp").Get<rt::BehaviorTree>();
   ASSERT_TRUE(tree);
-  EXPECT_TRUE(tree->completed());
+  EXPECT_TRUE(tree->isCompleted());
 }
 
 TEST_F(Interaction, DepositYieldsNoMoreThanItHas) {
@@ -208,8 +208,8 @@ TEST_F(Interaction, DropShowsItemAndAmountUntilPicked) {
       Yard("..a.b", R"("a": {"id": "one", "lies": "item_wood"}, "b": {"id": "five", "lies": "item_sc", "amount": 5})"));
   rt::Ref one = &The<DropObject>("one"), five = &The<DropObject>("five");
   rt::Ref<rt::Text> label = five->_AmountText;
-  EXPECT_FALSE(one->_AmountText->running());
-  EXPECT_TRUE(label->running());
+  EXPECT_FALSE(one->_AmountText->isRunning());
+  EXPECT_TRUE(label->isRunning());
   EXPECT_EQ(label->text(), "5");
   EXPECT_TRUE(dynamic_cast<rt::SpriteRenderer&>(*one->_IconRenderer)._Sprite);
 

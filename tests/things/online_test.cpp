@@ -138,7 +138,7 @@ TEST_F(ObjectsOnline, LateGuestSeesObjectsAsHostLeftThem) {
   Wait(2);
 
   m_players.push_back(&Join());
-  Until("the guest to join", [&] { return m_players[1]->playing(); });
+  Until("the guest to join", [&] { return m_players[1]->isPlaying(); });
   ExpectOnBoth("the box on its plate", [] { return PartOf("box", "_PlatformEffect").activeSelf(); });
   ExpectOnBoth("the ball in the hands",
                [] { return The<HIO_CarriedItem>("ball").state() == HIO_CarriedItem::State::Taken; });

@@ -22,7 +22,7 @@ rt::SceneObject& ThingsTest::PartOf(std::string_view loid, std::string_view path
 int ThingsTest::Count(std::string_view name) {
   std::set<rt::SceneObject*> found;
   for (rt::Component* component : rt::World::current().All<rt::Component>())
-    if (component->name().starts_with(name) && component->running()) found.insert(&component->object());
+    if (component->name().starts_with(name) && component->isRunning()) found.insert(&component->object());
   return int(found.size());
 }
 

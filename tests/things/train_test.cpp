@@ -91,18 +91,18 @@ TEST_F(Railway, BrokenTrainLosesFuelAndWaitsForRepair) {
   Fuel();
   Wreck();
   EXPECT_EQ(Count("NewQuestSign"), 1);
-  EXPECT_FALSE(train()._RepairingSound->playing() || train()._TrainSound->playing());
+  EXPECT_FALSE(train()._RepairingSound->isPlaying() || train()._TrainSound->isPlaying());
 
   player->Approach("train");
   Wait(0.2f);
   player->Tap(ControlType::Action);
   Wait(1);
-  EXPECT_TRUE(train()._RepairingSound->playing());
+  EXPECT_TRUE(train()._RepairingSound->isPlaying());
   Await(Train::State::NoFuel, 11);
   EXPECT_EQ(Count("NewQuestSign"), 0);
   Wait(0.3f);
   EXPECT_EQ(train().state(), Train::State::NoFuel);
-  EXPECT_FALSE(train()._RepairingSound->playing());
+  EXPECT_FALSE(train()._RepairingSound->isPlaying());
 }
 
 TEST_F(Railway, HeroBesideTrainCanRepairItAsSoonAsItBreaks) {

@@ -75,7 +75,7 @@ class Show : public Action {
 
   Status OnUpdate() override {
     auto note = [](const Slot& slot, auto value) {
-      Note(slot.unbound() ? "?" : fmt::format("{}{}", slot.bound() ? "$" : "", value));
+      Note(slot.isUnbound() ? "?" : fmt::format("{}{}", slot.isBound() ? "$" : "", value));
     };
     note(_Speed, *_Speed);
     note(_Gait, *_Gait);

@@ -40,7 +40,7 @@ TEST_F(TreeRunningTest, EachCompositeRunsItsChildrenInOrder) {
     body = &world.Create("body");
     Run(text + "\n    Ask yes s\n  Ask no s");
     std::string played = Play(1);
-    for (int frame = 1; frame < 4 && !tree->completed(); ++frame) played += "|" + Play(1);
+    for (int frame = 1; frame < 4 && !tree->isCompleted(); ++frame) played += "|" + Play(1);
     EXPECT_EQ(played, expected) << lines;
     world.DestroyImmediate(body.get());
   }
@@ -157,7 +157,7 @@ TEST_F(TreeRunningTest, VariablesAreFoundByTypeAndConverted) {
   rt::BehaviorTree& twin = world.Create("twin").Add<rt::BehaviorTree>();
   twin.Run(rt::Resources::Load<rt::TreeAsset>("tree1"));
   EXPECT_TRUE(Get<bool>("isMaster"));
-  EXPECT_TRUE(tree->Find<SharedInt>("speed").unbound() && tree->Find<SharedInt>("nothing").unbound());
+  EXPECT_TRUE(tree->Find<SharedInt>("speed").isUnbound() && tree->Find<SharedInt>("nothing").isUnbound());
 
   tree->SetVariable("speed", 3);
   tree->SetVariable("state", Status::Failure);
@@ -231,7 +231,7 @@ TEST_F(TreeRunningTest, SampleCreatureChasesBitesFreezesAndDies) {
   tree->SendEvent("onDie", false);
   EXPECT_EQ(Play(2), "+die die|die -die");
   EXPECT_EQ(animator._Speed, 1);
-  EXPECT_TRUE(tree->completed());
+  EXPECT_TRUE(tree->isCompleted());
 }
 
 TEST_F(TreeRunningTest, TraceShowsOnlyChangesOfSelectedObject) {

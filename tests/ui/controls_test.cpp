@@ -131,7 +131,7 @@ TEST_F(ScreenTest, JoystickFollowsFirstFingerAndReturnsToZero) {
   Focus::PointerMove(middle + Vec2{42, 0}, 3);
   Focus::PointerDown(middle - Vec2{80, 0}, 4);
   Focus::PointerUp(middle - Vec2{80, 0}, 4);
-  EXPECT_TRUE(stick.dragged());
+  EXPECT_TRUE(stick.isDragged());
   Focus::PointerUp(middle + Vec2{-300, 400}, 3);
   EXPECT_EQ(Heard(), (Strings{"50 0", "-60 80", "0 0"}));
   stick.ManualUpdate(1);
@@ -140,7 +140,7 @@ TEST_F(ScreenTest, JoystickFollowsFirstFingerAndReturnsToZero) {
   Focus::PointerDown(middle + Vec2{0, 84});
   stick.object().SetActive(false);
   EXPECT_EQ(Heard(), (Strings{"0 100", "0 0"}));
-  EXPECT_FALSE(stick.dragged());
+  EXPECT_FALSE(stick.isDragged());
 }
 
 TEST_F(ControlsTest, FocusMovesThroughAllRowsBeforeLeavingList) {
@@ -233,7 +233,7 @@ TEST_F(ControlsTest, TextFieldEditsCharactersNotBytes) {
   Focus::Type("Странник旅人旅人");
   EXPECT_EQ(ui.Read("Form/Name"), "aСтранник旅人b");
   ui.Move(Down);
-  EXPECT_FALSE(Focus::typing());
+  EXPECT_FALSE(Focus::isTyping());
 
   ASSERT_TRUE(ui.Type("Form/Name", "Ada\xff"));
   field.BeginEdit();

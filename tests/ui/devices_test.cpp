@@ -36,7 +36,7 @@ class DevicesTest : public ScreenTest {
     for (char step : std::string_view("!v>v!v!vt!!")) {
       if (step == '!') submit();
       else if (step == 't') {
-        if (!Focus::typing()) submit();  // with keys, a field that is lit takes letters
+        if (!Focus::isTyping()) submit();  // with keys, a field that is lit takes letters
         kit::Keyboard().Type(kName), Frame();
       } else move(step == 'v' ? Side::Down : Side::Right);
     }

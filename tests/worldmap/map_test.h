@@ -57,7 +57,7 @@ class MapTest : public kit::PlayTest {
   // Places on the page
   static rt::Vec3 figure() { return map().figure().transform().localPosition(); }
   static rt::Vec3 At(std::string_view marker) { return Marker(marker).transform().localPosition(); }
-  static bool StandsAt(rt::Vec3 place) { return !map().travelling() && Distance(figure(), place) < 1; }
+  static bool StandsAt(rt::Vec3 place) { return !map().isTravelling() && Distance(figure(), place) < 1; }
   static float OffCentre(const rt::SceneObject& element) {
     return Distance(element.transform().position(), level()._MapScrollRect->viewport().position());
   }

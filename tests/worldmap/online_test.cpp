@@ -19,7 +19,7 @@ TEST_F(MapTest, GuestWatchesHostTravelAndFollows) {
   guest.Tap(rpg::ControlType::Submit);
   guest.Do([] { Marker(kGate)._Button->Click(); });
   Wait(1);
-  EXPECT_TRUE(guest.onMap() && StandsAt(At(kWoods)) && !guest.Do([] { return map().travelling(); }));
+  EXPECT_TRUE(guest.onMap() && StandsAt(At(kWoods)) && !guest.Do([] { return map().isTravelling(); }));
 
   RoadPoint("Ruts")._PointType = rpg::MapRoadPoint::PointType::Treasure;
   EXPECT_FALSE(master.TravelUntilStopped(kGate));
@@ -34,7 +34,7 @@ TEST_F(MapTest, GuestWatchesHostTravelAndFollows) {
   Wait(1);
   EXPECT_TRUE(guest.Sees("_EncounterUI"));
   EXPECT_TRUE(guest.Do([] { return rt::Focus::selected() == Marker(kCamp).mapObject(); }));
-  Until("both players in the encounter", [&] { return master.playing() && guest.playing(); });
+  Until("both players in the encounter", [&] { return master.isPlaying() && guest.isPlaying(); });
   EXPECT_EQ(guest.locationID(), kWolves);
 
   OpenMap();

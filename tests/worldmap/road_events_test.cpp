@@ -19,8 +19,8 @@ TEST_P(RoadEventByDevice, TravelContinuesWhereWolvesInterruptedIt) {
   Wait(0.6f);
   machine().Picture("encounter");
   player.Tap(rpg::ControlType::Submit);
-  EXPECT_FALSE(map().travelling());
-  Until("the encounter to load", [&] { return player.playing(); });
+  EXPECT_FALSE(map().isTravelling());
+  Until("the encounter to load", [&] { return player.isPlaying(); });
   EXPECT_EQ(player.locationID(), kWolves);
 
   player.WalkTo("exit", 9);
@@ -87,7 +87,7 @@ TEST_F(MapTest, FigureTravelsToNewDestinationWithoutJumping) {
   player.ChooseOnMap(kCart);
   player.ChooseOnMap(kArchive);
   float nearestToCart = INFINITY;
-  for (rt::Vec3 before = figure(); map().travelling(); before = figure()) {
+  for (rt::Vec3 before = figure(); map().isTravelling(); before = figure()) {
     Frames();
     ASSERT_LT(Distance(figure(), before), 15);
     nearestToCart = std::min(nearestToCart, Distance(figure(), kRuts));

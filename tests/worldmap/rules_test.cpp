@@ -40,7 +40,7 @@ TEST(MapDarkness, OverlappingHolesMultiplyAndEdgesClipThem) {
 TEST(MapDarkness, GreenTurnsToRedInProportionToDarkness) {
   const Bytes splat{10, 200, 7, 9, 10, 200, 7, 9, 10, 200, 7, 9, 100, 200, 7, 9};
   Bytes result = splat;
-  MapDarkness::ShareSplatChannel32(result, Bytes{0, 0, 0, 0, 0, 0, 0, 128, 0, 0, 0, 255, 0, 0, 0, 255}, splat);
+  MapDarkness::MoveGreenToRed(result, Bytes{0, 0, 0, 0, 0, 0, 0, 128, 0, 0, 0, 255, 0, 0, 0, 255}, splat);
   EXPECT_EQ(result, (Bytes{10, 200, 7, 9, 111, 99, 7, 9, 210, 0, 7, 9, 44, 0, 7, 9}));
 }
 

@@ -45,13 +45,13 @@ TEST_P(TravelByDevice, DoublePressEntersLocationOnArrival) {
   OpenMap({kCamp, kWoods, kArchive});
   for (std::string_view place : {kArchive, kArchive, kWoods}) player.ChooseOnMap(place);
   Until(
-      "the figure to reach the woods", [] { return !map().travelling(); }, 20);
+      "the figure to reach the woods", [] { return !map().isTravelling(); }, 20);
   Wait(1);
   ASSERT_TRUE(player.onMap() && StandsAt(At(kWoods))) << "it has chosen these only once";
   for (std::string_view place : {kCamp, kCamp}) player.ChooseOnMap(place);
-  EXPECT_TRUE(map().travelling());
+  EXPECT_TRUE(map().isTravelling());
   Until(
-      "the camp to load", [&] { return player.playing() && player.locationID() == kCamp; }, 20);
+      "the camp to load", [&] { return player.isPlaying() && player.locationID() == kCamp; }, 20);
 }
 
 TEST_F(MapTest, LocationCanBeClickedByPictureDotOrName) {
@@ -72,7 +72,7 @@ TEST_P(TravelByDevice, FigureFinishesItsRoadBeforeTurningBack) {
   player.ChooseOnMap(kCamp);  // where it has set out: nothing
   player.ChooseOnMap(kDitch);
   float nearestToWoods = INFINITY, nearestToGate = INFINITY, maxStep = 0;
-  for (rt::Vec3 before = figure(); map().travelling(); before = figure()) {
+  for (rt::Vec3 before = figure(); map().isTravelling(); before = figure()) {
     Frames();
     nearestToWoods = std::min(nearestToWoods, Distance(figure(), At(kWoods)));
     nearestToGate = std::min(nearestToGate, Distance(figure(), At(kGate)));
@@ -119,7 +119,7 @@ TEST_P(TravelByDevice, ShipSailsInStraightLineOnceStoryEnds) {
   machine().Picture("end");
   const rt::Vec3 sailed = figure() - At(kCamp);
   EXPECT_NEAR(sailed.Length(), 2 * rpg::GlobalParams::wordlMap().shipSpeed, 80);
-  EXPECT_LT(Angle(sailed, At(reeds) - At(kCamp)), 0.1f);
+  EXPECT_LT(DegreesBetween(sailed, At(reeds) - At(kCamp)), 0.1f);
   player.ChooseOnMap(kCamp);  // a ship can put back
   Until("the ship to return", [] { return StandsAt(At(kCamp)); });
   EXPECT_TRUE(player.TravelUntilStopped(kGate)) << "no road event stops it";
@@ -169,7 +169,7 @@ TEST_F(MapTest, GameQuitDuringLoadingResumesAtDestination) {
   OpenMap({kCamp, kWoods});
   App::LoadLevel(kWoods);
   Frames(40);
-  ASSERT_FALSE(player.playing());
+  ASSERT_FALSE(player.isPlaying());
 
   auto continues = [&] {
     Restart(machine());

@@ -72,7 +72,8 @@ class GetAreasAtPoint : public Action_OperatedObject {
   bool interrupts() const override { return false; }
   Status OnUpdate() override {
     rt::NavHit hit;
-    if (!operatedObject || !rt::Navigation::Sample(operatedObject->transform().position(), 0.1f, rt::kAllNavAreas, hit))
+    if (!operatedObject ||
+        !rt::Navigation::FindGround(operatedObject->transform().position(), 0.1f, rt::kAllNavAreas, hit))
       return Status::Failure;
     _StoreAreaMask = int(hit.areaMask);
     return Status::Success;

@@ -23,7 +23,7 @@ class GetBehaviour : public Calculation {
   SharedAnyObject _StoreResult;
 
   Status OnUpdate() override {
-    if (_StoreResult.unbound() || *_BehaviourType != BehaviourType::NavMeshAgent) return Status::Failure;
+    if (_StoreResult.isUnbound() || *_BehaviourType != BehaviourType::NavMeshAgent) return Status::Failure;
     _StoreResult = ObjectOrOwn(_GameObject).Get<rt::NavAgent>();
     return SuccessIf(bool(*_StoreResult));
   }
@@ -89,7 +89,7 @@ class GetDistance : public Calculation {
   SharedFloat _Result;
 
   Status OnUpdate() override {
-    if (_Result.unbound()) return Status::Failure;
+    if (_Result.isUnbound()) return Status::Failure;
     _Result = OffsetBetween(ObjectOrOwn(_Object1), ObjectOrOwn(_Object2), *_Horizontal).Length();
     return Status::Success;
   }
@@ -110,7 +110,7 @@ class GetDirection : public Calculation {
 
   Status OnUpdate() override {
     const rt::SceneObject &from = ObjectOrOwn(_FromObject), &to = ObjectOrOwn(_ToObject);
-    if (_Result.unbound() || &from == &to) return Status::Failure;
+    if (_Result.isUnbound() || &from == &to) return Status::Failure;
     _Result = OffsetBetween(from, to, *_Horizontal).Normalized();
     return Status::Success;
   }

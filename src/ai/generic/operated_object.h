@@ -16,26 +16,26 @@ class OperatedObjectTask : public Kind {
 
   // Null stands for the tree's own object. Returns false if it was that object already.
   bool UpdateOperatedObject(rt::SceneObject* newGameObject) {
-    return Operate(newGameObject ? newGameObject : &this->object());
+    return SetOperatedObject(newGameObject ? newGameObject : &this->object());
   }
 
   void OnLoad() override {
-    if (!_GameObject.bound()) UpdateOperatedObject(_GameObject->get());
+    if (!_GameObject.isBound()) UpdateOperatedObject(_GameObject->get());
   }
   void OnStart() override {
-    if (_GameObject.bound()) Operate(_GameObject->get());
+    if (_GameObject.isBound()) SetOperatedObject(_GameObject->get());
   }
 
  protected:
   // Keeps `component`, a member of the task, pointing to the operated object's component of that type.
   template <class T>
-  void Track(rt::Ref<T>& component) {
+  void TrackComponent(rt::Ref<T>& component) {
     onOperatedObjectUpdated.Add(
         this, [this, &component] { component = operatedObject ? operatedObject->template Get<T>() : nullptr; });
   }
 
  private:
-  bool Operate(rt::SceneObject* object) {
+  bool SetOperatedObject(rt::SceneObject* object) {
     if (operatedObject.get() == object) return false;
     operatedObject = object;
     onOperatedObjectUpdated();

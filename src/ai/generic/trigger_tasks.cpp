@@ -41,11 +41,11 @@ class OnEnterTrigger : public Conditional {
 
   void OnTriggerEnter(rt::Collider& other) override {
     if (!m_filter.Accepts(other.object())) return;
-    if (_AllTriggers.bound()) _AllTriggers->push_back(&other.object());
+    if (_AllTriggers.isBound()) _AllTriggers->push_back(&other.object());
     m_entered = true;
   }
   void OnTriggerExit(rt::Collider& other) override {
-    if (!_AllTriggers.bound()) return;
+    if (!_AllTriggers.isBound()) return;
     auto found = std::ranges::find(*_AllTriggers, &other.object(), &rt::Ref<rt::SceneObject>::get);
     if (found != _AllTriggers->end()) _AllTriggers->erase(found);
   }

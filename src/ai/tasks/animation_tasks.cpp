@@ -19,7 +19,7 @@ class Animate : public Action_OperatedObject {
 
   void OnLoad() override {
     m_state = rt::HashName(*_AnimationState);
-    Track(m_animator);
+    TrackComponent(m_animator);
     Action_OperatedObject::OnLoad();
   }
   Status OnUpdate() override {
@@ -66,7 +66,7 @@ class AnimationStateCondition : public Conditional_OperatedObject {
 
   void OnLoad() override {
     m_state = StateHash(*_State);
-    Track(m_animator);
+    TrackComponent(m_animator);
     Conditional_OperatedObject::OnLoad();
   }
 

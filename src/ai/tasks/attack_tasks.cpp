@@ -275,9 +275,9 @@ class EnemyAttackTraps : public CreatureConditional {
 
   void OnFirstStart() override {
     OnAnimationEvent("onCastSound", [this] {
-      if (!running()) return;
+      if (!isRunning()) return;
       host().PlayAndSendSound(SoundType::Cast);
-      for (const auto& trap : m_chosen)
+      for (const auto& trap : m_chosenTraps)
         if (trap) NetObject::Create<rt::SceneObject>(*_Warning, trap->transform().position(), {});
     });
     if (!*_TrapsParent) return;
@@ -285,21 +285,21 @@ class EnemyAttackTraps : public CreatureConditional {
   }
 
   void OnStart() override {
-    m_chosen.clear();
+    m_chosenTraps.clear();
     Cast();
   }
 
   Status OnUpdate() override {
     if (!alive()) return Status::Failure;
-    if (m_chosen.empty()) {
-      Choose();
-      if (m_chosen.empty()) return Status::Failure;
+    if (m_chosenTraps.empty()) {
+      ChooseTraps();
+      if (m_chosenTraps.empty()) return Status::Failure;
       Cast();
       Halt();
     }
     if (IsPlayingState(StateHash(*_AttackAnimation))) return Status::Running;
-    _StoreCaught = std::ranges::any_of(m_chosen, [](const auto& trap) { return trap && HasCaughtHero(*trap); });
-    for (const auto& trap : m_chosen) {
+    _StoreCaught = std::ranges::any_of(m_chosenTraps, [](const auto& trap) { return trap && HasCaughtHero(*trap); });
+    for (const auto& trap : m_chosenTraps) {
       if (!trap) continue;
       game::TQEvents::SendM2A_CustomEvent(trap->loid(), Trap::ON_EVENT);
       const rt::Vec3 from = trap->transform().position();
@@ -323,7 +323,7 @@ class EnemyAttackTraps : public CreatureConditional {
   }
 
   // Where traps overlap, takes the one whose middle is nearest to the hero.
-  void Choose() {
+  void ChooseTraps() {
     float nearest = INFINITY;
     for (const auto& hero : App::game()->heroes()) {
       const game::ITransformation* place = App::game()->GetHeroTransform(hero->instanceID());
@@ -335,14 +335,14 @@ class EnemyAttackTraps : public CreatureConditional {
         const float distance = rt::Distance(trap->transform().position(), place->position.asVector());
         if (distance < nearest) nearest = distance, best = trap;
       }
-      if (!best || std::ranges::count(m_chosen, best)) continue;
-      if (!*_Everybody) m_chosen.clear();
-      m_chosen.push_back(best);
+      if (!best || std::ranges::count(m_chosenTraps, best)) continue;
+      if (!*_Everybody) m_chosenTraps.clear();
+      m_chosenTraps.push_back(best);
     }
-    std::erase_if(m_chosen, [this](const auto& trap) { return trap->IsInTrap(host().loid()); });
+    std::erase_if(m_chosenTraps, [this](const auto& trap) { return trap->IsInTrap(host().loid()); });
   }
 
-  std::vector<rt::Ref<Trap>> m_traps, m_chosen;  // m_chosen is empty until Choose has run
+  std::vector<rt::Ref<Trap>> m_traps, m_chosenTraps;  // m_chosenTraps is empty until ChooseTraps has run
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
   type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent)

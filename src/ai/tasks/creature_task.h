@@ -33,8 +33,10 @@ class CreatureTask : public Kind {
   rt::NavAgent& agent() { return FindRequired(m_agent); }
   bool alive() { return host().sceneTarget().alive(); }
   rt::Vec3 here() const { return this->transform().position(); }
-  rt::Vec3 Towards(const SceneTarget& target) const { return Helpers::GetDir3(here(), target.GetPosition()); }
-  float AngleTo(const SceneTarget& target) const { return Angle(this->transform().forward(), Towards(target)); }
+  rt::Vec3 DirectionTo(const SceneTarget& target) const { return Helpers::GetDir3(here(), target.GetPosition()); }
+  float AngleTo(const SceneTarget& target) const {
+    return DegreesBetween(this->transform().forward(), DirectionTo(target));
+  }
   // The horizontal gap between the two bodies: their radii are subtracted.
   float GapTo(const SceneTarget& target, float ownRadius) const {
     return Helpers::GetDist2(here(), target.GetPosition()) - target.radius() - ownRadius;
@@ -47,7 +49,7 @@ class CreatureTask : public Kind {
   }
   void Turn(const SceneTarget& target, float degreesPerSecond) {
     float radians = degreesPerSecond * rt::kToRadians * GameTime::gameDeltaTime();
-    this->transform().SetForward(RotateTowards(this->transform().forward(), Towards(target), radians, 0));
+    this->transform().SetForward(RotateTowards(this->transform().forward(), DirectionTo(target), radians, 0));
   }
   // Calls `handler` at each animation event of that name, for as long as the tree runs.
   void OnAnimationEvent(std::string_view name, std::function<void()> handler) {

@@ -44,11 +44,11 @@ class EnemyDeath : public DeathTask {
     rt::Physics::DisableColliders(object());
 
     const rt::SceneObject* body = (own.frozen() && *_FrozenDeadBody ? _FrozenDeadBody : _DeadBody)->get();
-    m_falling = !body && own.animator();
+    m_isDeathClipPlaying = !body && own.animator();
     if (body) {
       for (auto* renderer : object().GetAllInChildren<rt::Renderer>()) renderer->SetEnabled(false);
       rt::World::current().Copy(*body, here(), transform().rotation());
-    } else if (m_falling) {
+    } else if (m_isDeathClipPlaying) {
       Play(Names::DieHash);
       own.animator()->_Speed = 1;
     }
@@ -57,7 +57,7 @@ class EnemyDeath : public DeathTask {
 
   Status OnUpdate() override {
     if (m_height > 0) Drop(GameTime::gameDeltaTime());
-    if (m_falling) m_falling = !IsPlayingState(Names::DeadHash);
+    if (m_isDeathClipPlaying) m_isDeathClipPlaying = !IsPlayingState(Names::DeadHash);
     else if ((m_time += GameTime::gameDeltaTime()) >= *_DeadBodyDelay) return Vanish(*_DestroyDelay);
     return Status::Running;
   }
@@ -78,7 +78,7 @@ class EnemyDeath : public DeathTask {
     transform().SetPosition(here() - rt::kUp * drop);
   }
 
-  bool m_falling = false;  // the death clip is still playing
+  bool m_isDeathClipPlaying = false;  // the death clip is still playing
   float m_time = 0;
   float m_height = 0, m_fallSpeed = 0;  // height above the ground, and speed of the fall
 };

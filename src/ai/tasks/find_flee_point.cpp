@@ -13,7 +13,7 @@ using rt::tree::Status;
 
 Status FindFleePoint::OnUpdate() {
   rt::Vec3 point;
-  if (_DestinationPoint.unbound() || !SeekFleePath(transform().position(), point)) return Status::Failure;
+  if (_DestinationPoint.isUnbound() || !SeekFleePath(transform().position(), point)) return Status::Failure;
   _DestinationPoint = point;
   return Status::Success;
 }
@@ -34,7 +34,7 @@ bool FindFleePoint::SeekFleePath(rt::Vec3 start, rt::Vec3& point) {
 bool FindFleePoint::SamplePoint(rt::Vec3 pos, float searchDist, rt::Vec3& point, bool allowIncomplete) {
   static rt::PerPeer<rt::NavPath> s_path;
   rt::NavHit hit;
-  if (!rt::Navigation::Sample(pos, searchDist, NavMeshHelpers::enemyWalkQueryFilter(), hit)) return false;
+  if (!rt::Navigation::FindGround(pos, searchDist, NavMeshHelpers::enemyWalkQueryFilter(), hit)) return false;
   if (!rt::Navigation::FindPath(pos, hit.position, NavMeshHelpers::enemyFleeQueryFilter(), *s_path)) return false;
   point = hit.position;
   return allowIncomplete || s_path->status() == rt::NavPath::Status::Complete;

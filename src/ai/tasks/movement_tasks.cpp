@@ -31,7 +31,7 @@ class MoveToTarget : public CreatureAction {
   }
 
   Status OnUpdate() override {
-    if (!m_target.target() || (m_onPath && !agent().pathPending() && agent().remainingDistance() < 0.05f))
+    if (!m_target.target() || (m_onPath && !agent().isPathPending() && agent().remainingDistance() < 0.05f))
       return Status::Failure;
     if (!m_loadBalancing->needRunThisFrame()) return Status::Running;
     // Also tries the target's edge: a wide obstacle has no navigation mesh under its middle.
@@ -154,7 +154,7 @@ class Stroll : public CreatureAction {
  protected:
   virtual std::optional<Vec3> SelectPoint() = 0;
 
-  Status Step(float minIdleTime, float maxIdleTime) {
+  Status ContinueStroll(float minIdleTime, float maxIdleTime) {
     if (m_state == State::SelectPoint) {
       std::optional<Vec3> goal = SelectPoint();
       if (!goal) return Status::Failure;
@@ -162,7 +162,7 @@ class Stroll : public CreatureAction {
       Play(Names::RunHash);
       m_state = State::Move;
     } else if (m_state == State::Move) {
-      if (agent().pathPending() || (agent().hasPath() && agent().remainingDistance() >= 0.3f)) return Status::Running;
+      if (agent().isPathPending() || (agent().hasPath() && agent().remainingDistance() >= 0.3f)) return Status::Running;
       Halt();
       m_idleTimeLeft = Random::Default.Next(minIdleTime, maxIdleTime);
       m_state = m_idleTimeLeft > 0 ? State::Idle : State::SelectPoint;
@@ -189,7 +189,7 @@ class EnemyPatrol : public Stroll {
     Stroll::OnStart();
     m_currentIndex = -1;
   }
-  Status OnUpdate() override { return Step(*_MinIdleTime, *_MaxIdleTime); }
+  Status OnUpdate() override { return ContinueStroll(*_MinIdleTime, *_MaxIdleTime); }
 
  private:
   std::optional<Vec3> SelectPoint() override {
@@ -223,7 +223,7 @@ class SkillPetIdleMove : public Stroll {
   SharedGameItemObject _PetOwner;
   SharedFloat _MinIdleTime, _MaxIdleTime;
 
-  Status OnUpdate() override { return Step(*_MinIdleTime, *_MaxIdleTime); }
+  Status OnUpdate() override { return ContinueStroll(*_MinIdleTime, *_MaxIdleTime); }
 
  private:
   std::optional<Vec3> SelectPoint() override {
@@ -233,7 +233,8 @@ class SkillPetIdleMove : public Stroll {
                                ? rt::Quat::Euler(0, m_roundPrevAngle += 60, 0) * rt::kForward
                                : rt::Quat::Euler(0, Random::Default.NextSym(60.0f), 0) * owner.forward();
     rt::NavHit hit;
-    if (!rt::Navigation::Sample(owner.position() + direction * 3, 1, NavMeshAreas::petWalkableMask(), hit)) return {};
+    if (!rt::Navigation::FindGround(owner.position() + direction * 3, 1, NavMeshAreas::petWalkableMask(), hit))
+      return {};
     return hit.position;
   }
 

@@ -133,7 +133,7 @@ class EnemySpawnAround : public Action {
     for (int i = 0; i < count; ++i) {
       const Vec3 spoke = rt::Quat::Euler(0, first + float(i * (360 / count)), 0) * Vec3{-*_SpawnRadius, 0, 0};
       rt::NavHit hit;
-      if (!rt::Navigation::Sample(*_SpawnPosition + spoke, 0.1f, NavMeshAreas::enemyWalkableMaskNoLight(), hit))
+      if (!rt::Navigation::FindGround(*_SpawnPosition + spoke, 0.1f, NavMeshAreas::enemyWalkableMaskNoLight(), hit))
         continue;
       if (!gameobject::AddCreature(PickRandom(m_ids), {hit.position, {}}, *_SpawnedEnemyGroupID, LoidOf(object())))
         break;

@@ -36,7 +36,8 @@ int SummonedCreatures::Summon(int count, const rt::tree::Objects& points, std::s
     auto drawn = free.begin() + vald::math::Random::Default.Next(int(free.size()));
     game::Transformation place((*drawn)->transform());
     // Moves the place onto walkable ground: the points move along with their summoner, and may end up in a wall.
-    if (rt::NavHit hit; rt::Navigation::Sample(place.position.asVector(), 3, NavMeshAreas::enemyWalkableMask(), hit))
+    if (rt::NavHit hit;
+        rt::Navigation::FindGround(place.position.asVector(), 3, NavMeshAreas::enemyWalkableMask(), hit))
       place.position = game::Position(hit.position);
     free.erase(drawn);
     const location::LocationObject* added = gameobject::AddCreature(pick(), place, groupID, m_summoner);

@@ -24,7 +24,7 @@ using rt::Vec3;
 
 class CastingTask : public CreatureConditional {
  public:
-  void OnLoad() override { m_stepHealth = host().record()->health(); }
+  void OnLoad() override { m_healthAtLastStep = host().record()->health(); }
   void OnEnd() override { m_clip = 0; }  // an interrupted cast isn't resumed
 
  protected:
@@ -47,16 +47,16 @@ class CastingTask : public CreatureConditional {
   void Signal() { m_signalled = true; }
   bool TakeSignal() { return std::exchange(m_signalled, false); }
 
-  float healthLost() { return m_stepHealth - host().record()->health(); }  // since the last step
+  float healthLost() { return m_healthAtLastStep - host().record()->health(); }  // since the last step
   void StartNextHealthStep(int step) {
     const float health = host().record()->health();
-    m_stepHealth = health - std::fmod(health, float(step));
+    m_healthAtLastStep = health - std::fmod(health, float(step));
   }
 
  private:
   rt::NameHash m_clip = 0;
   bool m_signalled = false;
-  float m_stepHealth = 0;
+  float m_healthAtLastStep = 0;
 };
 
 class SummoningTask : public CastingTask {

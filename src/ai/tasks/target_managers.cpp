@@ -60,7 +60,7 @@ class TargetManager : public AttackerListener {
     // keeps the target alive: the handlers of events that are sent here may change the variable
     const std::shared_ptr<SceneTargetWrapper> held = *_SceneTarget;
     const SceneTarget& current = TargetOf(_SceneTarget);
-    if (SceneTarget attacker = TakeAttacker(); Provokes(attacker, current) && SetTarget(attacker))
+    if (SceneTarget attacker = TakeAttacker(); IsProvokedBy(attacker, current) && SetTarget(attacker))
       return Status::Running;
     if (current.target() && !current) {
       m_secondsWithoutTarget = 0;
@@ -76,7 +76,7 @@ class TargetManager : public AttackerListener {
 
  protected:
   virtual bool Accepts(const SceneTarget& target) = 0;
-  virtual bool huntsInGroup() const { return false; }
+  virtual bool isHuntingInGroup() const { return false; }
 
   bool CanShoot(const SceneTarget& target) {
     return *_Ranged && Distance(here(), target.GetPosition()) < host().stats().rangedAttackDistance &&
@@ -97,7 +97,7 @@ class TargetManager : public AttackerListener {
   static constexpr float kSecondsToGiveUp = 5;  // seconds without a near target, after which the creature gives up
 
   // Whether the creature turns on its attacker. It never leaves a hero for another attacker.
-  bool Provokes(const SceneTarget& attacker, const SceneTarget& current) {
+  bool IsProvokedBy(const SceneTarget& attacker, const SceneTarget& current) {
     if (!attacker || attacker == current || *_State == EnemyState::Melee) return false;
     return !current || (current.lo()->behaviorType() != location::BehaviorType::Hero &&
                         Distance(here(), attacker.GetPosition()) < Distance(here(), current.GetPosition()));
@@ -113,7 +113,7 @@ class TargetManager : public AttackerListener {
     m_secondsWithoutTarget = nearest ? 0 : m_secondsWithoutTarget + GameTime::gameDeltaTime();
     if (m_secondsWithoutTarget < kSecondsToGiveUp) return;
     m_secondsWithoutTarget = 0;
-    tree().SendEvent(huntsInGroup() ? TreeEvents::onTargetLost : TreeEvents::clearTarget, *_SceneTarget);
+    tree().SendEvent(isHuntingInGroup() ? TreeEvents::onTargetLost : TreeEvents::clearTarget, *_SceneTarget);
   }
 
   bool SetTarget(const SceneTarget& target) {
@@ -163,7 +163,7 @@ class EnemyTargetManager : public TargetManager {
   SharedText _EnemyGroupID;
 
  private:
-  bool huntsInGroup() const override { return !_EnemyGroupID->empty(); }
+  bool isHuntingInGroup() const override { return !_EnemyGroupID->empty(); }
   bool Accepts(const SceneTarget& target) override {
     if (CanShoot(target)) return true;
     const auto areas = *_FearsLight ? NavMeshAreas::enemyTargetMask() : NavMeshAreas::enemyWalkableMaskNoLight();
@@ -171,7 +171,7 @@ class EnemyTargetManager : public TargetManager {
     if (target.lo()->behaviorType() == location::BehaviorType::iTrain) {
       rt::NavHit groundBeside;
       return MayLookForPath() &&
-             rt::Navigation::Sample(target.GetPosition(), 2 * target.radius(), areas, groundBeside) &&
+             rt::Navigation::FindGround(target.GetPosition(), 2 * target.radius(), areas, groundBeside) &&
              CanWalkTo(groundBeside.position, areas);
     }
     if (!GameObjectNavMeshAreaMask::CheckMask(target.loid(), areas) && !IsAtMeleeDistance(target)) return false;
@@ -220,12 +220,12 @@ class SelectTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
   SharedBool _CanSelectDead, _InWalkableZone;
 
   void OnLoad() override {
-    Track(m_triggerDetector);
+    TrackComponent(m_triggerDetector);
     Conditional_OperatedObject::OnLoad();
   }
 
   Status OnUpdate() override {
-    if (!m_triggerDetector || (!_SceneTaget.bound() && !_SceneTargetTransform.bound())) return Status::Failure;
+    if (!m_triggerDetector || (!_SceneTaget.isBound() && !_SceneTargetTransform.isBound())) return Status::Failure;
     for (const auto& inside : m_triggerDetector->triggedGameObjects()) {
       const auto* candidate = inside ? inside->Get<GameItemObject>() : nullptr;
       if (!IsCandidate(candidate, *_InWalkableZone)) continue;
@@ -264,7 +264,7 @@ class HasAnyTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
   SharedBool _InWalkableZone;
 
   void OnLoad() override {
-    Track(m_triggerDetector);
+    TrackComponent(m_triggerDetector);
     Conditional_OperatedObject::OnLoad();
   }
 

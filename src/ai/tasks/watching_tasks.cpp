@@ -34,7 +34,8 @@ class EnemyFinalWarrior : public Action {
 
   Status OnUpdate() override {
     m_time += GameTime::gameDeltaTime();
-    if (std::erase_if(m_inside, [](const SceneTarget& one) { return !one; }) && m_inside.empty()) Begin(State::SendOut);
+    if (std::erase_if(m_targetsInside, [](const SceneTarget& one) { return !one; }) && m_targetsInside.empty())
+      Begin(State::SendOut);
     const bool calm = *_State == EnemyState::None || *_State == EnemyState::Idle;
     if (m_state == State::SendOut && m_time >= *_OutDelay && calm) Send(*_OutEvent);
     else if (m_state == State::SendIn && m_time >= *_InDelay) Send(*_InEvent);
@@ -54,16 +55,17 @@ class EnemyFinalWarrior : public Action {
   }
   void OnEnter(const SceneTarget& one) {
     if (!one) return;
-    if (m_inside.empty()) Begin(State::SendIn);
-    m_inside.push_back(one);
+    if (m_targetsInside.empty()) Begin(State::SendIn);
+    m_targetsInside.push_back(one);
   }
   void OnExit(const SceneTarget& one) {
     if (!one) return;
-    if (auto found = std::ranges::find(m_inside, one); found != m_inside.end()) m_inside.erase(found);
-    if (m_inside.empty() && m_state != State::SendOut) Begin(State::SendOut);
+    if (auto found = std::ranges::find(m_targetsInside, one); found != m_targetsInside.end())
+      m_targetsInside.erase(found);
+    if (m_targetsInside.empty() && m_state != State::SendOut) Begin(State::SendOut);
   }
 
-  std::vector<SceneTarget> m_inside;  // a target is listed once for each of its colliders
+  std::vector<SceneTarget> m_targetsInside;  // a target is listed once for each of its colliders
   State m_state = State::Default;
   float m_time = 0;
 };

@@ -51,7 +51,7 @@ void AutoBehaviorTree::SetBehavior() {
 
 void AutoBehaviorTree::UpdateBehaviorExecution() {
   if (!m_behaviorTree) return;
-  const bool executes = isExecutionEnabled ? isExecutionEnabled() : running() && m_visible;
+  const bool executes = isExecutionEnabled ? isExecutionEnabled() : isRunning() && m_visible;
   if (std::exchange(m_behaviorEnabled, executes) != executes) m_behaviorTree->SetPaused(!executes);
 }
 

@@ -115,7 +115,7 @@ void CreatureHost::Init() {
   if (!m_record) throw std::runtime_error(loid() + " is no creature");
   m_autoBehaviorTree = Get<AutoBehaviorTree>();
   m_animator = Get<rt::Animator>();
-  if (m_animator) m_thawedSpeed = m_animator->_Speed;
+  if (m_animator) m_unfrozenAnimatorSpeed = m_animator->_Speed;
   m_sounds = Get<EnemySounds>();
   m_body = Get<rt::Collider>();
   m_solidParts = object().Find("Solid");
@@ -208,7 +208,7 @@ void CreatureHost::ApplyStartVariables() {
   m_damage = tree.Find<rt::tree::SharedFloat>("damage");
   m_damage = stats().damage;
   // If the creature died before its tree started, or was loaded dead, the tree hasn't got "onDie" yet.
-  if (!m_record->alive()) After(0, [this] { behaviorTree()->SendEvent(TreeEvents::onDie, false); });
+  if (!m_record->alive()) RunAfter(0, [this] { behaviorTree()->SendEvent(TreeEvents::onDie, false); });
 }
 
 void CreatureHost::SetTarget(const SceneTarget& target) {
@@ -238,7 +238,7 @@ void CreatureHost::OnUpdate() {
     m_frozen = false;
     OnThawed();
     m_highlighter.SetDefaultColor({0, 0, 0, 1});
-    if (!isMaster() && m_animator) m_animator->_Speed = m_thawedSpeed;
+    if (!isMaster() && m_animator) m_animator->_Speed = m_unfrozenAnimatorSpeed;
   }
   m_highlighter.Update();
   DisableBodyUnderground();

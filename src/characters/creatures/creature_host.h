@@ -125,7 +125,7 @@ class CreatureHost : public GameItemObject {
   void OnGameEvent(const game::IEvent& e) override;
   virtual bool hasHealthBar() const = 0;
   virtual std::uint32_t areaMask() const = 0;
-  virtual bool mayExecute() const { return running(); }
+  virtual bool mayExecute() const { return isRunning(); }
   virtual void DoInitBehavior();
   virtual void OnTreeCreated() {}
   virtual void SetStartVariables(rt::BehaviorTree& tree) = 0;  // variables that creatures and pets don't share
@@ -186,7 +186,7 @@ class CreatureHost : public GameItemObject {
 
   ObjectHighlighter m_highlighter;
   bool m_frozen = false;
-  float m_thawedSpeed = 1;  // the animator's speed while the creature isn't frozen
+  float m_unfrozenAnimatorSpeed = 1;  // the animator's speed while the creature isn't frozen
   vald::WaitTimer m_freezeTimer;
   std::vector<ImpulseSimulator> m_impulses;
   rt::Ref<rt::SceneObject> m_ice;  // the ice around the creature while it is frozen

@@ -52,7 +52,7 @@ class Enemy_BT : public CreatureHost {
   void OnGameEvent(const game::IEvent& e) override;
   bool hasHealthBar() const override;
   std::uint32_t areaMask() const override;
-  bool mayExecute() const override { return running() && (m_visible || forceUpdate || !sceneTarget()); }
+  bool mayExecute() const override { return isRunning() && (m_visible || forceUpdate || !sceneTarget()); }
   void DoInitBehavior() override;
   void OnTreeCreated() override;
   void SetStartVariables(rt::BehaviorTree& tree) override;

@@ -88,7 +88,7 @@ void Hero::Init() {
   HeroParts& parts = *m_parts;
   parts.item = std::dynamic_pointer_cast<gameitem::Hero>(gameItem());
   if (!parts.item) return vald::LOG::ErrorF("Hero.Init: {0} is no hero", gameItem()->itemID());
-  parts.owned = App::game()->IsLocalHero(loid());
+  parts.isOwned = App::game()->IsLocalHero(loid());
 
   AllowTransitions(parts.states);
   auto init = [](auto&... part) { (part.Init(), ...); };
@@ -113,7 +113,7 @@ void Hero::SetCamera(HeroCamera* camera) {
 }
 
 void Hero::OnDestruction() {
-  m_parts->hands.GiveBack();
+  m_parts->hands.GiveBackHeldItem();
   m_parts->digAndPush.LetGo();
   GameItemObject::OnDestruction();
   m_parts->interactions.LeaveCameraZones();
@@ -158,7 +158,7 @@ void Hero::ManualUpdate(float dt) {
 }
 
 void Hero::OnUpdate() {
-  if (!m_parts->item || owned()) return;
+  if (!m_parts->item || isOwned()) return;
   float dt = vald::GameTime::gameDeltaTime();
   UpdatePosition();
   m_parts->states.ManualUpdate(dt);
@@ -167,7 +167,7 @@ void Hero::OnUpdate() {
 }
 
 void Hero::OnFixedUpdate() {
-  if (owned()) m_parts->body.MoveHero(rt::Clock::current().fixedDelta);
+  if (isOwned()) m_parts->body.MoveHero(rt::Clock::current().fixedDelta);
 }
 
 void Hero::OnTriggerEnter(rt::Collider& other) {
@@ -193,8 +193,8 @@ gameitem::Weapon* Hero::weapon() const {
   return m_parts->look.weapon() ? m_parts->look.weapon()->weapon() : nullptr;
 }
 
-bool Hero::owned() const {
-  return m_parts->owned;
+bool Hero::isOwned() const {
+  return m_parts->isOwned;
 }
 
 bool Hero::alive() const {
@@ -209,12 +209,12 @@ Hero::State Hero::state() const {
   return m_parts->states.state();
 }
 
-bool Hero::carrying() const {
-  return m_parts->hands.carrying();
+bool Hero::isCarrying() const {
+  return m_parts->hands.isCarrying();
 }
 
 bool Hero::canBeKicked() const {
-  return alive() && (owned() ? state() != State::Attack : m_parts->animation.tag() != AnimationType::attack);
+  return alive() && (isOwned() ? state() != State::Attack : m_parts->animation.tag() != AnimationType::attack);
 }
 
 bool Hero::IsPickable(rt::Vec3 position, float radius) const {
@@ -225,15 +225,16 @@ bool Hero::IsPickable(rt::Vec3 position, float radius) const {
 
 SceneTarget Hero::GetMeleeTarget(bool includeAutotarget) const {
   const HeroTargets& targets = m_parts->targets;
-  return includeAutotarget && targets.autoTarget ? targets.autoTarget : targets.GetTarget(targets.inMeleeRange(), true);
+  return includeAutotarget && targets.autoTarget ? targets.autoTarget
+                                                 : targets.GetTarget(targets.targetsInMeleeRange(), true);
 }
 
 // --- Commands
 
 // Whether the hero may start to walk now. If so, drops its target and the buffered command.
 static bool TryStartWalking(HeroParts& parts) {
-  if (!parts.takesCommands() || parts.inputBuffer.busy() || parts.combat.onBlock()) return false;
-  parts.inputBuffer.Forget();
+  if (!parts.canTakeCommands() || parts.inputBuffer.busy() || parts.combat.onBlock()) return false;
+  parts.inputBuffer.ForgetCommand();
   parts.targets.autoTarget = {};
   return true;
 }
@@ -242,9 +243,9 @@ void Hero::MoveTo(rt::Vec2 direction) {
   m_parts->inputBuffer.OnStick(direction);
   if (state() == State::PushPull) m_parts->digAndPush.Steer(ToGroundDirection(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(ToGroundDirection(direction));
-  else if (m_parts->interactions.ignoresStick() || m_parts->inputBuffer.hasPress()) return;
+  else if (m_parts->interactions.isIgnoringStick() || m_parts->inputBuffer.hasPress()) return;
   // Once the stick moves the hero, it can also turn and stop him, even while the block button is held.
-  else if (TryStartWalking(*m_parts) || m_parts->movement.steered())
+  else if (TryStartWalking(*m_parts) || m_parts->movement.isSteered())
     m_parts->movement.MoveAlong(ToGroundDirection(direction));
 }
 
@@ -261,8 +262,8 @@ void Hero::FaceTo(rt::Vec2 direction) {
 }
 
 void Hero::Stop() {
-  if (!m_parts->takesCommands()) return;
-  m_parts->inputBuffer.Forget();
+  if (!m_parts->canTakeCommands()) return;
+  m_parts->inputBuffer.ForgetCommand();
   m_parts->targets.autoTarget = {};
   Idle();
 }
@@ -281,20 +282,20 @@ void Hero::OnAction(bool on, bool changed) {
 
 void Hero::DoAction(HeroInteractionObject* hio) {
   if (!hio) return m_parts->interactions.DoAction();
-  if (!m_parts->takesCommands())
+  if (!m_parts->canTakeCommands())
     return m_parts->inputBuffer.Keep([this, thing = rt::Ref(hio)] {
       if (thing) DoAction(thing.get());
     });
-  m_parts->inputBuffer.Forget();
+  m_parts->inputBuffer.ForgetCommand();
   m_parts->interactions.DoAction(*hio);
 }
 
 void Hero::MoveToAction(GameItemObject& gio) {
-  if (!m_parts->takesCommands())
+  if (!m_parts->canTakeCommands())
     return m_parts->inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
       if (thing) MoveToAction(*thing);
     });
-  m_parts->inputBuffer.Forget();
+  m_parts->inputBuffer.ForgetCommand();
   if (!m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
 }
 
@@ -303,10 +304,10 @@ void Hero::Dig() {
 }
 
 void Hero::AttakTarget(const SceneTarget& target) {
-  if (!m_parts->takesCommands()) return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
+  if (!m_parts->canTakeCommands()) return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
   if (!target || m_parts->combat.onBlock()) return;
   m_parts->hands.DropCarriedItem();
-  m_parts->inputBuffer.Forget();
+  m_parts->inputBuffer.ForgetCommand();
   m_parts->combat.ForgetLastAttack();
   m_parts->movement.MoveAutoTarget(target);
 }
@@ -316,7 +317,7 @@ void Hero::Block(bool block, bool changed) {
 }
 
 void Hero::UseSkill(gameitem::HeroKinds::SkillType skillType) {
-  if (m_parts->takesCommands()) m_parts->skills.UseSkill(skillType);
+  if (m_parts->canTakeCommands()) m_parts->skills.UseSkill(skillType);
   else if (auto skill = m_parts->item ? m_parts->item->GetSkill(skillType) : nullptr; skill && !skill->onCooldown())
     m_parts->inputBuffer.Keep([=, this] { UseSkill(skillType); });
 }

@@ -97,7 +97,7 @@ class Hero : public GameItemObject {
   gameitem::Hero& hero() const;
   const game::Backpack& backpack() const;
   gameitem::Weapon* weapon() const;  // the weapon in the hero's hand
-  bool owned() const;
+  bool isOwned() const;
   bool alive() const;  // whether it has health left; to ask whether the object still exists, use an rt::Ref
   float radius() const;
   float maxSpeed() const { return _Speed; }
@@ -108,7 +108,7 @@ class Hero : public GameItemObject {
   State state() const;  // for another peer's hero, only states that events cause: Idle, PushPull, Gesture, Die, ...
   bool stay() const { return state() == State::Idle; }
   bool fall() const { return state() == State::Fall; }
-  bool carrying() const;
+  bool isCarrying() const;
   bool canBeKicked() const;
 
   // --- called by the controller

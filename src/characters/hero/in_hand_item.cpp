@@ -26,7 +26,7 @@ namespace rpg::gameobject {
 // --- The checker
 
 bool LocObjPlaceChecker::CanPlaceHere() const {
-  std::erase_if(m_colliders, [](const rt::Ref<rt::Collider>& collider) { return !collider || !collider->running(); });
+  std::erase_if(m_colliders, [](const rt::Ref<rt::Collider>& collider) { return !collider || !collider->isRunning(); });
   return m_colliders.empty();
 }
 

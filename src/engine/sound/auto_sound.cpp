@@ -34,12 +34,12 @@ void AutoSound::Stop() {
 }
 
 void AutoSound::Fade(float duration) {
-  if (m_audioSource && m_audioSource->playing() && !m_fade.running()) m_fade = Start(FadeOut(duration));
+  if (m_audioSource && m_audioSource->isPlaying() && !m_fade.isRunning()) m_fade = Start(FadeOut(duration));
 }
 
 rt::Routine AutoSound::FadeOut(float duration) {
   float fromVolume = m_audioSource->_Volume;
-  for (float time = 0; m_audioSource && m_audioSource->playing() && time < duration;) {
+  for (float time = 0; m_audioSource && m_audioSource->isPlaying() && time < duration;) {
     time += vald::GameTime::gameDeltaTime();
     m_audioSource->_Volume = fromVolume * (1 - std::clamp(time / duration, 0.0f, 1.0f));
     co_await rt::NextFrame();

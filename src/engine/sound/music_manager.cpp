@@ -69,7 +69,7 @@ void Advance(Music& music, float dt) {
   bool ending = !source._Loop && source._Clip && source._Clip->length() - source.playPosition() <= s_manager->atEndTime;
   if (ending && !std::exchange(music.atEndCalled, true))
     if (auto atEnd = s_manager->atEnd) atEnd();  // a copy, since the callback may set another one
-  if (!source.playing()) music.state = Music::State::None;
+  if (!source.isPlaying()) music.state = Music::State::None;
 }
 
 }  // namespace

@@ -46,7 +46,7 @@ void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
   if (!s_sound->soundsGroup || !s_sound->musicGroup)
     vald::LOG::Error("the mixer needs the groups Master/Sound and Master/Music");
   AutoEffect::SetAudioMixerGroup(soundsGroup());
-  Duck(false, 10);
+  UpdateDucking(false, 10);
 
   s_sound->listener = &MakePersistent(world.Create("@sound_listener")).Add<rt::AudioListener>();
 
@@ -90,7 +90,7 @@ float Sound::FromDb(float db) {
   return float((std::pow(10.0, db / 80.0) - 0.1) / 0.9);
 }
 
-void Sound::Duck(bool inDialogue, float dt) {
+void Sound::UpdateDucking(bool inDialogue, float dt) {
   constexpr float kFadeDownSpeed = 30, kFadeUpSpeed = 2;  // dB a second: fades down at once, and back up unnoticed
   auto approach = [dt](rt::AudioGroup* group, float goal) {
     if (group)

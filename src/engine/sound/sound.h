@@ -39,7 +39,7 @@ class Sound {
   static float FromDb(float db);
 
   // Ducking, on top of those volumes: lowers the music near a fight, and everything else in a dialogue.
-  static void Duck(bool inDialogue, float dt);  // call it every frame, with the unscaled step
+  static void UpdateDucking(bool inDialogue, float dt);  // call it every frame, with the unscaled step
   static void OnHitLanded(rt::Vec3 place);      // call it when a hit lands at `place`
 
   static void SetListenerPos(rt::Vec3 pos, rt::Quat rot);

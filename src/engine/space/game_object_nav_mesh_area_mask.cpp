@@ -39,7 +39,7 @@ std::uint32_t GameObjectNavMeshAreaMask::GetMask(const std::string& loid) {
   Data& data = s_masks->objects[loid];
   if (!NavMeshHelpers::GetMaskAtPoint(*position, data.mask)) {
     rt::NavHit hit;
-    rt::Navigation::Sample(*position, kMaxMeshDistance, rt::kAllNavAreas, hit);
+    rt::Navigation::FindGround(*position, kMaxMeshDistance, rt::kAllNavAreas, hit);
     data.mask = hit.areaMask;
   }
   data.frame = frame;

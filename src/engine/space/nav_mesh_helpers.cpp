@@ -52,14 +52,14 @@ rt::NavFilter NavMeshHelpers::enemyFleeQueryFilter() {
 bool NavMeshHelpers::FindPoint(rt::Vec3 fromPos, float distance, rt::Vec3 direction, float seekArea, std::uint32_t mask,
                                rt::Vec3& point) {
   rt::NavHit hit;
-  bool found = rt::Navigation::Sample(fromPos + direction * distance, seekArea, mask, hit);
+  bool found = rt::Navigation::FindGround(fromPos + direction * distance, seekArea, mask, hit);
   point = found ? hit.position : fromPos;
   return found;
 }
 
 bool NavMeshHelpers::GetMaskAtPoint(rt::Vec3 pos, std::uint32_t& mask) {
   rt::NavHit hit;
-  bool found = rt::Navigation::Sample(pos, PICK_MASK_DISTANCE, rt::kAllNavAreas, hit);
+  bool found = rt::Navigation::FindGround(pos, PICK_MASK_DISTANCE, rt::kAllNavAreas, hit);
   mask = found ? hit.areaMask : 0;
   return found;
 }

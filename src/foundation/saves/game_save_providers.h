@@ -4,7 +4,7 @@
 
 namespace vald {
 
-// Keeps each blob as a file of its name in the data folder, and the version before it as rt::PreviousFile.
+// Keeps each blob as a file of its name in the data folder, and the version before it as rt::PreviousFilePath.
 class GameSave_Standalone : public GameSave::IGameSaveProvider {
  public:
   GameSave::ProviderType providerType() const override { return GameSave::ProviderType::Standalone; }

@@ -102,7 +102,7 @@ bool Store::CanBuyItem(std::string_view id, int amount) const {
 int Store::GetCanBuyItemAmount(std::string_view id) const {
   auto item = GetStoreItem(id);
   if (!item || m_storage->HasLifetime(id)) return 0;
-  return Affordable(PriceOf(item.get()).get());
+  return MaxAffordableAmount(PriceOf(item.get()).get());
 }
 
 bool Store::BuyItem(std::string_view id, int amount) {
@@ -203,12 +203,12 @@ int Store::GetGoodAmount(std::string_view id) const {
 // Upgrading
 
 bool Store::CanUpgradeInstance(std::string_view instanceID, std::string_view parameterID) const {
-  return Affordable(FindNextUpgrade(instanceID, parameterID).price.get()) > 0;
+  return MaxAffordableAmount(FindNextUpgrade(instanceID, parameterID).price.get()) > 0;
 }
 
 bool Store::UpgradeInstance(std::string_view instanceID, std::string_view parameterID) {
   NextUpgrade next = FindNextUpgrade(instanceID, parameterID);
-  if (Affordable(next.price.get()) == 0) return false;
+  if (MaxAffordableAmount(next.price.get()) == 0) return false;
   Transaction transaction(*m_storage);
   return transaction.SetUpgradeIndex(next.good, std::string(parameterID), next.upgradeIndex) &&
          Spend(transaction, *next.price, 1) && transaction.Close();
@@ -227,7 +227,7 @@ Store::NextUpgrade Store::FindNextUpgrade(std::string_view instanceID, std::stri
 
 // Counting and handing over
 
-int Store::Affordable(const IPrice* price) const {
+int Store::MaxAffordableAmount(const IPrice* price) const {
   auto* storePrice = dynamic_cast<const IStorePrice*>(price);
   if (!storePrice) return 0;
   int times = kMaxAmount;

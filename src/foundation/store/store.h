@@ -69,7 +69,7 @@ class Store {
 
   void ValidateStoreItems(const IStoreItems& items);
   NextUpgrade FindNextUpgrade(std::string_view instanceID, std::string_view parameterID) const;
-  int Affordable(const IPrice* price) const;  // how many times the owner can pay it
+  int MaxAffordableAmount(const IPrice* price) const;  // how many times the owner can pay it
 
   // Steps of a transaction. Counts are wide, so that amounts can be multiplied before they are checked.
   bool Add(Transaction& transaction, const IStorePrice& price, int n) const;

@@ -203,8 +203,8 @@ void ByteStreamBuffer::Write(Type tag, const rt::Value& value) {
     case Type::ByteArray: return WriteBytes(*value.Unbox<vald::Bytes>());
     case Type::IntArray: return WriteIntArray(*value.Unbox<Ints>());
     case Type::FloatArray: return WriteFloatArray(*value.Unbox<Floats>());
-    case Type::Position: return WritePosition(value.Or(Position()));
-    case Type::Rotation: return WriteRotation(value.Or(Rotation()));
+    case Type::Position: return WritePosition(value.GetOr(Position()));
+    case Type::Rotation: return WriteRotation(value.GetOr(Rotation()));
     case Type::Transformation: return WriteTransformation(value.Shared<Transformation>().get());
     default: return WriteString(value.text());
   }

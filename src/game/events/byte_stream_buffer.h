@@ -78,8 +78,8 @@ class ByteStreamBuffer {
   std::optional<vald::Bytes> ReadByteArray();
   std::optional<std::vector<std::int32_t>> ReadIntArray();
   std::optional<std::vector<float>> ReadFloatArray();
-  game::Position ReadPosition() { return Read(Type::Position).Or(game::Position()); }
-  game::Rotation ReadRotation() { return Read(Type::Rotation).Or(game::Rotation()); }
+  game::Position ReadPosition() { return Read(Type::Position).GetOr(game::Position()); }
+  game::Rotation ReadRotation() { return Read(Type::Rotation).GetOr(game::Rotation()); }
   std::shared_ptr<game::Transformation> ReadTransformation();
   rt::Value ReadObject() { return Read(Type::Unknown); }
   rt::Value Read(Type expected);

@@ -59,7 +59,7 @@ bool IsKnownEnumerator(const rt::Type& type, const void* value) {
 }
 
 bool IsNameIfText(const rt::Type& type, const void* value) {
-  return type.kind != rt::Kind::Text || IsName(*static_cast<const std::string*>(value));
+  return type.kind != rt::Kind::Text || IsValidName(*static_cast<const std::string*>(value));
 }
 
 // Heroes aren't items: they have events of their own. An item instance needs a generated id: no object that the story
@@ -86,11 +86,11 @@ bool HasValidData(const rt::Value& data) {
   if constexpr (std::is_null_pointer_v<Data>) {
     return data.empty();
   } else if constexpr (std::is_same_v<Data, std::string_view>) {
-    return data.empty() || (data.GetIf<std::string>() && IsName(data.text()));
+    return data.empty() || (data.GetIf<std::string>() && IsValidName(data.text()));
   } else if constexpr (rt::IsSharedPtr<Data>::value) {
     return data.empty() || data.Shared<typename Data::element_type>();
   } else if constexpr (std::is_enum_v<Data>) {
-    Data value = data.Or(Data(data.Or(-1)));
+    Data value = data.GetOr(Data(data.GetOr(-1)));
     return IsKnownEnumerator(rt::TypeOf<Data>(), &value);
   } else if constexpr (ParameterRecord<Data>) {
     const PackedRecord* packed = PackedRecord::FindIn(data);
@@ -135,7 +135,7 @@ bool TQEvents::IsValidFromPeer(const IEvent& e) {
     return validate;
   }();
   auto validate = kValidators[std::size_t(e.eventType())];
-  if (!validate || !IsName(e.receiver()) || !validate(e.data()) || FindFault(e.data())) return false;
+  if (!validate || !IsValidName(e.receiver()) || !validate(e.data()) || FindFault(e.data())) return false;
   const CustomEvent* custom = FindCustomEvent(CustomEventName(e));
   return !custom || std::ranges::count(custom->fromPeers, RouteOf(e.eventType())) > 0;
 }

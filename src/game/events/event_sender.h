@@ -7,7 +7,7 @@ namespace rpg::game {
 // Anti-cheat: who may send an event to other peers, and in whose name. This is the third column of tq_event_table.h.
 // Anything else that a peer sends is refused before any handler sees it, so handlers needn't check it. The rules are in
 // net/coop_trust.cpp.
-enum class Sender : std::uint8_t {
+enum class AllowedSender : std::uint8_t {
   ThisPeerOnly,  // never sent over the network: every S2S_ event
   MasterOnly,    // only the master may send it: every M2A_, M2M_, M2P_ and M2O_ event
 
@@ -26,11 +26,11 @@ enum class Sender : std::uint8_t {
   OwnHeroHelps,     // ...gives the receiver a power-up of a plausible size. The master may give any.
 };
 
-Sender SenderOf(TQEventType type);  // accepts any byte
+AllowedSender AllowedSenderOf(TQEventType type);  // accepts any byte
 
 // Peers may only send names and text ids in events. A text that begins with "@" would be shown verbatim, and a long one
 // could be stored.
-inline bool IsName(std::string_view text) {
+inline bool IsValidName(std::string_view text) {
   constexpr std::size_t kMaxNameSize = 300;
   return text.size() <= kMaxNameSize && !text.starts_with('@');
 }

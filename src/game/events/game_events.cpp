@@ -44,7 +44,7 @@ struct GameEvents::State {
   std::vector<Action> actions;
   std::vector<Event> queue, delivering;
   bool isSending = false;
-  bool cleared = false;  // Clear was called while SendAllEvents was running
+  bool clearedWhileSending = false;  // Clear was called while SendAllEvents was running
   bool wasReceived = false;  // somebody has received the current event
 
   bool tracing = false;
@@ -148,13 +148,13 @@ void GameEvents::SendAllEvents() {
   State& s = *State::current;
   if (s.isSending) return;
   s.isSending = true;
-  s.cleared = false;
+  s.clearedWhileSending = false;
   if (s.tracing) s.CountStep();
   s.delivering.swap(s.queue);
   s.DoActions();
   int peerLogLinesLeft = kPeerLogLines;
   for (Event& e : s.delivering) {
-    if (s.cleared) break;
+    if (s.clearedWhileSending) break;
     std::optional<rt::ScopedLogLimit> logLimit;
     if (e.senderID() != 0 && !s.tracing) logLimit.emplace(peerLogLinesLeft);
     s.wasReceived = false;
@@ -182,7 +182,7 @@ void GameEvents::Clear() {
   if (s.tracing)
     for (const Event& e : s.queue) s.Trace("dropped, the bus is cleared", e);
   s.queue.clear();
-  s.cleared = true;
+  s.clearedWhileSending = true;
 }
 
 bool GameEvents::idle() {

@@ -35,17 +35,18 @@ Route RouteOf(TQEventType type) {
 }
 
 // The route in an event's name also limits who can send it: the table must not contradict that.
-static constexpr bool IsConsistent(Route route, Sender sender) {
-  if (route == Route::None || route == Route::S2S) return sender == Sender::ThisPeerOnly;
-  return IsMasterOnly(route) ? sender == Sender::MasterOnly : sender > Sender::MasterOnly;
+static constexpr bool IsConsistent(Route route, AllowedSender sender) {
+  if (route == Route::None || route == Route::S2S) return sender == AllowedSender::ThisPeerOnly;
+  return IsMasterOnly(route) ? sender == AllowedSender::MasterOnly : sender > AllowedSender::MasterOnly;
 }
 
-Sender SenderOf(TQEventType type) {
+AllowedSender AllowedSenderOf(TQEventType type) {
   static constexpr auto kSenders = [] {
-    std::array<Sender, 256> senders{};
-#define TQ_TYPE(number, name, sender)                                                                             \
-  static_assert(IsConsistent(RouteByName(#name), Sender::sender), "who may send " #name " contradicts its name"); \
-  senders[number] = Sender::sender;
+    std::array<AllowedSender, 256> senders{};
+#define TQ_TYPE(number, name, sender)                                    \
+  static_assert(IsConsistent(RouteByName(#name), AllowedSender::sender), \
+                "who may send " #name " contradicts its name");          \
+  senders[number] = AllowedSender::sender;
 #define TQ_EVENT(number, name, sender, ...) TQ_TYPE(number, name, sender)
 #include "game/events/tq_event_table.h"
     return senders;

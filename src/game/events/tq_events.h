@@ -57,7 +57,8 @@ bool IsValidFromPeer(const IEvent& e);
 
 // Deduces the type of an event's data from a function that is only declared (typed_table.h).
 template <class Data, class... Parameters>
-std::conditional_t<std::is_same_v<Data, AnyCustomEvent>, CustomEventParams, Data> ResultOf(Data (*)(Parameters...));
+std::conditional_t<std::is_same_v<Data, AnyCustomEvent>, CustomEventParams, Data> HandlerDataOf(
+    Data (*)(Parameters...));
 
 }  // namespace TQEvents
 }  // namespace rpg::game

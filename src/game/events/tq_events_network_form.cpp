@@ -15,19 +15,19 @@ namespace {
 using Buffer = ByteStreamBuffer;
 
 // How to write and read the fields of one type.
-struct Coding {
+struct FieldCodec {
   void (*write)(Buffer& buf, const rt::Type& type, const void* field);
   void (*read)(Buffer& buf, const rt::Type& type, void* field);
 };
 
 template <class T, auto Write, auto Read>
-std::pair<const rt::Type*, Coding> CodingWith() {
+std::pair<const rt::Type*, FieldCodec> MakeFieldCodec() {
   return {&rt::TypeOf<T>(),
           {[](Buffer& buf, const rt::Type&, const void* field) { (buf.*Write)(*static_cast<const T*>(field)); },
            [](Buffer& buf, const rt::Type&, void* field) { *static_cast<T*>(field) = (buf.*Read)(); }}};
 }
 
-constexpr Coding kEnumeration{
+constexpr FieldCodec kEnumCodec{
     [](Buffer& buf, const rt::Type& type, const void* field) { buf.WriteInt(rt::ReadEnum(type, field)); },
     [](Buffer& buf, const rt::Type& type, void* field) { rt::WriteEnum(type, field, buf.ReadInt()); }};
 
@@ -55,24 +55,24 @@ void ReadItem(Buffer& buf, const rt::Type& type, void* field) {
 
 // JSON with class names. Only items are created from it. An item that can't be written or read is logged and becomes
 // null.
-constexpr Coding kItem{[](Buffer& buf, const rt::Type& type, const void* field) {
-                         buf.WriteString(vald::ToJSON({type, field}, rt::TypeTags::Every));
-                       },
-                       ReadItem};
+constexpr FieldCodec kItemCodec{[](Buffer& buf, const rt::Type& type, const void* field) {
+                                  buf.WriteString(vald::ToJSON({type, field}, rt::TypeTags::Every));
+                                },
+                                ReadItem};
 
-std::optional<Coding> CodingOf(const rt::Type& type) {
-  if (type.kind == rt::Kind::Enum) return kEnumeration;
-  const std::pair<const rt::Type*, Coding> codings[] = {
-      CodingWith<int, &Buffer::WriteInt, &Buffer::ReadInt>(),
-      CodingWith<float, &Buffer::WriteFloat, &Buffer::ReadFloat>(),
-      CodingWith<std::uint8_t, &Buffer::WriteByte, &Buffer::ReadByte>(),
-      CodingWith<std::string, &Buffer::WriteString, &Buffer::ReadString>(),
-      CodingWith<bool, &Buffer::WriteBool, &Buffer::ReadBool>(),
-      CodingWith<Position, &Buffer::WritePosition, &Buffer::ReadPosition>(),
-      CodingWith<Rotation, &Buffer::WriteRotation, &Buffer::ReadRotation>(),
-      CodingWith<std::shared_ptr<Transformation>, &Buffer::WriteObject, &Buffer::ReadTransformation>(),
-      CodingWith<rt::Value, &Buffer::WriteObject, &Buffer::ReadObject>(),
-      {&rt::TypeOf<TQEvents::SharedItem>(), kItem},
+std::optional<FieldCodec> FindFieldCodec(const rt::Type& type) {
+  if (type.kind == rt::Kind::Enum) return kEnumCodec;
+  const std::pair<const rt::Type*, FieldCodec> codings[] = {
+      MakeFieldCodec<int, &Buffer::WriteInt, &Buffer::ReadInt>(),
+      MakeFieldCodec<float, &Buffer::WriteFloat, &Buffer::ReadFloat>(),
+      MakeFieldCodec<std::uint8_t, &Buffer::WriteByte, &Buffer::ReadByte>(),
+      MakeFieldCodec<std::string, &Buffer::WriteString, &Buffer::ReadString>(),
+      MakeFieldCodec<bool, &Buffer::WriteBool, &Buffer::ReadBool>(),
+      MakeFieldCodec<Position, &Buffer::WritePosition, &Buffer::ReadPosition>(),
+      MakeFieldCodec<Rotation, &Buffer::WriteRotation, &Buffer::ReadRotation>(),
+      MakeFieldCodec<std::shared_ptr<Transformation>, &Buffer::WriteObject, &Buffer::ReadTransformation>(),
+      MakeFieldCodec<rt::Value, &Buffer::WriteObject, &Buffer::ReadObject>(),
+      {&rt::TypeOf<TQEvents::SharedItem>(), kItemCodec},
   };
   for (auto [known, coding] : codings)
     if (known == &type) return coding;
@@ -88,14 +88,14 @@ bool ComesBeforeIgnoringCase(std::string_view a, std::string_view b) {
 struct SerializationData {
   struct Field {
     const rt::Member* member;
-    Coding coding;
+    FieldCodec coding;
   };
   const rt::Type* type;
   std::vector<Field> fields;  // in the order of their names
 
   explicit SerializationData(const rt::Type& record) : type(&record) {
     for (const rt::Member& member : record.members) {
-      if (auto coding = CodingOf(*member.type)) fields.push_back({&member, *coding});
+      if (auto coding = FindFieldCodec(*member.type)) fields.push_back({&member, *coding});
       else vald::LOG::ErrorF("TQEvents: unknown type {0}. parameter type={1}", member.type->name, record.name);
     }
     std::ranges::sort(

@@ -13,11 +13,11 @@ namespace TQEvents {
 }  // namespace rpg::game
 
 namespace rpg::ev {
-#define TQ_EVENT(number, name, ...)                                                                  \
-  struct name : game::EventWith<decltype(game::TQEvents::ResultOf(&game::TQEvents::DataOf##name))> { \
-    using EventWith::EventWith;                                                                      \
-    static constexpr std::array kTypes{game::TQEventType(number)};                                   \
-    static bool Is(const game::IEvent& e) { return e.eventType() == kTypes[0]; }                     \
+#define TQ_EVENT(number, name, ...)                                                                       \
+  struct name : game::EventWith<decltype(game::TQEvents::HandlerDataOf(&game::TQEvents::DataOf##name))> { \
+    using EventWith::EventWith;                                                                           \
+    static constexpr std::array kTypes{game::TQEventType(number)};                                        \
+    static bool Is(const game::IEvent& e) { return e.eventType() == kTypes[0]; }                          \
   };
 #include TQ_TABLE
 #undef TQ_EVENT

@@ -24,7 +24,7 @@ class Hero final : public UpgradableGameItem, public HeroKinds {
   static constexpr int QUICK_SLOT_COUNT = 4;
   static constexpr std::string_view UNEQUIPPED_SHIELD_ITEMID = "no_shield";
   static constexpr std::string_view UNEQUIPPED_HAT_ITEMID = "no_hat";
-  static constexpr std::string_view UPGRADE_PARAMETER_NAME = GameParamManager::HeroUpgrade::kParameter;
+  static constexpr std::string_view UPGRADE_PARAMETER_NAME = GameParamManager::HeroUpgrade::kParameterName;
   static constexpr std::string_view BACKPACK_UPGRADE_PARAMETER_NAME = "Backpack";
   static constexpr std::string_view CAMPCHEST_UPGRADE_PARAMETER_NAME = "CampChest";
   static constexpr int kAnySlot = -1;

@@ -95,10 +95,10 @@ bool Hero::PutToBackpack(BackpackType type, std::shared_ptr<GameItem> gi, int am
 }
 
 bool Hero::PutToCampChest(std::shared_ptr<GameItem> gi, int amount) {
-  constexpr int kMostSlots = 42;  // as many as its window can show: a dishonest host can send any number of items
+  constexpr int kMaxSlots = 42;  // as many as its window can show: a dishonest host can send any number of items
   Backpack& chest = *GetBackpackInt(BackpackType::CampChest);
   if (gi && !chest.HasItem(gi) && !chest.HasEmptySlot())
-    chest.IncreaseSlotCount(std::min(chest.slotCount() + 1, kMostSlots));
+    chest.IncreaseSlotCount(std::min(chest.slotCount() + 1, kMaxSlots));
   return PutToBackpack(BackpackType::CampChest, std::move(gi), amount, kAnySlot, true);
 }
 
@@ -106,7 +106,7 @@ bool Hero::TakeFromBackpack(BackpackType type, std::string_view entityID, int am
   Backpack* backpack = GetBackpackInt(type);
   if (!backpack) return false;
   std::string id(entityID);  // a copy: entityID may be part of the item that is taken
-  if (backpack->GetAmount(id) <= amount && PromisedItem::MustStay(instanceID(), id)) return false;
+  if (backpack->GetAmount(id) <= amount && PromisedItem::MustStayInBackpack(instanceID(), id)) return false;
   if (!(slotIndex == kAnySlot ? backpack->Take(id, amount) : backpack->Take(id, amount, slotIndex))) return false;
   if (type == BackpackType::Backpack) {
     auto holdsBetter = [this](game::IBackpackSlot& slot) { return IsBetter(slot.item().get()); };

@@ -38,10 +38,10 @@ using vald::GameTime;
 using vald::LOG;
 using enum Hero::SkillType;
 
-struct Branch {
+struct SkillPrerequisite {
   Hero::SkillType skill, prerequisite;
 };
-constexpr Branch kSkillTree[] = {
+constexpr SkillPrerequisite kSkillTree[] = {
     {RoundAttack, None},
     {Aura, RoundAttack},
     {PowerAttack, Aura},
@@ -154,12 +154,12 @@ std::shared_ptr<Hero::Skill> Hero::GetSkillInt(SkillType type) const {
 // Learning
 
 Hero::SkillType Hero::PrerequisiteOf(SkillType type) {
-  const Branch* branch = std::ranges::find(kSkillTree, type, &Branch::skill);
+  const SkillPrerequisite* branch = std::ranges::find(kSkillTree, type, &SkillPrerequisite::skill);
   return branch == std::end(kSkillTree) ? None : branch->prerequisite;
 }
 
 bool Hero::IsSkillAvailable(SkillType type) const {
-  if (std::ranges::count(kSkillTree, type, &Branch::skill) == 0) return false;
+  if (std::ranges::count(kSkillTree, type, &SkillPrerequisite::skill) == 0) return false;
   std::shared_ptr<ISkill> skill = GetSkill(type), before = GetSkill(PrerequisiteOf(type));
   if (PrerequisiteOf(type) != None && !(before && before->hasSkill())) return false;
   return skill && level() >= skill->heroLevel();

@@ -12,8 +12,8 @@ using Type = GameItem::Type;
 using SortOrder = std::array<Type, 4>;
 
 // Types and items that these lists don't name come after all that they name.
-constexpr SortOrder kSortOrderIWHS = {Type::Item, Type::Weapon, Type::Hat, Type::Shield};
-constexpr SortOrder kSortOrderWHSI = {Type::Weapon, Type::Hat, Type::Shield, Type::Item};
+constexpr SortOrder kItemsFirstOrder = {Type::Item, Type::Weapon, Type::Hat, Type::Shield};
+constexpr SortOrder kItemsLastOrder = {Type::Weapon, Type::Hat, Type::Shield, Type::Item};
 // clang-format off
 constexpr std::string_view kItemOrder[] = {
     "item_torch", "item_bomb",
@@ -67,8 +67,8 @@ bool Hero::SortBackpack(BackpackType backpackType, BackpackSortingType sortingTy
   switch (sortingType) {
     case BackpackSortingType::None: return false;
     case BackpackSortingType::Packing: backpack->Pack(); break;
-    case BackpackSortingType::IWHS: Sort(*backpack, kSortOrderIWHS); break;
-    case BackpackSortingType::WHSI: Sort(*backpack, kSortOrderWHSI); break;
+    case BackpackSortingType::IWHS: Sort(*backpack, kItemsFirstOrder); break;
+    case BackpackSortingType::WHSI: Sort(*backpack, kItemsLastOrder); break;
   }
   game::TQEvents::SendS2S_BackpackSlotsSorted(instanceID(), backpackType);
   return true;

@@ -42,16 +42,16 @@ bool PromisedItem::Take(std::string_view heroID, std::string_view entityID, int 
 
 void PromisedItem::Set(std::string_view heroID, std::string_view entityID) {
   Offer(heroID, entityID, 1);
-  const bool again = MustStay(heroID, entityID);
+  const bool again = MustStayInBackpack(heroID, entityID);
   HandRequest& asked = (*s_promises)[heroID].asked[entityID];
   asked = {again ? asked.times + 1 : 1, GameTime::gameTime() + kRequestSeconds};
 }
 
-void PromisedItem::Refused(std::string_view heroID, std::string_view entityID) {
-  if (MustStay(heroID, entityID)) --(*s_promises)[heroID].asked[entityID].times;
+void PromisedItem::OnHandRequestRefused(std::string_view heroID, std::string_view entityID) {
+  if (MustStayInBackpack(heroID, entityID)) --(*s_promises)[heroID].asked[entityID].times;
 }
 
-bool PromisedItem::MustStay(std::string_view heroID, std::string_view entityID) {
+bool PromisedItem::MustStayInBackpack(std::string_view heroID, std::string_view entityID) {
   const Promises* promises = s_promises->Get(heroID);
   const HandRequest* asked = promises ? promises->asked.Get(entityID) : nullptr;
   return asked && asked->times > 0 && GameTime::gameTime() < asked->until;

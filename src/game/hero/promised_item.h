@@ -11,7 +11,7 @@ bool Take(std::string_view heroID, std::string_view entityID, int amount);   // 
 // A trap or bomb that the hero wants in its hands. It stays in the backpack until the master has taken it or refused
 // every request: otherwise it would be duplicated.
 void Set(std::string_view heroID, std::string_view entityID);
-void Refused(std::string_view heroID, std::string_view entityID);
-bool MustStay(std::string_view heroID, std::string_view entityID);
+void OnHandRequestRefused(std::string_view heroID, std::string_view entityID);
+bool MustStayInBackpack(std::string_view heroID, std::string_view entityID);
 
 }  // namespace rpg::gameitem::PromisedItem

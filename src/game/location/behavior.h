@@ -64,7 +64,7 @@ class Behavior : public rt::Object, public std::enable_shared_from_this<Behavior
   void Deinit();
   LocationObject* me() const;
   // Another object was deleted or hidden: ends everything that concerns it.
-  virtual void Forget(std::string_view /*loid*/) {}
+  virtual void OnObjectGone(std::string_view /*loid*/) {}
 
   virtual BehaviorType behaviorType() const = 0;
   virtual bool changed() const { return false; }  // whether the state differs from the location's record

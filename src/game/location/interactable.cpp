@@ -28,11 +28,11 @@ void Interactable::Interact(std::string_view actorLOID, rt::Value param) {
   const auto cancellation = m_cancellations.find(actorLOID);
   if (inUse ||
       (cancellation != m_cancellations.end() && cancellation->second.isExceeded(rt::Clock::current().unscaledTime))) {
-    m_othersWaiting |= inUse;
+    m_hasRefusedOthers |= inUse;
     return TQEvents::SendM2A_InteractionFailed(actorLOID, loid());
   }
 
-  m_othersWaiting = false;
+  m_hasRefusedOthers = false;
   TQEvents::SendM2A_OnInteraction(loid(), actorLOID);
   m_interactions.push_back({std::string(actorLOID), m_interactable->duration(), std::move(param)});
   StartInteraction(m_interactions.back());
@@ -43,7 +43,7 @@ void Interactable::StopInteraction(std::string_view actorLOID) {
   if (running == m_interactions.end()) return;
   TQEvents::SendM2A_InteractionStopped(loid(), actorLOID);
   m_interactions.erase(running);
-  if (m_othersWaiting)
+  if (m_hasRefusedOthers)
     m_cancellations.try_emplace(std::string(actorLOID), 3, 15).first->second.Note(rt::Clock::current().unscaledTime);
 }
 

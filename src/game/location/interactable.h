@@ -27,7 +27,7 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
     int sentPercent = 0;
     float data = 0;  // for the use of derived classes
 
-    float paramAsFloat() const { return param.Or(0.0f); }
+    float paramAsFloat() const { return param.GetOr(0.0f); }
   };
   using IInteraction = Interaction;
 
@@ -43,7 +43,7 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
   bool instant() const override;
   void Interact(std::string_view actorLOID, rt::Value param = {}) override;
   void StopInteraction(std::string_view actorLOID) override;
-  void Forget(std::string_view loid) override { StopInteraction(loid); }
+  void OnObjectGone(std::string_view loid) override { StopInteraction(loid); }
 
   bool needUpdate() const override { return !instant(); }
   void Update(float dt) override;
@@ -60,7 +60,7 @@ class Interactable : public Behavior, public IInteractable, public IUpdatable {
  private:
   std::shared_ptr<gameitem::Interactable> m_interactable;
   std::vector<Interaction> m_interactions;  // in the order of their start
-  bool m_othersWaiting = false;             // another hero has been refused since the present interaction began
+  bool m_hasRefusedOthers = false;          // another hero has been refused since the present interaction began
   // By hero id: when the hero has cancelled an interaction that others were waiting for.
   std::map<std::string, vald::RateMonitor, std::less<>> m_cancellations;
 };

@@ -206,19 +206,19 @@ void Location::DeleteObject(std::string_view loid) {
   object->End();
   m_ended.push_back(objects[loid]);
   objects.erase(loid);
-  Forget(*object);
+  OnObjectGone(*object);
 }
 
-void Location::Forget(const LocationObject& gone) {
+void Location::OnObjectGone(const LocationObject& gone) {
   for (const auto& [loid, object] : objects)
-    if (object->behavior()) object->behavior()->Forget(gone.loid());
+    if (object->behavior()) object->behavior()->OnObjectGone(gone.loid());
 }
 
 void Location::SetObjectState_Active(std::string_view loid, bool active) {
   LocationObject* object = Find(loid);
   if (!object) return;
   object->SetActive(active);
-  if (!active) Forget(*object);
+  if (!active) OnObjectGone(*object);
 }
 
 void Location::SetObjectState_Transform(std::string_view loid, game::ITransformation& t) {

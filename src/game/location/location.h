@@ -95,7 +95,7 @@ class Location : public rt::Object {
  private:
   LocationObject* Find(std::string_view loid) const;
   void InitObject(LocationObject& object, std::string_view loid, ILocationObjectParams* params);
-  void Forget(const LocationObject& gone);
+  void OnObjectGone(const LocationObject& gone);
   void AfterRead();
 
   std::string m_locationID;

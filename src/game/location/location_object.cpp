@@ -35,18 +35,18 @@ std::shared_ptr<Behavior> Make() {
   return std::make_shared<T>();
 }
 
-struct Kind {
+struct BehaviorMaker {
   std::string_view name;
   std::shared_ptr<Behavior> (*make)();
 };
 
-constexpr Kind kMarkers[] = {
+constexpr BehaviorMaker kMarkerBehaviors[] = {
     {"locobj_drop", Make<Drop>},
     {"locobj_spawn", Make<Spawn>},
     {"locobj_dummy", Make<Dummy>},
 };
 
-constexpr Kind kInteractions[] = {
+constexpr BehaviorMaker kInteractableBehaviors[] = {
     {"onetime", Make<Interactable_OneTime>},
     {"npc", Make<Interactable_NPC>},
     {"torch", Make<Interactable_Torch>},
@@ -72,8 +72,8 @@ constexpr Kind kInteractions[] = {
     {"train", Make<Interactable_Train>},
 };
 
-std::shared_ptr<Behavior> MakeByName(std::span<const Kind> kinds, std::string_view name) {
-  auto kind = std::ranges::find(kinds, name, &Kind::name);
+std::shared_ptr<Behavior> MakeByName(std::span<const BehaviorMaker> kinds, std::string_view name) {
+  auto kind = std::ranges::find(kinds, name, &BehaviorMaker::name);
   return kind == kinds.end() ? nullptr : kind->make();
 }
 
@@ -83,10 +83,10 @@ std::shared_ptr<Behavior> MakeBehavior(const GameItem& item) {
     case GameItem::Type::Enemy: return Make<Enemy>();
     case GameItem::Type::HP: return Make<HP>();
     case GameItem::Type::Pet: return Make<Pet>();
-    case GameItem::Type::LocObject: return MakeByName(kMarkers, item.itemID());
+    case GameItem::Type::LocObject: return MakeByName(kMarkerBehaviors, item.itemID());
     case GameItem::Type::Interactable: {
       const std::string& type = item.asInteractable()->interactableType();
-      if (auto behavior = MakeByName(kInteractions, type)) return behavior;
+      if (auto behavior = MakeByName(kInteractableBehaviors, type)) return behavior;
       if (!type.empty()) vald::LOG::ErrorF("{0} has the unknown type \"{1}\"", item.itemID(), type);
       return Make<Interactable>();
     }

@@ -50,10 +50,10 @@ bool RegrowsOnReturn(ILocationObject* object) {
 
 }  // namespace
 
-void ResetTransportableObjects(const Location& initial, LocationState& state, bool entered) {
+void ResetTransportableObjects(const Location& initial, LocationState& state, bool isNewVisit) {
   for (const auto& [loid, object] : initial.objects) {
     const BehaviorType type = object->behaviorType();
-    const bool returnsToStart = type == BehaviorType::iTransportable || (type == BehaviorType::iMovable && entered);
+    const bool returnsToStart = type == BehaviorType::iTransportable || (type == BehaviorType::iMovable && isNewVisit);
     if (!returnsToStart || !object->hasTransform()) continue;
     LocationObject* record = FindSaved(state, loid);
     if (!record || RestsOnPlatform(initial, state, loid)) continue;
@@ -74,11 +74,11 @@ void FixGFStoneBossSphere(const Location& initial, LocationState& state) {
   record->SetTransform(restorePoint->transform());
 }
 
-void RemoveSummonedPets(LocationState& state, bool entered) {
+void RemoveSummonedPets(LocationState& state, bool isNewVisit) {
   state.objects.EraseIf([&](const auto& entry) {
     const Pet* pet = entry.second->template behaviorAs<Pet>();
     const auto item = entry.second->gameItem();
-    return pet && item && item->itemID().find("_skill_") != std::string::npos && (entered || pet->owner.empty());
+    return pet && item && item->itemID().find("_skill_") != std::string::npos && (isNewVisit || pet->owner.empty());
   });
 }
 
@@ -107,7 +107,7 @@ void ResetUnbeatenEnemies(const Location& initial, LocationState& state, bool is
     if (object->behaviorType() == BehaviorType::iHeal) startAnew(loid);
 }
 
-void EmptyTriggerZones(const Location& initial, LocationState& state) {
+void RemoveVisitorsFromTriggers(const Location& initial, LocationState& state) {
   auto lies = [&](const std::string& loid) {
     const LocationObject* added = FindSaved(state, loid);
     ILocationObject* object = added && added->runtime() ? added : initial.GetObject(loid);

@@ -9,7 +9,7 @@ namespace rpg::location {
 
 // Puts things that were carried away back to their first place, unless they lie on a platform. Blocks that were pushed
 // go back only when heroes enter the location: when a save is loaded, a hero may stand there.
-void ResetTransportableObjects(const Location& initial, LocationState& state, bool entered);
+void ResetTransportableObjects(const Location& initial, LocationState& state, bool isNewVisit);
 // Once the stone boss is beaten, the sphere that opens its gate must be within reach.
 void FixGFStoneBossSphere(const Location& initial, LocationState& state);
 // Puts every enemy that wasn't beaten back to its first place, with full health. A boss loses the creatures and things
@@ -17,12 +17,12 @@ void FixGFStoneBossSphere(const Location& initial, LocationState& state);
 // can be used again while a boss is unbeaten.
 void ResetUnbeatenEnemies(const Location& initial, LocationState& state, bool isNewAttempt, bool bossKeepsDamage);
 // Empties the trigger zones, except of things that lie there. Creatures and heroes trigger them anew.
-void EmptyTriggerZones(const Location& initial, LocationState& state);
+void RemoveVisitorsFromTriggers(const Location& initial, LocationState& state);
 // Lets the share `proportion` of the felled trees and broken rocks grow back, rounded up.
 void RestoreDestroyedItems(const Location& initial, LocationState& state, float proportion);
 // Removes pets that skills have summoned, when heroes enter the location. When a save is loaded, pets with a known
 // owner stay.
-void RemoveSummonedPets(LocationState& state, bool entered);
+void RemoveSummonedPets(LocationState& state, bool isNewVisit);
 
 // --- After Init
 

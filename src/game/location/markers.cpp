@@ -57,10 +57,10 @@ void Spawn::OnSpawned(const ev::M2M_Spawned& e) {
 }
 
 void Spawn::OnDead(const ev::S2S_Dead& e) {
-  Forget(e.receiver());
+  OnObjectGone(e.receiver());
 }
 
-void Spawn::Forget(std::string_view loid) {
+void Spawn::OnObjectGone(std::string_view loid) {
   if (spawnedLOID.empty() || loid != spawnedLOID) return;
   spawnedLOID.clear();
   spawned = false;

@@ -58,7 +58,7 @@ class Spawn final : public Behavior {
   void DoSpawn(int heroLevel) { DoSpawn(heroLevel, position()); }
   void DoSpawn(int heroLevel, game::Position position);
 
-  void Forget(std::string_view loid) override;
+  void OnObjectGone(std::string_view loid) override;
   bool changed() const override { return spawned || !spawnedLOID.empty(); }
   bool needSave() const override { return Behavior::needSave() || !spawnID.empty() || spawnType != SpawnType::Level; }
 

@@ -42,7 +42,7 @@ void Creature::SetImmune(bool immune) {
   else if (!m_immuneSince) m_immuneSince = vald::GameTime::gameTime();
 }
 
-double Creature::immuneFor() const {
+double Creature::immuneSeconds() const {
   return m_immuneSince ? vald::GameTime::gameTime() - *m_immuneSince : 0;
 }
 
@@ -68,7 +68,7 @@ void Creature::OnDamage(float damage, DamageType) {
   if (wasAlive && !alive()) SendDrop(dropID(), position());
 }
 
-void Creature::CorrectHealth(float share, float mastersDamageTaken) {
+void Creature::SyncHealthWithMaster(float share, float mastersDamageTaken) {
   // If neither the master nor this peer has applied a hit since the last correction, no hit is on its way. Then the
   // difference comes from hits that only one of the two has accepted, and is dropped.
   if (m_lastDamageTaken == std::pair(mastersDamageTaken, damageTaken)) damageTaken = mastersDamageTaken;

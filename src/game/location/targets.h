@@ -30,7 +30,7 @@ class Creature : public Behavior, public ITarget {
 
   bool inImunne() const;
   void SetImmune(bool immune);
-  double immuneFor() const;  // seconds since SetImmune(true); 0 while it isn't immune
+  double immuneSeconds() const;  // seconds since SetImmune(true); 0 while it isn't immune
 
   float DamageUnlessImmune(float damage, game::DamageType damageType) const;
   float CalculateReceivedDamage(float damage, game::DamageType damageType, game::ITransformation* attackerTransform,
@@ -42,7 +42,7 @@ class Creature : public Behavior, public ITarget {
   float damageTaken = 0;
   // On a guest: sets the health that the master has sent, as a share of the maximum. Subtracts the hits that the master
   // hadn't applied yet: the difference between its damageTaken and this one.
-  void CorrectHealth(float share, float mastersDamageTaken);
+  void SyncHealthWithMaster(float share, float mastersDamageTaken);
 
  protected:
   void OnInit(ILocationObjectParams* params) override;
@@ -58,7 +58,7 @@ class Creature : public Behavior, public ITarget {
  private:
   double m_creationTime = 0;
   std::optional<double> m_immuneSince;
-  std::pair<float, float> m_lastDamageTaken;  // the master's damageTaken and this one, at the last CorrectHealth
+  std::pair<float, float> m_lastDamageTaken;  // the master's damageTaken and this one, at the last SyncHealthWithMaster
 };
 
 class Enemy final : public Creature {

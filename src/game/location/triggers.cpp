@@ -36,8 +36,8 @@ void Interactable_Trigger::OnExit(const ev::M2A_OnTriggerExit& e) {
   OnTrigger(e->loid, e->itemID, false);
 }
 
-void Interactable_Trigger::Forget(std::string_view loid) {
-  Interactable::Forget(loid);
+void Interactable_Trigger::OnObjectGone(std::string_view loid) {
+  Interactable::OnObjectGone(loid);
   RemoveFromTrigger(loid);
 }
 

@@ -20,7 +20,7 @@ class Interactable_Trigger : public Interactable {
   bool InTriggerItemType(std::string_view itemID) const;
   bool InTrigger(const std::function<bool(const std::string& loid)>& matches) const;  // false for an empty function
   void RemoveFromTrigger(std::string_view objectID) { triggerObjects.erase(objectID); }
-  void Forget(std::string_view loid) override;
+  void OnObjectGone(std::string_view loid) override;
 
   bool availableForInteraction() const override { return false; }
   bool changed() const override { return interacted() || !triggerObjects.empty(); }

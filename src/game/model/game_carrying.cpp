@@ -32,24 +32,24 @@ bool IsCarriable(ILocationObject* object) {
 
 // --- Who carries what
 
-const Game::Carry* Game::FindCarry(Text id) const {
-  for (const Carry& carry : m_inHands)
+const Game::CarryRecord* Game::FindCarryRecord(Text id) const {
+  for (const CarryRecord& carry : m_inHands)
     if (carry.carrier == id || (carry.object == id && carry.trapItemID.empty())) return &carry;
   return nullptr;
 }
 
 std::string Game::InHand(Text id) const {
-  const Carry* carry = FindCarry(id);
+  const CarryRecord* carry = FindCarryRecord(id);
   return !carry ? "" : carry->carrier == id ? carry->object : carry->carrier;
 }
 
 bool Game::CanInteract(Text heroID, Text itemID) const {
-  return !heroID.empty() && !itemID.empty() && !FindCarry(heroID) && !FindCarry(itemID);
+  return !heroID.empty() && !itemID.empty() && !FindCarryRecord(heroID) && !FindCarryRecord(itemID);
 }
 
 // --- Taking
 
-void Game::TakeToHand(Carry carry) {
+void Game::TakeToHand(CarryRecord carry) {
   m_inHands.push_back(carry);
   TQEvents::SendM2A_TakenToHand(carry.carrier, carry.object);
   if (!carry.trapItemID.empty()) return;
@@ -60,7 +60,7 @@ void Game::TakeToHand(Carry carry) {
 void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
   const std::string &heroID = e.receiver(), &loid = e.data();
   if (!hasLocationAuthority()) return;
-  if (loid == heroID) return Refuse(e, "a hero can't carry itself");
+  if (loid == heroID) return LogRefusedEvent(e, "a hero can't carry itself");
   if (IsCarriable(m_currentLocation->GetObject(loid)) && CanInteract(heroID, loid)) TakeToHand({heroID, loid});
 }
 
@@ -68,7 +68,7 @@ void Game::OnA2M_TakeToHand(const ev::A2M_TakeToHand& e) {
 // timeout.
 void Game::OnA2M_TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   if (hasLocationAuthority() && !TakeToHandFromBackpack(e) && IsLocalHero(e.receiver()))
-    gameitem::PromisedItem::Refused(e.receiver(), e->entityID);
+    gameitem::PromisedItem::OnHandRequestRefused(e.receiver(), e->entityID);
 }
 
 bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
@@ -76,24 +76,24 @@ bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
   SharedHero hero = GetHero(heroID);
   ITransformation* place = GetHeroTransform(heroID);
   IBackpack* backpack = hero ? hero->GetBackpack(e->type) : nullptr;
-  if (!backpack || !place || FindCarry(heroID)) return false;
+  if (!backpack || !place || FindCarryRecord(heroID)) return false;
 
   // Of a remote hero only the main backpack is known.
   bool owned = IsLocalHero(heroID) ? backpack->HasItem(e->entityID)
                                    : backpack == &hero->backpack() && m_initData.getItemAmount(heroID, e->entityID) > 0;
-  if (!owned) return Refuse(e, "the hero has none"), false;
+  if (!owned) return LogRefusedEvent(e, "the hero has none"), false;
   auto item = GameItemManager::CreateGameItem<gameitem::Item>(e->entityID);
   SharedItem inHand = item ? GameItemManager::CreateGameItem(item->itemSValue()) : nullptr;
-  if (!inHand) return Refuse(e, "neither bomb nor trap"), false;
-  if (inHand->itemID() != kBombID && !CanBuild(heroID)) return Refuse(e, "the guest has built enough"), false;
+  if (!inHand) return LogRefusedEvent(e, "neither bomb nor trap"), false;
+  if (inHand->itemID() != kBombID && !CanBuild(heroID)) return LogRefusedEvent(e, "the guest has built enough"), false;
   constexpr std::ptrdiff_t kMaxOfOneKind = 50;  // a limit, since a remote peer could claim to own any number
   auto isAlike = [&](const location::LocationObject* object) {
     return object->gameItem()->itemID() == inHand->itemID();
   };
   if (std::ranges::count_if(m_currentLocation->GetAllLocationObjects(), isAlike) >= kMaxOfOneKind)
-    return Refuse(e, "there are too many here"), false;
+    return LogRefusedEvent(e, "there are too many here"), false;
 
-  Carry carry{heroID, inHand->itemID(), item->itemID()};
+  CarryRecord carry{heroID, inHand->itemID(), item->itemID()};
   if (inHand->itemID() == kBombID) {
     ILocationObject* object = AddToLocation(inHand, place->position, place->rotation);
     if (!object) return false;
@@ -107,8 +107,8 @@ bool Game::TakeToHandFromBackpack(const ev::A2M_TakeToHandFromBackpack& e) {
 
 // --- Letting go
 
-void Game::Release(Carry carry) {
-  std::erase_if(m_inHands, [&](const Carry& other) { return other.carrier == carry.carrier; });
+void Game::ReleaseFromHand(CarryRecord carry) {
+  std::erase_if(m_inHands, [&](const CarryRecord& other) { return other.carrier == carry.carrier; });
   TQEvents::SendM2A_DroppedFromHand(carry.carrier, carry.object);
   if (carry.trapItemID.empty()) {
     if (GetHero(carry.object)) TQEvents::SendM2P_Freed(carry.object, carry.carrier);
@@ -123,20 +123,21 @@ void Game::Release(Carry carry) {
 }
 
 void Game::OnA2M_DropFromHand(const ev::A2M_DropFromHand& e) {
-  const Carry* carry = FindCarry(e.receiver());
-  if (carry && carry->object == e.data() && carry->carrier == e.receiver()) Release(*carry);
+  const CarryRecord* carry = FindCarryRecord(e.receiver());
+  if (carry && carry->object == e.data() && carry->carrier == e.receiver()) ReleaseFromHand(*carry);
 }
 
 void Game::OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e) {
-  const Carry* held = FindCarry(e.receiver());
+  const CarryRecord* held = FindCarryRecord(e.receiver());
   if (!held || held->trapItemID.empty()) return;
-  Carry carry = *held;
+  CarryRecord carry = *held;
   const std::string loid = IsLocalHero(carry.carrier) ? "" : location::NewLoidMadeBy(carry.carrier);
   // Only the angle is sent on. If it were no number, the wall would be saved, but nobody could see it.
   const float angle = e->rot.asQuaternion().EulerAngles().y * rt::kToRadians;
   const Rotation upright = Rotation::FromEuler(0, std::isfinite(angle) ? angle : 0, 0);
-  if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, upright, loid)) return Release(carry);
-  Release({carry.carrier, carry.object});  // the hero has placed the item, and carries nothing any more
+  if (!AddToLocation(GameItemManager::CreateGameItem(carry.object), e->pos, upright, loid))
+    return ReleaseFromHand(carry);
+  ReleaseFromHand({carry.carrier, carry.object});  // the hero has placed the item, and carries nothing any more
 }
 
 // --- Walls and towers that guests build

@@ -22,22 +22,22 @@ using location::ITarget;
 namespace {
 
 // A multiple of the health: as damage it surely kills, even through a protection.
-constexpr float kDeadlyMultiple = 100000;
+constexpr float kKillDamageFactor = 100000;
 constexpr float kGraveTurn = 0.5f;  // radians, either way
 constexpr std::string_view kGraveID = "hp_grave1";
 
-bool IsFromJoiner(const IEvent& e, const Game::InitData& game) {
+bool IsFromGuest(const IEvent& e, const Game::InitData& game) {
   return e.senderID() != 0 && e.senderID() != game.masterActor;
 }
 
 // The living target of a hit, a freeze or a death; null if a guest has sent it who can't have attacked this target.
 // Heroes can't hurt pets and what they guard: all that can is simulated by the master. And nobody can have met what the
 // story has yet to show.
-ITarget* TargetOf(const IEvent& e, std::string_view loid, const location::ILocation* location,
-                  const Game::InitData& game) {
+ITarget* FindLivingTarget(const IEvent& e, std::string_view loid, const location::ILocation* location,
+                          const Game::InitData& game) {
   auto* target = location ? location->GetBehavior<ITarget>(loid) : nullptr;
   if (!target || !target->alive()) return nullptr;
-  if (!IsFromJoiner(e, game)) return target;
+  if (!IsFromGuest(e, game)) return target;
   const bool isOutOfReach =
       dynamic_cast<location::Pet*>(target) || target->guarded() || !location->GetObject(loid)->active();
   return isOutOfReach ? nullptr : target;
@@ -46,7 +46,7 @@ ITarget* TargetOf(const IEvent& e, std::string_view loid, const location::ILocat
 // Whether another guest has hit or killed a target, so that it only dies here when the master says so: nobody can kill
 // anything for one player alone.
 bool IsDecidedByMaster(const IEvent& e, const Game::InitData& game) {
-  return !game.master && IsFromJoiner(e, game);
+  return !game.master && IsFromGuest(e, game);
 }
 
 // Whether the target had long been immune when the guest hit it. The hit may have been sent before that, and arrived
@@ -54,7 +54,7 @@ bool IsDecidedByMaster(const IEvent& e, const Game::InitData& game) {
 bool WasImmuneTo(const IEvent& e, const ITarget& target, const Game::InitData& game) {
   constexpr double kMaxNetworkDelay = 2;  // seconds
   const auto* creature = dynamic_cast<const location::Creature*>(&target);
-  return IsFromJoiner(e, game) && creature && creature->immuneFor() > kMaxNetworkDelay;
+  return IsFromGuest(e, game) && creature && creature->immuneSeconds() > kMaxNetworkDelay;
 }
 
 int ExperienceFor(const gameitem::GameItem* gi) {
@@ -110,7 +110,7 @@ bool CannotKillHero(const ev::A2A_Hit& e, const ITarget& target, const Game& gam
 
 void Game::OnA2A_Hit(const ev::A2A_Hit& e) {
   const std::string& attacker = e.receiver();
-  ITarget* target = TargetOf(e, e->target, location(), m_initData);
+  ITarget* target = FindLivingTarget(e, e->target, location(), m_initData);
   if (!target || WasImmuneTo(e, *target, m_initData) || (target->guarded() && GetHero(attacker))) return;
 
   float blocked = 0, received = ReceivedDamage(e, *target, *this, blocked);
@@ -146,7 +146,7 @@ void Game::GrantExperienceFor(Text victim) {
 }
 
 void Game::OnA2AFreeze(const ev::A2A_Freeze& e) {
-  ITarget* target = TargetOf(e, e->target, location(), m_initData);
+  ITarget* target = FindLivingTarget(e, e->target, location(), m_initData);
   if (!target || e->duration <= 0) return;
   TQEvents::S2S_SendFrozen(e->target, e->duration);
   target->OnFreeze(e->duration);
@@ -185,11 +185,11 @@ void Game::OnA2APowerUpArea(const ev::A2A_PowerUpArea& e) {
   SharedHero hero = onLocation() ? GetHero(e.receiver()) : nullptr;
   if (!hero) return;
   // The id contains the sender's number, so that a guest can only end power-ups that it has given.
-  std::string id = IsFromJoiner(e, m_initData) ? fmt::format("{}/{}", e.senderID(), e->id) : e->id;
+  std::string id = IsFromGuest(e, m_initData) ? fmt::format("{}/{}", e.senderID(), e->id) : e->id;
   if (e->enter) {
     if (e.senderID() != 0 &&
         std::ranges::count(m_areaGrants, e.senderID(), &AreaGrant::senderID) >= kMaxGrantsPerPlayer)
-      return Refuse(e, "too many areas");
+      return LogRefusedEvent(e, "too many areas");
     hero->AddPowerUp(e->type, id, e->value);
     if (e.senderID() != 0) m_areaGrants.push_back({e.senderID(), e.receiver(), id, e->type});
   } else {
@@ -210,16 +210,16 @@ void Game::EndPowerUpAreasOf(Text heroID) {
 
 // The target is dead already on the peer that has sent this: applies its death here.
 void Game::OnA2A_Die(const ev::A2A_Die& e) {
-  ITarget* target = TargetOf(e, e.receiver(), location(), m_initData);
+  ITarget* target = FindLivingTarget(e, e.receiver(), location(), m_initData);
   if (!target || WasImmuneTo(e, *target, m_initData)) return;
   if (!GetHero(e.receiver())) {
     if (IsDecidedByMaster(e, m_initData)) return;
-    if (IsFromJoiner(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // for the other guests
+    if (IsFromGuest(e, m_initData)) TQEvents::SendA2A_Die(e.receiver(), e.data());  // for the other guests
   }
-  target->OnDamage(target->health() * kDeadlyMultiple, e.data());
+  target->OnDamage(target->health() * kKillDamageFactor, e.data());
   Die(e.receiver(), e.data());
   // Otherwise a guest who only reports deaths would cost the others the experience of their fights.
-  if (IsFromJoiner(e, m_initData)) GrantExperienceFor(e.receiver());
+  if (IsFromGuest(e, m_initData)) GrantExperienceFor(e.receiver());
 }
 
 void Game::Die(Text loid, DamageType deathCause) {

@@ -48,41 +48,41 @@ const EquipmentSlot* FindEquipmentSlot(const Hero& hero, std::string_view instan
 }  // namespace
 
 void Game::OnS2S_EquipItem(const ev::S2S_EquipItem& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data) return;
   Hero& hero = *data->hero;
   int slot = hero.backpack().GetSlotIndex(e.data());
-  if (slot < 0) return Refuse(e, "not in the backpack");
+  if (slot < 0) return LogRefusedEvent(e, "not in the backpack");
   GameItem::Type kind = hero.backpack().GetSlot(slot)->item()->gameItemType();
   for (const EquipmentSlot& equipmentSlot : kEquipmentSlots)
     if (equipmentSlot.kind == kind && (hero.*equipmentSlot.equip)(slot)) equipmentSlot.Announce(hero);
 }
 
 void Game::OnS2S_EquipFromBackpack(const ev::S2S_EquipFromBackpack& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data) return;
   Hero& hero = *data->hero;
   const EquipmentSlot* equipmentSlot = FindEquipmentSlot(hero, e->equipped);
-  if (!equipmentSlot || !(hero.*equipmentSlot->equip)(e->slot)) return Refuse(e, "these can't change places");
+  if (!equipmentSlot || !(hero.*equipmentSlot->equip)(e->slot)) return LogRefusedEvent(e, "these can't change places");
   equipmentSlot->Announce(hero);
 }
 
 void Game::OnS2S_UnequipItem(const ev::S2S_UnequipItem& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data) return;
   Hero& hero = *data->hero;
   const EquipmentSlot* equipmentSlot = FindEquipmentSlot(hero, e.data());
-  if (!equipmentSlot) return Refuse(e, "not worn");
+  if (!equipmentSlot) return LogRefusedEvent(e, "not worn");
   if ((hero.*equipmentSlot->unequip)() || equipmentSlot->kind != GameItem::Type::Weapon) equipmentSlot->Announce(hero);
 }
 
 void Game::OnS2S_DropEquipped(const ev::S2S_DropEquipped& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   ITransformation* place = GetHeroTransform(e.receiver());
   if (!data || !place) return;
   Hero& hero = *data->hero;
   const EquipmentSlot* equipmentSlot = FindEquipmentSlot(hero, e.data());
-  if (!equipmentSlot) return Refuse(e, "not worn");
+  if (!equipmentSlot) return LogRefusedEvent(e, "not worn");
   SharedItem item = equipmentSlot->worn(hero);
   if (GameItem::Same(item, hero.defaultWeapon())) return;
   (hero.*equipmentSlot->drop)();

@@ -180,8 +180,8 @@ ITransformation* Game::GetHeroTransform(Text loid) const {
 
 // --- Loot
 
-Game::HeroData::Holdings Game::GetHeroLoot(const Hero& hero) {
-  HeroData::Holdings holdings;
+Game::HeroData::ItemAmounts Game::GetHeroLoot(const Hero& hero) {
+  HeroData::ItemAmounts holdings;
   for (IBackpackSlot& slot : hero.backpack().slots())
     if (!slot.empty()) holdings[slot.item()->instanceID()] += slot.amount();
   if (!GameItem::Same(hero.weapon(), hero.defaultWeapon())) holdings[hero.weapon()->instanceID()] = 1;
@@ -194,7 +194,7 @@ Game::HeroData::Holdings Game::GetHeroLoot(const Hero& hero) {
 // when he dies. A negative `amount` is what he has put into the chest: it is subtracted from the loot first.
 void Game::ExcludeFromLoot(HeroData& data, Text entityID, int amount) {
   if (!onLocation() || !data.initialLoot) return;
-  for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
+  for (HeroData::ItemAmounts* holdings : {&*data.initialLoot, &data.loot}) {
     int& oldAmount = (*holdings)[entityID];
     oldAmount = std::min(oldAmount + std::max(amount, 0), data.hero->backpack().GetAmount(entityID));
   }
@@ -202,11 +202,11 @@ void Game::ExcludeFromLoot(HeroData& data, Text entityID, int amount) {
 
 // Call it when the hero has sold items. Loot is sold first. Coins for items that were his own count as his own, too, so
 // he doesn't lose them when he dies.
-void Game::CountAsSold(HeroData& data, Text entityID, int amount, int coins) {
+void Game::ExcludeSaleFromLoot(HeroData& data, Text entityID, int amount, int coins) {
   if (!onLocation() || !data.initialLoot) return;
   const IBackpack& backpack = data.hero->backpack();
   const int left = backpack.GetAmount(entityID);
-  for (HeroData::Holdings* holdings : {&*data.initialLoot, &data.loot}) {
+  for (HeroData::ItemAmounts* holdings : {&*data.initialLoot, &data.loot}) {
     int& oldAmount = (*holdings)[entityID];
     const int ownSold = std::clamp(oldAmount - left, 0, amount);
     oldAmount = std::min(oldAmount, left);
@@ -294,12 +294,12 @@ void Game::ResurrectHero(Text heroID) {
 
 // Rate limit for experience that another peer gives. Even the end of a chapter gives less than kBurstLimit, and an
 // evening of fights less than kRefillPerSecond per second.
-static bool IsCredible(int experience) {
+static bool IsCredibleExperience(int experience) {
   constexpr double kBurstLimit = 5000, kRefillPerSecond = 10;
-  struct Given {
+  struct LeakyBucket {
     double sum = 0, since = 0;
   };
-  static rt::PerPeer<Given> given;
+  static rt::PerPeer<LeakyBucket> given;
   const double now = rt::Clock::current().unscaledTime;
   const double sum = std::max(0.0, given->sum - (now - given->since) * kRefillPerSecond) + experience;
   if (sum > kBurstLimit) return false;
@@ -310,18 +310,19 @@ static bool IsCredible(int experience) {
 void Game::OnM2A_AddExperience(const ev::M2A_AddExperience& e) {
   HeroData* data = GetHeroData(e.receiver());
   if (!data || e.data() < 1) return;
-  if (e.senderID() != 0 && data->local && !IsCredible(e.data())) return Refuse(e, "nobody earns so much");
+  if (e.senderID() != 0 && data->local && !IsCredibleExperience(e.data()))
+    return LogRefusedEvent(e, "nobody earns so much");
   data->hero->AddExperience(e.data());
   if (currentLocationSurvival()) data->score += std::min(e.data(), std::numeric_limits<int>::max() - data->score);
 }
 
 void Game::OnS2S_UseHeroPoint(const ev::S2S_UseHeroPoint& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (data && data->hero->UsePoint(e.data())) TQEvents::SendS2S_HeroPointUsed(data->heroID, e.data());
 }
 
 void Game::OnS2S_UpgradeHeroSkill(const ev::S2S_UpgradeHeroSkill& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data || !data->hero->CanUpgradeSkill(e.data())) return;
   Hero& hero = *data->hero;
   const Hero::Skill::LevelParams& next = *hero.GetSkill(e.data())->GetNextLevelParams();

@@ -26,7 +26,7 @@ namespace {
 constexpr std::string_view kTutorialShieldLoid = "shield";
 
 // An event's record has either the whole item or its id.
-std::shared_ptr<GameItem> ItemOf(const auto& record) {
+std::shared_ptr<GameItem> GetOrCreateItem(const auto& record) {
   return record.gameItem ? record.gameItem : GameItemManager::CreateGameItem(record.itemID);
 }
 
@@ -104,8 +104,8 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
 // Lets the items of a big drop fly out one after the other, the rarest first. The last one comes after 1.5 seconds, so
 // that nobody has left by then.
 void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
-  // A drop of kMinSortedAmount units or more is sorted; kLaunchSpread: tenths of a second until the last one flies.
-  constexpr int kMinSortedAmount = 6, kLaunchSpread = 15;
+  // A drop of kMinSortedAmount units or more is sorted; kMaxLaunchSteps: tenths of a second until the last one flies.
+  constexpr int kMinSortedAmount = 6, kMaxLaunchSteps = 15;
   if (!hasLocationAuthority()) return;
   std::vector<std::pair<std::string, int>> dropped;
   int total = 0;
@@ -121,11 +121,11 @@ void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
   for (auto& [itemID, amount] : dropped)
     for (int unit = 0; unit < amount; ++unit)
       DropGameItem(GameItemManager::CreateGameItem(itemID), 1, e->position, type, total > 2,
-                   index++ * kLaunchSpread / std::max(total, kLaunchSpread));
+                   index++ * kMaxLaunchSteps / std::max(total, kMaxLaunchSteps));
 }
 
 void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
-  SharedItem gi = onLocation() ? ItemOf(e.data()) : nullptr;
+  SharedItem gi = onLocation() ? GetOrCreateItem(e.data()) : nullptr;
   if (!gi) return;
   using enum TQEvents::ItemDroppedParams::Flags;
   const std::string& loid = e.receiver();
@@ -134,7 +134,7 @@ void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
   if (!hasLocationAuthority() && m_currentLocation->GetBehavior<location::Drop>(loid))
     return TQEvents::SendS2S_ItemDropped(loid, {.position = e->position, .downPos = e->downPos, .dropType = type});
   if (loid.empty() || m_currentLocation->Exist(loid) || m_currentLocation->IsDeleted(loid))
-    return Refuse(e, "not a new loid");
+    return LogRefusedEvent(e, "not a new loid");
   if (hasLocationAuthority() && !HasRoomForDrop()) return ReturnDropToGuest(e);
   auto* drop =
       DropGameItem(gi, e->amount, e->position, type, e->flags & PlaySound, e->dropSequenceIndex, loid, e->downPos);
@@ -161,14 +161,15 @@ void Game::ReturnDropToGuest(const ev::A2O_ItemDropped& e) {
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   ITransformation* place = GetHeroTransform(e.receiver());
   if (!data || !place) return;
   std::optional<Stack> stack = StackAt(*data->hero, e->type, e->slot);
-  if (!stack || stack->held.empty()) return Refuse(e, "nothing in that slot");
+  if (!stack || stack->held.empty()) return LogRefusedEvent(e, "nothing in that slot");
   const SharedItem& item = stack->held.item();
   int amount = e->amount < 1 ? stack->held.amount() : e->amount;
-  if (!data->hero->TakeFromBackpack(e->type, item->instanceID(), amount, e->slot)) return Refuse(e, "not that many");
+  if (!data->hero->TakeFromBackpack(e->type, item->instanceID(), amount, e->slot))
+    return LogRefusedEvent(e, "not that many");
   DropGameItem(item, amount, place->position, place->rotation.forward(), DropType::HeroDrop);
 }
 
@@ -200,9 +201,9 @@ void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
 }
 
 void Game::OnM2P_ItemPicked(const ev::M2P_ItemPicked& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data) return;
-  PutToBackpack(data->heroID, ItemOf(e.data()), e->amount);
+  PutToBackpack(data->heroID, GetOrCreateItem(e.data()), e->amount);
   if (m_currentLocationID == tutorialLocationID && e->gameItem && e->gameItem->asShield())
     data->hero->DropBetterItemFlag();
 }
@@ -227,7 +228,7 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
   return false;
 }
 
-void Game::NotePotion(Text heroID, Text itemID) {
+void Game::RecordPotionUsedAtBoss(Text heroID, Text itemID) {
   constexpr float kFightRadius = 18;  // metres
   ITransformation* place = GetHeroTransform(heroID);
   if (place && location::FindLivingBoss(*m_currentLocation, place->position.asVector(), kFightRadius))
@@ -237,7 +238,7 @@ void Game::NotePotion(Text heroID, Text itemID) {
 // Every attempt at a boss begins with the same potions: otherwise a player who has to learn the fight would have fewer
 // each time. Potions that don't fit go into the camp chest, not onto the ground: the location is saved already, and
 // about to be unloaded.
-void Game::GiveBackPotions() {
+void Game::ReturnPotionsUsedAtBoss() {
   const bool bossStands = onLocation() && location::FindLivingBoss(*m_currentLocation, {}, INFINITY);
   for (const auto& [heroID, potions] : std::exchange(m_potionsUsedAtBoss, {})) {
     const SharedHero hero = GetLocalHero(heroID);
@@ -253,9 +254,9 @@ void Game::GiveBackPotions() {
 }
 
 void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data) return;
-  const SharedItem item = ItemOf(e.data());
+  const SharedItem item = GetOrCreateItem(e.data());
   // From ReturnDropToGuest: what doesn't fit into the backpack must not be dropped again, since it would only come
   // back.
   if (e->type == Hero::BackpackType::CampChest && !data->hero->backpack().CanPut(item, e->amount) &&
@@ -265,32 +266,32 @@ void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
 }
 
 void Game::OnM2P_TakeFromBackpack(const ev::M2P_TakeFromBackpack& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data) return;
   const bool offered =
       gameitem::PromisedItem::Take(data->heroID, e->entityID, e->amount) && e->type == Hero::BackpackType::Backpack;
-  if (!offered && e.senderID() != 0) return Refuse(e, "the player hasn't offered that");
+  if (!offered && e.senderID() != 0) return LogRefusedEvent(e, "the player hasn't offered that");
   data->hero->TakeFromBackpack(e->type, e->entityID, e->amount);
 }
 
 void Game::OnS2S_UseItem(const ev::S2S_UseItem& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data || !data->hero->alive()) return;
   if (e->quickPanel) data->hero->UseQuickPanelItem(e->slot);
   else data->hero->UseBackpackItem(e->backpack, e->slot);
 }
 
 void Game::OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e) {
-  HeroData* data = LocalReceiver(e);
+  HeroData* data = FindLocalReceiver(e);
   if (!data) return;
   std::optional<Stack> first = StackAt(*data->hero, e->type1, e->slot1);
   std::optional<Stack> second = StackAt(*data->hero, e->type2, e->slot2);
-  if (!first || !second) return Refuse(e, "no such slot");
+  if (!first || !second) return LogRefusedEvent(e, "no such slot");
 
   if (e->type1 == e->type2) return void(data->hero->SwapBackpackSlots(e->type1, e->slot1, e->slot2));
 
   const IBackpack& backpack = data->hero->backpack();
-  HeroData::Holdings before;
+  HeroData::ItemAmounts before;
   for (const Stack& stack : {*first, *second})
     if (!stack.held.empty()) before[stack.held.item()->instanceID()] = backpack.GetAmount(stack.held.item());
   if (!GameItem::Same(first->held.item(), second->held.item())) Exchange(*first, *second);
@@ -303,17 +304,17 @@ void Game::OnS2S_SwapBackpackSlots(const ev::S2S_SwapBackpackSlots& e) {
 }
 
 void Game::OnS2S_SortBackpackSlots(const ev::S2S_SortBackpackSlots& e) {
-  if (HeroData* data = LocalReceiver(e)) data->hero->SortBackpack(e->backpackType, e->sortingType);
+  if (HeroData* data = FindLocalReceiver(e)) data->hero->SortBackpack(e->backpackType, e->sortingType);
 }
 
 void Game::OnS2S_SetQuickPanelSlot(const ev::S2S_SetQuickPanelItem& e) {
-  HeroData* data = LocalReceiver(e);
-  if (data && !data->hero->SetQuickPanelItem(e->slot, e->enityID)) Refuse(e, "no such slot or item");
+  HeroData* data = FindLocalReceiver(e);
+  if (data && !data->hero->SetQuickPanelItem(e->slot, e->enityID)) LogRefusedEvent(e, "no such slot or item");
 }
 
 void Game::OnS2S_SetQuickPanelSkill(const ev::S2S_SetQuickPanelSkill& e) {
-  HeroData* data = LocalReceiver(e);
-  if (data && !data->hero->SetQuickSkill(e->skillType, e->slot)) Refuse(e, "no such slot or skill");
+  HeroData* data = FindLocalReceiver(e);
+  if (data && !data->hero->SetQuickSkill(e->skillType, e->slot)) LogRefusedEvent(e, "no such slot or skill");
 }
 
 }  // namespace rpg::game

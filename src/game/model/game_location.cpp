@@ -24,16 +24,16 @@ void Game::EnterLocation(std::string newLocation, std::string newEnter) {
     newEnter = tutorialLocationEnterID;
   // Doesn't count a loaded save as an arrival: the party never left. An arrival that was interrupted is still marked in
   // the save.
-  if (onLocation() || newLocation != m_currentLocationID) Arrive(std::move(newLocation));
+  if (onLocation() || newLocation != m_currentLocationID) ArriveAtLocation(std::move(newLocation));
   PrepareLocation(std::move(newEnter));
 }
 
 void Game::BeginNewAttempt() {
   m_isNewAttempt = true;
-  GiveBackPotions();
+  ReturnPotionsUsedAtBoss();
 }
 
-void Game::Arrive(std::string newLocation) {
+void Game::ArriveAtLocation(std::string newLocation) {
   BeginNewAttempt();
   m_currentLocationEntered = newLocation != m_currentLocationID;
   const std::shared_ptr<Transformation> place = m_currentLocationSavePos;
@@ -62,18 +62,18 @@ std::shared_ptr<Transformation> Game::KeepOrForgetDungeon(Text left, Text now,
     variables.SetGlobalQuestVariable(kKeptDungeon, {});
     if (now == kept && HasLocationSave(kept))
       return variables.GetLevelVariables(kept)->GetVariable<std::shared_ptr<Transformation>>(kPlaceInDungeon);
-    ForgetLocation(kept);
+    DeleteLocationState(kept);
   }
   if (IsRandomLevel(left) && IsHub(now)) {
     variables.SetGlobalQuestVariable(kKeptDungeon, left);
     variables.GetLevelVariables(left)->SetVariable(kPlaceInDungeon, place);
   } else if (IsRandomLevel(left) || IsRoadLevel(left)) {
-    ForgetLocation(left);
+    DeleteLocationState(left);
   }
   return nullptr;
 }
 
-void Game::ForgetLocation(Text locationID) {
+void Game::DeleteLocationState(Text locationID) {
   if (master()) MoveDropsToCampChest(locationID);
   m_initData.locationStateProvider->Delete(locationID);
   m_initData.questStateProvider->Delete(locationID);
@@ -141,8 +141,8 @@ void Game::UnloadLocation() {
   m_currentDialogHeroID.clear();
   m_questSystem = nullptr;
   const auto left = std::exchange(m_currentLocation, nullptr);
-  for (const Carry& carry : std::exchange(m_inHands, {}))
-    if (!carry.trapItemID.empty()) Release(carry);
+  for (const CarryRecord& carry : std::exchange(m_inHands, {}))
+    if (!carry.trapItemID.empty()) ReleaseFromHand(carry);
   if (!left) return;
   for (const location::LocationObject* object : left->GetAllLocationObjects())
     if (const auto* drop = object->behaviorAs<location::Drop>(); drop && drop->unannounced)
@@ -181,7 +181,7 @@ bool Game::LoadCurrentLocation() {
 void Game::RepairState(LocationState& state) const {
   location::ResetUnbeatenEnemies(*m_currentLocation, state, m_isNewAttempt,
                                  !m_isNewAttempt || difficultyParams().saveBossHP);
-  location::EmptyTriggerZones(*m_currentLocation, state);
+  location::RemoveVisitorsFromTriggers(*m_currentLocation, state);
   if (m_currentLocationID == gloamfenStoneBossLocationID) location::FixGFStoneBossSphere(*m_currentLocation, state);
   else location::ResetTransportableObjects(*m_currentLocation, state, m_currentLocationEntered);
   location::RemoveSummonedPets(state, m_currentLocationEntered);

@@ -44,7 +44,7 @@ ILocationObject* Game::AddToLocation(SharedItem gi, Position pos, Rotation rot, 
 // hero that carries the object drops it first: the request to pick it up may just have been granted.
 void Game::RemoveFromLocation(Text loid) {
   if (!onLocation()) return;
-  if (const Carry* carry = FindCarry(loid)) Release(*carry);
+  if (const CarryRecord* carry = FindCarryRecord(loid)) ReleaseFromHand(*carry);
   if (m_currentLocation->Exist(loid)) m_currentLocation->DeleteObject(loid);
   TQEvents::SendM2A_GameItemDeleted(loid);
 }
@@ -114,7 +114,7 @@ void Game::OnA2M_Interact(const ev::A2M_Interact& e) {
   if (!target || !target->availableForInteraction() ||  // the thing has gone, or another hero has been quicker
       (isNPC && !MayStartDialogAgain(e.receiver(), e.data())))
     return TQEvents::SendM2A_InteractionFailed(e.receiver(), e.data());
-  if (!HasNeededItem(e.receiver(), e.data())) return Refuse(e, "the needed item is missing");
+  if (!HasNeededItem(e.receiver(), e.data())) return LogRefusedEvent(e, "the needed item is missing");
   Interact(e.receiver(), e.data());
 }
 

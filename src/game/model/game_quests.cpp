@@ -176,7 +176,7 @@ void Game::OnM2M_StartDialog(const ev::M2M_StartDialog& e) {
   m_currentDialogHeroID = e->heroID;
   m_currentDialogNpcID = e->npcID;
   m_dialogChoices = {e->senderID};
-  if (!IsLocalHero(e->heroID)) NoteDialog(e->heroID, e->senderID);
+  if (!IsLocalHero(e->heroID)) RecordStartedDialog(e->heroID, e->senderID);
   TQEvents::SendM2A_DialogStart(e.data());
 }
 
@@ -187,7 +187,7 @@ void Game::OnA2M_NextDialog(const ev::A2M_NextDialog& e) {
 }
 
 void Game::OnM2A_DialogAvailable(const ev::M2A_DialogAvailable& e) {
-  if (master() && e->available) NoteNextDialog(e.receiver(), e->nodeID);
+  if (master() && e->available) RecordNextDialog(e.receiver(), e->nodeID);
 }
 
 void Game::OnM2A_DialogSetSpeech(const ev::M2A_DialogSetSpeech& e) {
@@ -197,7 +197,7 @@ void Game::OnM2A_DialogSetSpeech(const ev::M2A_DialogSetSpeech& e) {
 void Game::OnM2A_DialogEnd(const ev::M2A_DialogEnd& e) {
   const bool wasCut = e.data().empty();  // otherwise a node of the dialogue has ended it
   if (wasCut && master() && onDialog() && !IsLocalHero(m_currentDialogHeroID))
-    NoteInterruptedDialog(m_currentDialogHeroID);
+    RecordInterruptedDialog(m_currentDialogHeroID);
   m_currentDialogHeroID.clear();
 }
 

@@ -8,19 +8,19 @@
 
 namespace rpg::game {
 
-Game::HeroData* Game::LivingReceiver(const IEvent& e) const {
-  HeroData* data = LocalReceiver(e);
+Game::HeroData* Game::FindLivingReceiver(const IEvent& e) const {
+  HeroData* data = FindLocalReceiver(e);
   if (!data || data->hero->alive()) return data;
-  Refuse(e, "the hero is dead");
+  LogRefusedEvent(e, "the hero is dead");
   return nullptr;
 }
 
 void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
-  HeroData* data = LivingReceiver(e);
+  HeroData* data = FindLivingReceiver(e);
   if (!data) return;
   bool instance = gameitem::GameItemManager::IsInstanceItem(e->entityID);
   if (!data->store.IsValidID(e->entityID) || e->amount < 1 || (instance && e->amount != 1))
-    return Refuse(e, "no such good or amount");
+    return LogRefusedEvent(e, "no such good or amount");
   IBackpack& backpack = data->hero->backpack();
   if (!backpack.CanPutByItemID(e->entityID, e->amount)) return TQEvents::SendS2S_BackpackFull(data->heroID);
 
@@ -35,10 +35,11 @@ void Game::OnS2S_BuyItem(const ev::S2S_BuyItem& e) {
 }
 
 void Game::OnS2S_SellItem(const ev::S2S_SellItem& e) {
-  HeroData* data = LivingReceiver(e);
+  HeroData* data = FindLivingReceiver(e);
   if (!data) return;
   IBackpack& backpack = data->hero->backpack();
-  if (e->amount < 1 || e->amount > backpack.GetAmount(e->entityID)) return Refuse(e, "not that many in the backpack");
+  if (e->amount < 1 || e->amount > backpack.GetAmount(e->entityID))
+    return LogRefusedEvent(e, "not that many in the backpack");
   SharedItem item = backpack.GetSlot(e->entityID)->item();
   std::shared_ptr<const Price> price = Shop::CreateSellPrice(item, e->shopName);
   if (!price) return;
@@ -46,15 +47,15 @@ void Game::OnS2S_SellItem(const ev::S2S_SellItem& e) {
   bool sold = item->instance() ? data->store.SellItemInstance(e->entityID, price.get())
                                : data->store.SellItem(item->itemID(), e->amount, price.get());
   if (!sold) return;
-  CountAsSold(*data, e->entityID, e->amount, backpack.GetAmount(Shop::coinID) - coins);
+  ExcludeSaleFromLoot(*data, e->entityID, e->amount, backpack.GetAmount(Shop::coinID) - coins);
   TQEvents::SendS2S_ItemSold(data->heroID, {.entityID = e->entityID, .amount = e->amount});
 }
 
 void Game::OnS2S_UpgradeItem(const ev::S2S_UpgradeItem& e) {
-  HeroData* data = LivingReceiver(e);
+  HeroData* data = FindLivingReceiver(e);
   if (!data) return;
   bool itself = e->entityID == data->heroID;
-  if (!itself && !data->hero->HasItem(e->entityID)) return Refuse(e, "not that hero's item");
+  if (!itself && !data->hero->HasItem(e->entityID)) return LogRefusedEvent(e, "not that hero's item");
   if (!data->store.UpgradeInstance(e->entityID, e->parameterID)) return;
   TQEvents::SendA2A_ItemUpgraded(data->heroID, e.data());
   if (itself) data->hero->UpdateAfterUpgrade();
@@ -66,7 +67,7 @@ void Game::OnA2A_ItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   if (!data || data->local || e->entityID != data->heroID) return;
   gameitem::Hero& hero = *data->hero;
   if (!hero.SetUpgradeIndex(e->parameterID, hero.GetUpgradeIndex(e->parameterID) + 1))
-    return Refuse(e, "no such upgrade");
+    return LogRefusedEvent(e, "no such upgrade");
   hero.UpdateAfterUpgrade();
 }
 

@@ -12,7 +12,7 @@ namespace rpg::game {
 // Limits the number of values in a record, so that a forged save can't use up the memory. A running game holds one
 // location's state and a handful of other records, which in the worst case take 64 MB together. The longest game writes
 // only a fraction of these numbers.
-static bool CheckSize(std::string_view id, const rt::Type& type, std::string_view text) {
+static bool HasAllowedSize(std::string_view id, const rt::Type& type, std::string_view text) {
   const rt::Type& record = type.kind == rt::Kind::Shared ? type.element() : type;
   if (!rt::HoldsMoreValuesThan(record.Is(rt::TypeOf<location::LocationState>()) ? 100000 : 30000, text)) return true;
   vald::LOG::ErrorF("DataProvider: {0} holds too many values", id);
@@ -40,7 +40,7 @@ bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* v
   int lines = 2;  // log lines; a save may hold thousands of things to repair
   rt::ScopedLogLimit logLimit(lines);
   std::string text = LoadString(id);
-  if (CheckSize(id, type, text) && m_serializer->DeserializeInto(text, type, value)) return true;
+  if (HasAllowedSize(id, type, text) && m_serializer->DeserializeInto(text, type, value)) return true;
   if (m_onDamaged && !text.empty()) m_onDamaged();
   return false;
 }
@@ -48,10 +48,10 @@ bool DataProvider::LoadRecord(std::string_view id, const rt::Type& type, void* v
 bool DataProvider::SaveRecord(std::string_view id, RecordView data) {
   std::string text = m_serializer->Serialize(data);
   if (const std::string whole = KeepUnknownItems(LoadString(id), text);
-      whole.size() > text.size() && CheckSize(id, *data.type, whole))
+      whole.size() > text.size() && HasAllowedSize(id, *data.type, whole))
     text = whole;
   // If the record couldn't be loaded again, keeps the old entry: SaveString refuses an empty text.
-  if (!CheckSize(id, *data.type, text)) text.clear();
+  if (!HasAllowedSize(id, *data.type, text)) text.clear();
   return SaveString(id, std::move(text));
 }
 

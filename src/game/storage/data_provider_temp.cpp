@@ -11,7 +11,7 @@ DataProvider_Temp::DataProvider_Temp(std::shared_ptr<Data> data, std::shared_ptr
       m_path{std::move(subpath), std::move(pathModifier)} {}
 
 std::string DataProvider_Temp::GetPath(std::string_view sub) const {
-  std::string path = m_path.Compose(sub);
+  std::string path = m_path.FullPathOf(sub);
   std::ranges::replace(path, '\\', '/');
   return path;
 }
@@ -22,7 +22,7 @@ std::string DataProvider_Temp::LoadString(std::string_view id) const {
 }
 
 bool DataProvider_Temp::SaveString(std::string_view id, std::string text) {
-  if (id.empty() || !CheckText(id, text)) return false;
+  if (id.empty() || !IsSavableText(id, text)) return false;
   SetData(GetPath(id), std::move(text));
   return true;
 }

@@ -18,7 +18,7 @@ static std::string_view AsText(vald::ByteView bytes) {
 }
 
 // Refuses a text under a folder's name: it would be lost when the archive is loaded again.
-static bool CheckIsNotFolder(std::string_view name) {
+static bool IsNotFolder(std::string_view name) {
   if (name.ends_with('/')) vald::LOG::ErrorF("{0} is not saved: it is a folder", name);
   return !name.ends_with('/');
 }
@@ -49,7 +49,7 @@ const std::vector<std::string>& DataProvider_Zip::lost() const {
 }
 
 rt::Archive::Fingerprint DataProvider_Zip::FingerprintOf(std::string_view id) const {
-  return m_zip->zip.FingerprintOf(m_path.Compose(id));
+  return m_zip->zip.FingerprintOf(m_path.FullPathOf(id));
 }
 
 std::vector<std::string> DataProvider_Zip::names() const {
@@ -93,16 +93,16 @@ void DataProvider_Zip::RunAndRollBack(const std::function<void()>& changes) {
 }
 
 bool DataProvider_Zip::Exist(std::string_view id) const {
-  return !id.empty() && CheckDataID(id) && m_zip->zip.Has(m_path.Compose(id));
+  return !id.empty() && IsValidDataID(id) && m_zip->zip.Has(m_path.FullPathOf(id));
 }
 
 std::string DataProvider_Zip::LoadString(std::string_view id) const {
-  return Exist(id) ? *m_zip->zip.Get(m_path.Compose(id)) : std::string();
+  return Exist(id) ? *m_zip->zip.Get(m_path.FullPathOf(id)) : std::string();
 }
 
 bool DataProvider_Zip::SaveString(std::string_view id, std::string text) {
-  std::string name = m_path.Compose(id);
-  if (CheckDataID(id) && CheckIsNotFolder(name) && CheckText(name, text)) {
+  std::string name = m_path.FullPathOf(id);
+  if (IsValidDataID(id) && IsNotFolder(name) && IsSavableText(name, text)) {
     if (m_zip->zip.Set(name, std::move(text))) return true;
     vald::LOG::ErrorF("{0} is not saved: it is too large", name);
   }
@@ -111,17 +111,17 @@ bool DataProvider_Zip::SaveString(std::string_view id, std::string text) {
 }
 
 void DataProvider_Zip::Delete(std::string_view id) {
-  if (Exist(id)) m_zip->zip.Remove(m_path.Compose(id));
+  if (Exist(id)) m_zip->zip.Remove(m_path.FullPathOf(id));
 }
 
 void DataProvider_Zip::DeleteFolder(std::string_view path) {
-  if (!path.empty() && CheckDataID(path)) m_zip->zip.RemoveFolder(path);
+  if (!path.empty() && IsValidDataID(path)) m_zip->zip.RemoveFolder(path);
 }
 
 std::shared_ptr<IDataProviderExt> DataProvider_Zip::GetSubprovider(std::string_view path, PathModifier pathModifier) {
-  if (!path.empty() && !CheckDataID(path)) return nullptr;
+  if (!path.empty() && !IsValidDataID(path)) return nullptr;
   auto provider = std::make_shared<DataProvider_Zip>(*this);
-  provider->m_path = {m_path.Compose(path), pathModifier ? pathModifier : m_path.modifier};
+  provider->m_path = {m_path.FullPathOf(path), pathModifier ? pathModifier : m_path.modifier};
   return provider;
 }
 

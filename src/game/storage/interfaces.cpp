@@ -7,7 +7,7 @@
 
 namespace rpg::game {
 
-PathModifier Appending(std::string ending) {
+PathModifier MakeEndingAppender(std::string ending) {
   return [ending = std::move(ending)](std::string_view id) { return std::string(id) + ending; };
 }
 
@@ -16,11 +16,11 @@ std::string DataPath::Join(std::string_view id) const {
   return fmt::format("{}{}{}", subpath, subpath.ends_with('/') ? "" : "/", id);
 }
 
-std::string DataPath::Compose(std::string_view id) const {
+std::string DataPath::FullPathOf(std::string_view id) const {
   return modifier ? Join(modifier(id)) : Join(id);
 }
 
-bool CheckDataID(std::string_view id) {
+bool IsValidDataID(std::string_view id) {
   if (rt::IsSafePath(id)) return true;
   vald::LOG::ErrorF("the id {0:?} is refused", id);
   return false;
@@ -34,7 +34,7 @@ bool IDataWriter::SaveRecord(std::string_view id, RecordView) {
   throw std::logic_error(fmt::format("not implemented: saving {} as anything but text", id));
 }
 
-bool IDataWriter::CheckText(std::string_view id, std::string_view text) {
+bool IDataWriter::IsSavableText(std::string_view id, std::string_view text) {
   if (text.empty()) vald::LOG::ErrorF("{0:?} is not saved: there is no text", id);
   return !text.empty();
 }

@@ -9,13 +9,13 @@
 // DataReader put a serializer on top of one, and are what the game uses:
 //
 //   DataProvider saves(std::make_shared<DataProvider_Zip>(bytes, password), std::make_shared<DataSerializer_Json>());
-//   auto states = saves.GetSubprovider("saves/1/locations", Appending(".locationstate"));
+//   auto states = saves.GetSubprovider("saves/1/locations", MakeEndingAppender(".locationstate"));
 //   states->Save("level_camp", state);                    // the entry saves/1/locations/level_camp.locationstate
 //   auto again = states->Load<LocationState>("level_camp");
 namespace rpg::game {
 
 using PathModifier = std::function<std::string(std::string_view id)>;
-PathModifier Appending(std::string ending);
+PathModifier MakeEndingAppender(std::string ending);
 
 // How a provider makes a path from an id: it may modify the id, and puts its folder in front.
 struct DataPath {
@@ -24,12 +24,12 @@ struct DataPath {
 
   // Folder and id with one "/" between them; an id that begins with "/" stands alone.
   std::string Join(std::string_view id) const;
-  std::string Compose(std::string_view id) const;  // the modified id, joined
+  std::string FullPathOf(std::string_view id) const;  // the modified id, joined
 };
 
 // Use it for ids that may come from a save or a peer. False, with one line in the log, for an id that could lead out of
 // its folder.
-bool CheckDataID(std::string_view id);
+bool IsValidDataID(std::string_view id);
 
 using vald::RecordView;
 
@@ -87,7 +87,7 @@ class IDataWriter {
   }
 
  protected:
-  static bool CheckText(std::string_view id, std::string_view text);
+  static bool IsSavableText(std::string_view id, std::string_view text);
 
  private:
   // Giving a record to a store of plain texts is a mistake of the caller: std::logic_error.

@@ -16,7 +16,7 @@ namespace {
 
 // The members that hold item ids: of an item, of an object in a location, and of what lies on the ground. An item's
 // "iid" is its instance id.
-constexpr std::string_view kItemIDs[] = {"ii", "iid", "dgid"};
+constexpr std::string_view kItemIDKeys[] = {"ii", "iid", "dgid"};
 
 class UnknownItemRestorer {
  public:
@@ -42,7 +42,7 @@ class UnknownItemRestorer {
     const auto* members = tree.GetIf<Json::Object>();
     return members && std::ranges::any_of(*members, [&](const Json::Member& member) {
              const auto* text = member.value.GetIf<std::string>();
-             return text ? std::ranges::count(kItemIDs, member.name) && m_unknown.contains(*text)
+             return text ? std::ranges::count(kItemIDKeys, member.name) && m_unknown.contains(*text)
                          : HasUnknown(member.value);
            });
   }
@@ -87,7 +87,7 @@ class UnknownItemRestorer {
 
 std::set<std::string> UnknownItemsIn(std::string_view text) {
   std::set<std::string> ids;
-  for (std::string_view member : kItemIDs) {
+  for (std::string_view member : kItemIDKeys) {
     const std::string start = fmt::format(R"("{}":")", member);
     for (std::size_t at = text.find(start); at != text.npos; at = text.find(start, at)) {
       at += start.size();

@@ -8,7 +8,7 @@ RT_DESCRIBE(vald::ui::LocalTouchProvider) {}
 namespace vald::ui {
 
 int LocalTouchProvider::GetTouchID(const rt::PointerEvent& eventData) {
-  return eventData.id == rt::PointerEvent::kMouse && engine::Platform::desktop() ? 0 : eventData.id;
+  return eventData.id == rt::PointerEvent::kMouseID && engine::Platform::desktop() ? 0 : eventData.id;
 }
 
 void LocalTouchProvider::Process(const rt::PointerEvent& eventData, Touch::Phase phase) const {
@@ -16,7 +16,7 @@ void LocalTouchProvider::Process(const rt::PointerEvent& eventData, Touch::Phase
 }
 
 void LocalTouchProvider::OnBeginDrag(const rt::PointerEvent& event) {
-  if (running()) Process(event, Touch::Phase::Begin);
+  if (isRunning()) Process(event, Touch::Phase::Begin);
 }
 
 static Touch::Phase ToPhase(rt::Finger::Phase phase) {

@@ -107,7 +107,7 @@ void ActionHelper::CreateEffectLocal(const rt::Ref<rt::SceneObject>& effect) {
 
 void ActionHelper::Destroy(const rt::Value& argument) {
   if (auto* other = argument.GetIf<rt::Ref<rt::Object>>()) rt::Destroy(other->get());
-  else rt::Destroy(&object(), argument.Or(0.0f));
+  else rt::Destroy(&object(), argument.GetOr(0.0f));
 }
 
 void ActionHelper::Play3DSound(const rt::Ref<rt::AudioClip>& clip) {

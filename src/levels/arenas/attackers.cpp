@@ -14,7 +14,7 @@ using gameobject::GameItemObject;
 
 namespace {
 
-constexpr float kWholeArena = 1000;  // metres
+constexpr float kWholeArenaRadius = 1000;  // metres
 
 bool IsCreature(std::string_view loid) {
   return App::game()->onLocation() && App::game()->location()->GetBehavior<location::Enemy>(loid);
@@ -42,12 +42,12 @@ bool Attackers::ReviveDeadHeroes() {
   return true;
 }
 
-void Attackers::Expect(const std::string& loid) {
+void Attackers::ExpectCreature(const std::string& loid) {
   if (std::ranges::count(m_enemiesToSetup, loid) == 0) m_enemiesToSetup.push_back(loid);
 }
 
 void Attackers::ExpectIfCreature(const ev::M2A_GameItemAdded& e) {
-  if (IsCreature(e->loid)) Expect(e->loid);
+  if (IsCreature(e->loid)) ExpectCreature(e->loid);
 }
 
 void Attackers::SetUp(const std::function<void(Enemy_BT&)>& order) {
@@ -67,7 +67,7 @@ void Attackers::SetUp(const std::function<void(Enemy_BT&)>& order) {
 bool Attackers::SendAtHeroes() {
   if (!NearestHero({})) return false;
   SetUp([](Enemy_BT& enemy) {
-    enemy.SetTargetDetectorRadius(kWholeArena);
+    enemy.SetTargetDetectorRadius(kWholeArenaRadius);
     enemy.SetTarget(NearestHero(enemy.transform().position())->sceneTarget());
   });
   return true;

@@ -23,7 +23,7 @@ class Attackers {
 
   static bool ReviveDeadHeroes();  // revives dead heroes after a fight; false if no hero is alive
 
-  void Expect(const std::string& loid);                   // does nothing for a loid that is expected already
+  void ExpectCreature(const std::string& loid);           // does nothing for a loid that is expected already
   void ExpectIfCreature(const ev::M2A_GameItemAdded& e);  // also for creatures that something else has spawned
   // Calls `order` for each expected creature whose behaviour tree has started, the latest first. From then on it counts
   // as set up.
@@ -32,7 +32,7 @@ class Attackers {
   bool SendAtHeroes();
 
   const std::vector<rt::Ref<gameobject::Enemy_BT>>& living();  // the attackers that are set up and alive
-  bool allDead() { return living().empty() && m_enemiesToSetup.empty(); }
+  bool areAllDead() { return living().empty() && m_enemiesToSetup.empty(); }
   void Forget() { m_enemies.clear(); }
 
  private:

@@ -35,7 +35,7 @@ void Level_Stronghold::Init() {
 
 void Level_Stronghold::OnWin(bool goToMainMenu) {
   if (std::exchange(m_win, true)) return;
-  After(_ShowWinScreenDelay, [=] { ClientEvents::SendEvent("show_survival_win_window", goToMainMenu); });
+  RunAfter(_ShowWinScreenDelay, [=] { ClientEvents::SendEvent("show_survival_win_window", goToMainMenu); });
 }
 
 void Level_Citadel::Init() {
@@ -71,7 +71,7 @@ static GameItemObject* NearestDefence(rt::Vec3 to, float within) {
 // If an attacker's path to a hero ends at a barricade or a tower, makes it attack that defence. Otherwise the defence
 // would hold it back for good: creatures only look for a way round.
 void Level_Citadel::RetargetBlockedAttackers() {
-  constexpr float kInTheWay = 2.5f;  // metres from the end of the path to the middle of the defence
+  constexpr float kMaxBlockingDistance = 2.5f;  // metres from the end of the path to the middle of the defence
   for (const auto& enemy : m_attackers.living()) {
     const rt::Vec3 place = enemy->transform().position();
     // The attacker has destroyed a defence: sends it on to a hero. There may be another defence on the path.
@@ -81,7 +81,7 @@ void Level_Citadel::RetargetBlockedAttackers() {
     } else if (!enemy->target().lo()->gameItem()->isDefense() && enemy->agent()) {
       const rt::NavPath& path = enemy->agent()->path();
       if (path.status() != rt::NavPath::Status::Partial) continue;
-      if (const GameItemObject* defence = NearestDefence(path.corners().back(), kInTheWay))
+      if (const GameItemObject* defence = NearestDefence(path.corners().back(), kMaxBlockingDistance))
         enemy->SetTarget(defence->sceneTarget());
     }
   }

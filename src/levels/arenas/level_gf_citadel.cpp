@@ -142,7 +142,7 @@ void Level_GFCitadel::RunWaves(float dt, InvasionParams& p) {
     if (another) m_spawner.BeginWave(++m_currentWaveIndex, 0);
     p = {another ? Wave : WaitForKillingAll};
   } else if (p.state == WaitForKillingAll) {
-    if (m_attackers.allDead()) Victory();
+    if (m_attackers.areAllDead()) Victory();
   } else if (p.stateTime + dt >= _Waves[m_currentWaveIndex]._Duration) {
     p = {NewWave};
   } else if (std::ssize(m_attackers.living()) < MAX_ENEMIES) {  // with more attackers, the wave's time stands still
@@ -154,7 +154,7 @@ void Level_GFCitadel::RunWaves(float dt, InvasionParams& p) {
 void Level_GFCitadel::SendGroups(float dt) {
   m_spawner.Update(dt, [this](WaveSpawner::SpawnPoint& point) {
     const std::vector<std::string> group = point.SendGroup();
-    for (const std::string& loid : group) m_attackers.Expect(loid);
+    for (const std::string& loid : group) m_attackers.ExpectCreature(loid);
     return std::ssize(m_attackers.living()) + std::ssize(group) < MAX_ENEMIES;
   });
 }

@@ -52,7 +52,7 @@ void Level_Halloween::Init() {
   Level::Init();
   STAT::OnEventStarted(_IsHalloween ? "halloween" : "survival");
   m_spawner.Load(_SpawnPoints, "Level_Halloween");
-  m_destroyToWin = bool(_DestroyToWinObject);
+  m_hadObjectToDestroy = bool(_DestroyToWinObject);
   for (const Chest& chest : _Chests) {
     if (chest._Chest) chest._Chest->LockInteraction(true);
     if (chest._Light) chest._Light->SetEnabled(false);
@@ -73,7 +73,7 @@ void Level_Halloween::Init() {
 void Level_Halloween::OnUpdate() {
   Level::OnUpdate();
   if (!ready() || !m_attackers.SendAtHeroes()) return;
-  if (m_destroyToWin && !(_DestroyToWinObject && _DestroyToWinObject->sceneTarget())) OnWin(true);
+  if (m_hadObjectToDestroy && !(_DestroyToWinObject && _DestroyToWinObject->sceneTarget())) OnWin(true);
   m_stateMachine.ManualUpdate(vald::GameTime::gameDeltaTime());
 }
 
@@ -108,7 +108,7 @@ void Level_Halloween::Wave_Update(float dt, WaveParams& p) {
   } else if (p.state == Wave) {
     if (p.stateTime >= _Waves[m_waveIndex]._Duration) p = {WaitForKillingAll};
     else m_spawner.Update(dt, MAX_ENEMIES);
-  } else if (p.state == WaitForKillingAll && m_attackers.allDead()) {
+  } else if (p.state == WaitForKillingAll && m_attackers.areAllDead()) {
     m_stateMachine.SetState(State::WaitForDoors);
   }
 }
@@ -141,7 +141,7 @@ void Level_Halloween::WaitForDoors_Leave() {
   OpenChest();
   if (m_waveIndex != std::ssize(_Waves) - 2)
     ClientEvents::SendEvent("show_survival_wave_complete_window", m_waveIndex + 1);
-  else if (!m_destroyToWin) OnWin(false);
+  else if (!m_hadObjectToDestroy) OnWin(false);
 }
 
 void Level_Halloween::RewardHeroes() const {
@@ -170,7 +170,7 @@ void Level_Halloween::OnWin(bool goToMainMenu) {
     App::ForceSaveGameData();
   }
   if (Social* social = App::social()) social->CompleteSurvivalAchievement(_AchievementID);
-  After(_ShowWinScreenDelay, [=] { ClientEvents::SendEvent("show_survival_win_window", goToMainMenu); });
+  RunAfter(_ShowWinScreenDelay, [=] { ClientEvents::SendEvent("show_survival_win_window", goToMainMenu); });
 }
 
 }  // namespace rpg

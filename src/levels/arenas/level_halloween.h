@@ -88,7 +88,7 @@ class Level_Halloween : public Level_Survival {
   WaveSpawner m_spawner;
   Attackers m_attackers;
   int m_waveIndex = -1, m_completedWaveCount = 0;
-  bool m_destroyToWin = false;  // there was a _DestroyToWinObject at the start
+  bool m_hadObjectToDestroy = false;  // there was a _DestroyToWinObject at the start
   bool m_win = false;
 };
 

@@ -44,7 +44,7 @@ class Level_Dungeon : public LevelBase {
   std::vector<rt::Ref<rt::Transform>> dungeonStartPoints;
 
   bool ready() const override { return m_state == State::Game; }
-  bool failed() const { return m_state == State::Failed; }  // the level will never be ready
+  bool hasFailed() const { return m_state == State::Failed; }  // the level will never be ready
   rt::Bounds mapRenderBounds() const override { return m_dungeon.bounds; }
   bool dungeon() const override { return true; }
   void Init() override;

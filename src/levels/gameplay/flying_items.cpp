@@ -82,7 +82,8 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
     Vec3 candidate =
         dropPos + rt::Quat::Euler(0, baseAngle + 45.0f * float(eighthTurns), 0) * ahead * distance * multiplier;
     rt::NavHit hit;
-    if (!rt::Navigation::Sample(candidate, FlyingItems::BONUS_DROP_SEEK_AREA, NavMeshAreas::heroWalkableMask(), hit))
+    if (!rt::Navigation::FindGround(candidate, FlyingItems::BONUS_DROP_SEEK_AREA, NavMeshAreas::heroWalkableMask(),
+                                    hit))
       continue;
     auto picks = [&](const gameobject::Hero& hero) {
       return hero.IsPickable(hit.position, drop->_PickTrigger->radius());
@@ -197,12 +198,12 @@ void FlyingItems::BonusDrop::SetPickable(bool pickable) const {
 void FlyingItems::ProcessBonuses(float dt) {
   for (BonusDrop& b : m_bonuses) {
     if (b.item) b.Advance(dt);
-    if (!b.item || !b.over()) continue;
+    if (!b.item || !b.isOver()) continue;
     b.item->transform().SetPosition(b.downPos);
     b.item->UpdatePosition();
     b.SetPickable(true);
   }
-  std::erase_if(m_bonuses, [](const BonusDrop& b) { return !b.item || b.over(); });
+  std::erase_if(m_bonuses, [](const BonusDrop& b) { return !b.item || b.isOver(); });
 }
 
 // --- losses
@@ -229,9 +230,9 @@ void FlyingItems::OnLooseItem(Vec3 heroPos, const game::TQEvents::ItemLoosedPara
 void FlyingItems::ProcessLooses(float dt) {
   for (LoosedItem& lost : m_loosedItems) {
     if (lost.gameObject) lost.Advance(dt);
-    if (lost.over()) rt::Destroy(lost.gameObject.get());
+    if (lost.isOver()) rt::Destroy(lost.gameObject.get());
   }
-  std::erase_if(m_loosedItems, [](const LoosedItem& lost) { return !lost.gameObject || lost.over(); });
+  std::erase_if(m_loosedItems, [](const LoosedItem& lost) { return !lost.gameObject || lost.isOver(); });
 }
 
 }  // namespace rpg

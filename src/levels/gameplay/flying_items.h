@@ -44,7 +44,7 @@ class FlyingItems {
     bool onDrop = false;
 
     void Advance(float dt);
-    bool over() const { return onDrop && time >= duration; }
+    bool isOver() const { return onDrop && time >= duration; }
   };
   using LoosedItem = Flight;
   struct BonusDrop : Flight {

@@ -144,8 +144,8 @@ class Gameplay : public GameplayBase {
     rt::Vec2 pixel;
     rt::Vec3 point;  // the ground point under the tap, if it hit the ground
     double time = -1;
-    bool onThing = false;  // the tap hit a thing or a foe
-    bool onFoe = false;
+    bool hasHitThing = false;  // the tap hit a thing or a foe
+    bool hasHitFoe = false;
     bool isDoubleTap = false;
   } m_tap;  // the latest tap or click
   bool m_newJoystickValue = false;

@@ -288,16 +288,16 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
                        Layers::ToMask(Layers::touchRaycast()) | Layers::groundMask());
 
-  const gameobject::HeroActionButton::Purpose purpose = hero.parts().actionButton.ForClick(ObjectsHit(hits));
+  const gameobject::HeroActionButton::Purpose purpose = hero.parts().actionButton.PurposeForClick(ObjectsHit(hits));
   GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
   const bool isFoe = gameobject::IsFoe(purpose.target);
   // Ignores the second click of a double click: something else may be under the mouse by now. A third click counts
   // again, for some people click on and on. Also ignores clicks at a foe who has just died: they aren't meant for the
   // thing behind him.
-  const bool isMeantForFoe = m_tap.onFoe && purpose.thing;
+  const bool isMeantForFoe = m_tap.hasHitFoe && purpose.thing;
   if (!isFoe && IsTap(touchPos) && (isMeantForFoe || !std::exchange(m_tap.isDoubleTap, true))) {
     m_tap.time = rt::Clock::current().unscaledTime;
-    if (m_tap.onThing) m_currentHeroTouchID = -1;
+    if (m_tap.hasHitThing) m_currentHeroTouchID = -1;
     rt::TracePress("{} ignores it: the second of two quick clicks", hero.loid());
     return true;
   }
@@ -306,7 +306,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     if (purpose.thing) hero.MoveToAction(*touched);
     else hero.AttakTarget(purpose.target);
     m_currentHeroTouchID = -1;
-    m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .onThing = true, .onFoe = isFoe};
+    m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .hasHitThing = true, .hasHitFoe = isFoe};
     if (auto* creature = dynamic_cast<gameobject::CreatureHost*>(touched))
       creature->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     else Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
@@ -316,7 +316,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
     m_tap = {touchPos, ClickedGoal(ray, hit.point), rt::Clock::current().unscaledTime};
-    hero.parts().inputBuffer.Forget();  // only a new click replaces a buffered press, not a held button
+    hero.parts().inputBuffer.ForgetCommand();  // only a new click replaces a buffered press, not a held button
     hero.MoveTo(m_tap.point, true);
     AutoEffect::Create(_MoveToPointEffect, m_tap.point, {});
     return true;

@@ -128,17 +128,17 @@ void HeroCamera::ManualUpdate(std::span<const Vec3> targets, float dt) {
   const Vec3 goal = middle + m_viewDirection * m_currentDistance, from = position(), lookedAt = m_targetPos;
 
   Place(goal, middle);
-  const bool goalHoldsAll = ShowsAll(targets);
+  const bool goalHoldsAll = IsShowingAll(targets);
   m_targetPos = Lerp(lookedAt, middle, _TargetDamping * dt);
   Place(Lerp(from, goal, _CameraDamping * dt), m_targetPos);
-  if (!goalHoldsAll && !ShowsAll(targets)) Place(from, m_targetPos = lookedAt);
+  if (!goalHoldsAll && !IsShowingAll(targets)) Place(from, m_targetPos = lookedAt);
 }
 
 bool HeroCamera::IsInsideMargin(Vec3 v) const {
   return m_xBound.x < v.x && v.x < m_xBound.y && m_yBound.x < v.y && v.y < m_yBound.y;
 }
 
-bool HeroCamera::ShowsAll(std::span<const Vec3> targets) const {
+bool HeroCamera::IsShowingAll(std::span<const Vec3> targets) const {
   return std::ranges::all_of(targets,
                              [&](Vec3 p) { return IsInsideMargin(camera().WorldToViewport(p + m_targetOffset)); });
 }

@@ -69,7 +69,7 @@ class HeroCamera : public rt::Component {
   void UpdateParams(const HeroCameraDistanceParams& p);
   void CalcualteBounds();
   bool IsInsideMargin(rt::Vec3 viewport) const;
-  bool ShowsAll(std::span<const rt::Vec3> targets) const;
+  bool IsShowingAll(std::span<const rt::Vec3> targets) const;
   void Place(rt::Vec3 position, rt::Vec3 lookAt);
   void OnExploded(const ev::M2A_Exploded&) { PlayEffect(Effect::bomb); }
   void OnDecorationEvent(const ev::M2A_DecorationEvent& e);

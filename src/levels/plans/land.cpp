@@ -134,7 +134,7 @@ float Land::HeightAt(Vec3 point) const {
   float rough = 0.55f + 0.75f * Noise(point, 6, kHills) + 0.25f * Noise(point, 1.5f, kBumps);
   float full = rise / closed * rough, away = DistanceToWalkable(point);
   // A pit drops right where walkable ground ends; the bed of a pond sinks slowly.
-  if (mix.Share([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
+  if (mix.ShareOf([](auto& ground) { return ground.kind == Ground::Kind::Pit; }) > closed / 2)
     return full * SmoothStep(0.25f, 0.7f, closed) * SmoothStep(0, 0.6f, away);
   // Beside a ford the bed sinks at once: otherwise players would take the shallow water for a part of the ford. Noise
   // hides the cells' corners and straight sides.

@@ -69,13 +69,13 @@ struct Land {
     std::array<const Ground*, 4> grounds;
     std::array<float, 4> shares;
 
-    float Share(auto isCounted) const {
+    float ShareOf(auto isCounted) const {
       float sum = 0;
       for (std::size_t i = 0; i < grounds.size(); ++i) sum += isCounted(*grounds[i]) ? shares[i] : 0;
       return sum;
     }
     float WeightOf(const Ground& ground) const {
-      return Share([&](const Ground& one) { return &one == &ground; });
+      return ShareOf([&](const Ground& one) { return &one == &ground; });
     }
   };
 

@@ -22,7 +22,7 @@ constexpr int kStepsPerCell = 3;     // squares of the mesh along a cell
 constexpr int kPixelsPerCell = 6;    // pixels of the painted ground along a cell
 constexpr int kCellsPerTile = 4;     // cells along a mesh: meshes that are out of sight aren't drawn
 constexpr float kScatterRange = 7;   // metres around the plan in which small things are scattered
-constexpr float kClearance = 1;      // metres kept free around each place in `taken`
+constexpr float kMinDistanceToTaken = 1;  // metres kept free around each place in `taken`
 constexpr float kCrownCover = 2.6f;  // metres north of a tree that its crown covers
 constexpr float kStepSize = kCellSize / kStepsPerCell;
 constexpr float kPixelSize = kCellSize / kPixelsPerCell;
@@ -45,7 +45,7 @@ struct Landscape::Relief {
       for (int x = 0; x < columns; ++x) {
         Vec3 at = origin + Vec3{float(x), 0, float(z)} * kStepSize;
         at.y = land.HeightAt(at);
-        bool wet = at.y < Land::kWaterLevel && land.MixAt(at).Share([](auto& ground) { return ground.wet; }) > 0;
+        bool wet = at.y < Land::kWaterLevel && land.MixAt(at).ShareOf([](auto& ground) { return ground.wet; }) > 0;
         corners.push_back({at, wet});
       }
   }
@@ -149,7 +149,7 @@ void Landscape::Relief::FillTile(rt::Mesh& mesh, Cell corner, bool water) const 
 void Landscape::AddTile(const std::shared_ptr<const Relief>& relief, Cell corner, rt::Material* material, bool water) {
   auto mesh = std::make_shared<rt::Mesh>();
   mesh->GenerateVertices([=](rt::Mesh& made) { relief->FillTile(made, corner, water); });
-  if (mesh->triangles() == 0) return;
+  if (mesh->triangleCount() == 0) return;
   m_ownedAssets.push_back(mesh);
 
   rt::SceneObject& tile = rt::World::current().Create(water ? "Water" : "Ground", &transform());
@@ -172,7 +172,8 @@ void Landscape::PlaceScatter(Cell cell, const Ground& ground, const Scatter& sca
     if (share < scatter.inside.x || share > scatter.inside.y) continue;
     if (float clear = _Land.DistanceToWalkable(at); clear < scatter.clear.x || clear > scatter.clear.y) continue;
     if (scatter.tall && _Land.DistanceToWalkable(at + rt::kForward * kCrownCover) < kCellSize / 2) continue;
-    if (std::ranges::any_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kClearance; })) continue;
+    if (std::ranges::any_of(_Land.taken, [&](Vec3 place) { return Distance(place, at) < kMinDistanceToTaken; }))
+      continue;
     at.y = _Land.HeightAt(at);
     bool drowned = at.y < Land::kWaterLevel;
     if (scatter.floats ? !drowned : drowned && !ground.wet) continue;

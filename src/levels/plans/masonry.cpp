@@ -23,10 +23,10 @@ namespace {
 
 constexpr float kHalfCell = kCellSize / 2;
 constexpr float kCopingWidth = 0.55f;  // the width of a coping, and of the shade at a wall's foot
-constexpr float kTallWall = 1.5f;  // the height from which a wall is tall
+constexpr float kMinTallWallHeight = 1.5f;  // the height from which a wall is tall
 // Metres. The shader lowers walls that hide a hero to about this height. It never changes lower ones, so they need no
 // finer pieces.
-constexpr float kLowWall = 0.4f;
+constexpr float kMaxLowWallHeight = 0.4f;
 constexpr float kPitFloorY = -4;  // the depth of the deepest pit
 constexpr float kEdges[] = {-kHalfCell, kCopingWidth - kHalfCell, kHalfCell - kCopingWidth, kHalfCell};
 constexpr Vec3 kSideDirections[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
@@ -74,7 +74,7 @@ void Masonry::OnCreate() {
   Show(around, "Around", _Around.get(), kNotOnTheMap);
 }
 
-float Masonry::TopOf(Cell cell) const {
+float Masonry::TopHeightOf(Cell cell) const {
   const Ground& ground = _Land.GroundOf(cell);
   return ground.isWalkable() ? 0 : ground.height;
 }
@@ -86,19 +86,19 @@ bool Masonry::Touches(Vec3 point, const std::function<bool(Cell)>& wanted) const
   return false;
 }
 
-bool Masonry::IsInner(Cell cell) const {
+bool Masonry::IsInnerCell(Cell cell) const {
   return cell.x > 0 && cell.z > 0 && cell.x < _Land.width - 1 && cell.z < _Land.depth() - 1;
 }
 
 // Splits a cell's top into three by three pieces, of which the outer ones may be a rim.
 void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const {
   const Ground& ground = _Land.GroundOf(cell);
-  const float top = TopOf(cell);
+  const float top = TopHeightOf(cell);
   const Vec3 middle = cell.center() + rt::kUp * top, half{kHalfCell, 0, kHalfCell};
   auto dark = [&](Vec3 at) { return Corner{at, _Dark, 1}; };
   auto bare = [](Vec3 at) { return Corner{at, rt::kWhite}; };
   auto coping = [&](Vec3 at) { return Corner{at, ground.patches}; };
-  auto shadedAt = [&](Vec3 at) { return Touches(at, [&](Cell other) { return TopOf(other) > 0; }) ? 0.45f : 0; };
+  auto shadedAt = [&](Vec3 at) { return Touches(at, [&](Cell other) { return TopHeightOf(other) > 0; }) ? 0.45f : 0; };
   auto colorAt = [&](const Ground& of, Vec3 at) { return rt::Mix(of.color, of.patches, _Land.Noise(at, 3, 1)); };
   // Blends neighbouring grounds, such as moss and litter. Carpets are left out: they end sharply.
   auto paving = [&](Vec3 at) {
@@ -113,9 +113,9 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   };
   if ((top > 0 ? ground.patches : ground.color).a == 0) return AddFlat(around, middle - half, middle + half, bare);
   if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
-  if (top > 0 && top <= kLowWall) return AddFlat(walls, middle - half, middle + half, coping);
+  if (top > 0 && top <= kMaxLowWallHeight) return AddFlat(walls, middle - half, middle + half, coping);
 
-  const bool solid = top < kTallWall || IsInner(cell);
+  const bool solid = top < kMinTallWallHeight || IsInnerCell(cell);
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
       const Vec3 low = middle + Vec3{kEdges[x], 0, kEdges[z]}, high = middle + Vec3{kEdges[x + 1], 0, kEdges[z + 1]};
@@ -127,7 +127,9 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
       };
       if (top == 0 && ground.laid) AddFlat(plain, low, high, carpet);
       else if (top == 0) AddFlat(floors, low, high, paving);
-      else if (solid || Touches(outermost, [&](Cell other) { return TopOf(other) < kTallWall || IsInner(other); }))
+      else if (solid || Touches(outermost, [&](Cell other) {
+                 return TopHeightOf(other) < kMinTallWallHeight || IsInnerCell(other);
+               }))
         AddFlat(walls, low, high, coping);
       else AddFlat(around, low, high, bare);
     }
@@ -142,7 +144,7 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
     };
     // Splits the face as finely as the wall's top: otherwise there would be gaps where a wall is cut low.
-    const bool whole = TopOf(cell) <= kLowWall;
+    const bool whole = TopHeightOf(cell) <= kMaxLowWallHeight;
     for (int i = whole ? 2 : 0; i < 3; ++i) {
       const float from = whole ? -1 : kEdges[i] / kHalfCell, to = kEdges[i + 1] / kHalfCell;
       AddQuad(mesh, out, {beside(low, from), beside(high, from), beside(high, to), beside(low, to)});
@@ -150,10 +152,11 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
   };
   // The outer faces reach down to the deepest pit, so that nobody can look under the room.
   if (!IsInside(before) || _Land.GroundOf(before).color.a == 0)
-    return band(around, {rt::kUp * kPitFloorY, rt::kWhite}, {rt::kUp * TopOf(cell), rt::kWhite});
-  if (TopOf(before) >= TopOf(cell) || ground.color.a == 0) return;
-  if (TopOf(cell) > 0) band(walls, {{}, ground.color}, {rt::kUp * TopOf(cell), ground.color});
-  if (TopOf(before) < 0) band(walls, {rt::kUp * TopOf(before), _Dark, 1}, {{}, _Land.GroundOf(before).color});
+    return band(around, {rt::kUp * kPitFloorY, rt::kWhite}, {rt::kUp * TopHeightOf(cell), rt::kWhite});
+  if (TopHeightOf(before) >= TopHeightOf(cell) || ground.color.a == 0) return;
+  if (TopHeightOf(cell) > 0) band(walls, {{}, ground.color}, {rt::kUp * TopHeightOf(cell), ground.color});
+  if (TopHeightOf(before) < 0)
+    band(walls, {rt::kUp * TopHeightOf(before), _Dark, 1}, {{}, _Land.GroundOf(before).color});
 
   const bool doorway = before.x == 0 || before.z == 0 || before.x == _Land.width - 1 || before.z == _Land.depth() - 1;
   if (doorway || !_Land.GroundOf(before).isWalkable()) return;

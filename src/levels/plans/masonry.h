@@ -28,8 +28,8 @@ class Masonry : public rt::Component {
 
  private:
   bool IsInside(Cell cell) const { return _Land.DistanceToPlan(cell.center()) == 0; }
-  float TopOf(Cell cell) const;
-  bool IsInner(Cell cell) const;  // the cell isn't at the plan's edge
+  float TopHeightOf(Cell cell) const;
+  bool IsInnerCell(Cell cell) const;  // the cell isn't at the plan's edge
   // true if the point is in or beside a cell of the plan for which `wanted` is true
   bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;
   void AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const;

@@ -24,7 +24,7 @@ bool Finish(rt::ObjectAsset& asset, Plan& plan, const PlanScene& scene) try {
 }
 
 // A plan with a mistake gives no files.
-Resources::GeneratedFiles FromPlan(const Resources::Source& source) {
+Resources::GeneratedFiles MakeFilesFromPlan(const Resources::Source& source) {
   GameParamManager::Init();  // needed by tools, which read plans without starting a game
   Plan plan(source);
   if (!plan.isValid()) return {};
@@ -53,7 +53,7 @@ Resources::GeneratedFiles FromPlan(const Resources::Source& source) {
   return files;
 }
 
-const Resources::RegisteredGenerator s_plans(".plan.json", &FromPlan);
+const Resources::RegisteredGenerator s_plans(".plan.json", &MakeFilesFromPlan);
 
 }  // namespace
 

@@ -17,7 +17,7 @@ using Object = Json::Object;
 namespace {
 
 constexpr float kWallHeight = 4;  // metres
-constexpr int kSwampSteps = 4;    // cells of the swamp map along a cell of the plan
+constexpr int kSwampCellsPerPlanCell = 4;  // cells of the swamp map along a cell of the plan
 
 Json ToJson(Vec3 v) {
   return Json::Array{double(v.x), double(v.y), double(v.z)};
@@ -139,9 +139,9 @@ std::uint8_t PlanScene::GroundNumber(Cell cell) {
 Json PlanScene::Landscape() const {
   Json::Array grounds;
   for (auto& [name, ground] : *m_plan["grounds"].GetIf<Object>()) grounds.push_back(ground);
-  Object land{{"seed", m_land.seed}, {"width", m_land.width},          {"cells", rt::ToBase64(m_land.cells)},
-              {"grounds", grounds},  {"material", m_plan["material"]}, {"water", m_plan["water"]},
-              {"taken", m_taken}};
+  Object land{{"seed", m_land.seed},   {"width", m_land.width},          {"cells", rt::ToBase64(m_land.cells)},
+              {"grounds", grounds},    {"material", m_plan["material"]}, {"water", m_plan["water"]},
+              {"taken", m_takenPlaces}};
   if (Json masonry = m_plan["masonry"]; masonry.GetIf<Object>()) {
     masonry.Set("_Land", land);
     return Object{{"name", "Masonry"}, {"layer", "MapRender"}, {"rpg.plans.Masonry", masonry}};
@@ -194,12 +194,13 @@ Json PlanScene::MakeLevel() const {
 // shore.
 Json PlanScene::MakeSwampMap() const {
   auto isSwamp = [](const Ground& ground) { return ground.kind == Ground::Kind::Swamp; };
-  int width = m_plan.width() * kSwampSteps, depth = m_plan.depth() * kSwampSteps;
+  int width = m_plan.width() * kSwampCellsPerPlanCell, depth = m_plan.depth() * kSwampCellsPerPlanCell;
   std::vector<std::uint8_t> map(width * depth / 4);
   for (int i = 0; i < width * depth; ++i) {
-    Vec3 at = Vec3{float(i % width) + 0.5f, 0, float(i / width) + 0.5f} * (kCellSize / kSwampSteps);
+    Vec3 at = Vec3{float(i % width) + 0.5f, 0, float(i / width) + 0.5f} * (kCellSize / kSwampCellsPerPlanCell);
     const Land::Mix mix = m_land.MixAt(at);
-    if (mix.Share(isSwamp) > 0 && mix.Share([&](const Ground& ground) { return isSwamp(ground) || ground.wet; }) > 0.5f)
+    if (mix.ShareOf(isSwamp) > 0 &&
+        mix.ShareOf([&](const Ground& ground) { return isSwamp(ground) || ground.wet; }) > 0.5f)
       map[i / 4] |= int(TerrainAreas::TerrainType::Swamp) << 2 * (i % 4);
   }
   return Object{{"areasMap", rt::ToBase64(map)}, {"areasMapWidth", width}, {"areasMapHeight", depth}};
@@ -262,7 +263,7 @@ void PlanScene::AddEntry(Json entry, std::optional<Cell> cell, const std::string
   if (cell) entry.Remove("ground");
   if (entry.GetIf<Object>()->empty()) return;
   if (cell && entry.Get("Doorway")) PlaceDoorwayOnEdge(entry, *cell);
-  Pose(entry, cell, TakeOut<bool>(entry, "loose"));
+  PlaceEntry(entry, cell, TakeOut<bool>(entry, "loose"));
   if (TakeOut<bool>(entry, "start")) entry.Set(StartPoint::StaticType().name, Object());
 
   auto id = TakeOut<std::string>(entry, "id"), item = TakeOut<std::string>(entry, "item");
@@ -310,7 +311,7 @@ bool PlanScene::MakeLocationObject(Json& entry, const std::string& item, const s
   return entry.Add("rpg.gameobject.GameItemObject", Object{{"_ItemID", item}});
 }
 
-void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
+void PlanScene::PlaceEntry(Json& entry, std::optional<Cell> cell, bool loose) {
   Vec3 at = Read<Vec3>(entry, "position") + (cell ? cell->center() : Vec3());
   if (loose) {
     auto randomUpTo = [&, use = 100, own = Cell::At(at)](float limit) mutable {
@@ -325,7 +326,7 @@ void PlanScene::Pose(Json& entry, std::optional<Cell> cell, bool loose) {
   }
   const Vec3 half = TakeOut<Vec3>(entry, "covers") / 2;
   for (float x = -half.x; x <= half.x; ++x)
-    for (float z = -half.z; z <= half.z; ++z) m_taken.push_back(ToJson({at.x + x, 0, at.z + z}));
+    for (float z = -half.z; z <= half.z; ++z) m_takenPlaces.push_back(ToJson({at.x + x, 0, at.z + z}));
   if (const Ground& ground = m_land.GroundOf(Cell::At(at)); ground.kind == Ground::Kind::Wall)
     at.y += m_plan["masonry"].isNull() ? m_land.HeightAt(at) : ground.height;
   entry.Set("position", ToJson(at));

@@ -22,7 +22,7 @@ class PlanScene {
   std::uint8_t GroundNumber(Cell cell);
   void AddEntry(rt::Json entry, std::optional<Cell> cell, const std::string& place);
   bool MakeLocationObject(rt::Json& entry, const std::string& item, const std::string& loid, const std::string& place);
-  void Pose(rt::Json& entry, std::optional<Cell> cell, bool loose);
+  void PlaceEntry(rt::Json& entry, std::optional<Cell> cell, bool loose);
   void PlaceDoorwayOnEdge(rt::Json& entry, Cell cell) const;
   rt::Json AsDungeonSlot(rt::Json entry, const std::string& name) const;
   rt::Json MakeRoom();
@@ -33,7 +33,7 @@ class PlanScene {
 
   Plan& m_plan;
   Land m_land;  // a land without materials, only to calculate with
-  rt::Json::Array m_objects, m_taken;
+  rt::Json::Array m_objects, m_takenPlaces;
   rt::OrderedMap<std::string, std::string> m_places;  // by the object's name
   rt::Json m_json;
 };

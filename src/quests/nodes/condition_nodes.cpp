@@ -77,7 +77,7 @@ int ConditionNode::ChoosePort(const Node& asker) {
   auto* condition = asker.GetInNode<ConditionNode>(1);
   if (!condition) return 1;
   condition->Enter();
-  return condition->TakeResult() ? 0 : 1;
+  return condition->ConsumeResult() ? 0 : 1;
 }
 
 // --- Combinations of conditions
@@ -107,8 +107,8 @@ bool ConditionConjunctionNode::conditionResult() const {
   return std::ranges::all_of(m_subnodes, &ConditionNode::conditionResult);
 }
 
-bool ConditionConjunctionNode::TakeResult() {
-  return std::ranges::all_of(m_subnodes, &ConditionNode::TakeResult);
+bool ConditionConjunctionNode::ConsumeResult() {
+  return std::ranges::all_of(m_subnodes, &ConditionNode::ConsumeResult);
 }
 
 float ConditionConjunctionNode::conditionResultRelative() const {
@@ -121,8 +121,8 @@ bool ConditionDisjunctionNode::conditionResult() const {
   return std::ranges::any_of(m_subnodes, &ConditionNode::conditionResult);
 }
 
-bool ConditionDisjunctionNode::TakeResult() {
-  return std::ranges::any_of(m_subnodes, &ConditionNode::TakeResult);
+bool ConditionDisjunctionNode::ConsumeResult() {
+  return std::ranges::any_of(m_subnodes, &ConditionNode::ConsumeResult);
 }
 
 std::string_view ConditionInvertNode::objectPointerID() const {
@@ -133,8 +133,8 @@ bool ConditionInvertNode::conditionResult() const {
   return !m_subnodes.empty() && !m_subnodes[0]->conditionResult();
 }
 
-bool ConditionInvertNode::TakeResult() {
-  return !m_subnodes.empty() && !m_subnodes[0]->TakeResult();
+bool ConditionInvertNode::ConsumeResult() {
+  return !m_subnodes.empty() && !m_subnodes[0]->ConsumeResult();
 }
 
 float ConditionInvertNode::conditionResultRelative() const {
@@ -218,12 +218,12 @@ bool ConditionNode_Variable::conditionResult() const {
 // --- Conditions that subscribe to events
 
 void ConditionNode_Death::OnInit(const NodeState* state) {
-  m_dead = SavedMember(&ThisNodeState::dead, state);
+  m_dead = ReadStateMember(&ThisNodeState::dead, state);
   if (!m_dead && !objectID.empty()) GameEvents::SubscribeForReceiver<&RtSelf::OnDead>(objectID, this);
 }
 
 void ConditionNode_Interaction::OnInit(const NodeState* state) {
-  m_interacted = SavedMember(&ThisNodeState::interacted, state);
+  m_interacted = ReadStateMember(&ThisNodeState::interacted, state);
   if (!m_interacted && !objectID.empty()) GameEvents::SubscribeForReceiver<&RtSelf::OnInteracted>(objectID, this);
 }
 
@@ -233,7 +233,7 @@ void ConditionNode_Interaction::OnInteracted(const ev::M2A_Interacted&) {
 }
 
 void ConditionNode_ObjectPicked::OnInit(const NodeState* state) {
-  m_picked = SavedMember(&ThisNodeState::picked, state);
+  m_picked = ReadStateMember(&ThisNodeState::picked, state);
   if (!m_picked && !objectID.empty()) GameEvents::Subscribe<&RtSelf::OnPicked>(this);
 }
 

@@ -25,7 +25,7 @@ class ConditionNode : public Node {
   virtual float conditionResultRelative() const { return conditionResult() ? 1 : 0; }
 
   // For the graph: also resets a condition that holds only once for each event.
-  virtual bool TakeResult() { return conditionResult(); }
+  virtual bool ConsumeResult() { return conditionResult(); }
 
   // For a node with two outputs: enters and reads the condition on its input 1. Returns output 0 if that holds; 1 if it
   // doesn't, or if there is none.
@@ -58,7 +58,7 @@ class ConditionConjunctionNode : public CombiningConditionNode {
   ConditionConjunctionNode() : CombiningConditionNode("conditionConjunctionNode", 3) {}
   bool conditionResult() const override;
   float conditionResultRelative() const override;
-  bool TakeResult() override;
+  bool ConsumeResult() override;
 };
 
 class ConditionDisjunctionNode : public CombiningConditionNode {
@@ -66,7 +66,7 @@ class ConditionDisjunctionNode : public CombiningConditionNode {
  public:
   ConditionDisjunctionNode() : CombiningConditionNode("conditionDisjunctionNode", 3) {}
   bool conditionResult() const override;
-  bool TakeResult() override;
+  bool ConsumeResult() override;
 };
 
 // False without an input.
@@ -77,7 +77,7 @@ class ConditionInvertNode : public CombiningConditionNode {
   std::string_view objectPointerID() const override;
   bool conditionResult() const override;
   float conditionResultRelative() const override;
-  bool TakeResult() override;
+  bool ConsumeResult() override;
 };
 
 // --- Conditions that query the game when they are read
@@ -207,7 +207,7 @@ class ConditionNode_Death : public ObjectConditionNode {
 
   ConditionNode_Death() : ObjectConditionNode("conditionDeathNode") {}
   bool conditionResult() const override { return m_dead; }
-  std::shared_ptr<NodeState> GetState() const override { return SaveMember(&ThisNodeState::dead, m_dead); }
+  std::shared_ptr<NodeState> GetState() const override { return MakeStateWith(&ThisNodeState::dead, m_dead); }
 
  private:
   void OnInit(const NodeState* state) override;
@@ -227,7 +227,9 @@ class ConditionNode_Interaction : public ObjectConditionNode {
 
   ConditionNode_Interaction() : ObjectConditionNode("conditionInteractionNode") {}
   bool conditionResult() const override { return m_interacted; }
-  std::shared_ptr<NodeState> GetState() const override { return SaveMember(&ThisNodeState::interacted, m_interacted); }
+  std::shared_ptr<NodeState> GetState() const override {
+    return MakeStateWith(&ThisNodeState::interacted, m_interacted);
+  }
 
  private:
   void OnInit(const NodeState* state) override;
@@ -247,7 +249,7 @@ class ConditionNode_ObjectPicked : public ObjectConditionNode {
 
   ConditionNode_ObjectPicked() : ObjectConditionNode("conditionObjectPickedNode") {}
   bool conditionResult() const override { return m_picked; }
-  std::shared_ptr<NodeState> GetState() const override { return SaveMember(&ThisNodeState::picked, m_picked); }
+  std::shared_ptr<NodeState> GetState() const override { return MakeStateWith(&ThisNodeState::picked, m_picked); }
 
  private:
   void OnInit(const NodeState* state) override;
@@ -262,7 +264,7 @@ class ConditionNode_OnInteraction : public ObjectConditionNode {
  public:
   ConditionNode_OnInteraction() : ObjectConditionNode("conditionOnInteractionNode") {}
   bool conditionResult() const override { return m_interacted; }
-  bool TakeResult() override { return std::exchange(m_interacted, false); }
+  bool ConsumeResult() override { return std::exchange(m_interacted, false); }
 
  private:
   void OnInit(const NodeState* state) override;

@@ -70,10 +70,10 @@ bool DialogNode::IsDialogNodeOf(const Node* node, std::string_view npc) {
 void DialogNode::SetNPC(const std::string& npcID, SeenNodes& seenNodes) {
   if (IsDialogStartNode(this) || !seenNodes.insert(this).second) return;
   m_npc = npcID;
-  if (!IsDialogEndNode(this)) BindFollowers(seenNodes);
+  if (!IsDialogEndNode(this)) SetNPCOfNextNodes(seenNodes);
 }
 
-void DialogNode::BindFollowers(SeenNodes& seenNodes) {
+void DialogNode::SetNPCOfNextNodes(SeenNodes& seenNodes) {
   for (Node* node : outNodes())
     if (auto* next = dynamic_cast<DialogNode*>(node)) next->SetNPC(m_npc, seenNodes);
 }
@@ -105,7 +105,7 @@ bool DialogStartNode::OnEnter() {
 
 void DialogStartNode::OnNext() {
   SeenNodes seenNodes;
-  BindFollowers(seenNodes);
+  SetNPCOfNextNodes(seenNodes);
   PassNode();
 }
 
@@ -175,7 +175,7 @@ bool DialogBranchIfNode::OnEnter() {
 bool DialogOneSpeechNode::OnEnter() {
   if (speechID.empty()) return false;
   AwaitNext();
-  Offer();
+  OfferDialog();
   return true;
 }
 
@@ -183,10 +183,10 @@ void DialogOneSpeechNode::OnNext() {
   if (m_nextCounter++ == 0) return SendSpeech();
   OnHeard();
   TQEvents::SendM2A_DialogEnd(nodeID, npcID);
-  Offer();
+  OfferDialog();
 }
 
-void DialogOneSpeechNode::Offer() {
+void DialogOneSpeechNode::OfferDialog() {
   m_nextCounter = 0;
   SendAvailable(true);
 }
@@ -200,12 +200,12 @@ void DialogRewardNode::MarkAsGiven() {
 }
 
 bool DialogRewardNode::OnEnter() {
-  if (!passed || nextNodes) return Give();
+  if (!passed || nextNodes) return GiveReward();
   PassNode();
   return true;
 }
 
-bool DialogExperienceNode::Give() {
+bool DialogExperienceNode::GiveReward() {
   if (experienceID.empty()) return false;
   AwaitNext();
   TQEvents::SendM2M_QuestAddExperience(m_npc, experienceID);
@@ -213,7 +213,7 @@ bool DialogExperienceNode::Give() {
   return true;
 }
 
-bool DialogGiveItemsNode::Give() {
+bool DialogGiveItemsNode::GiveReward() {
   AwaitNext();
   for (int port : {1, 2}) {
     auto* item = GetInNode<DialogGiveItemNode>(port);

@@ -36,7 +36,7 @@ class DialogNode : public Node {
   explicit DialogNode(std::string_view nodeType, int inCount = 1, int outCount = 1)
       : Node(nodeType, inCount, outCount) {}
 
-  void BindFollowers(SeenNodes& seenNodes);
+  void SetNPCOfNextNodes(SeenNodes& seenNodes);
   void SendAvailable(bool available) const;
   void AwaitNext();  // Calls OnNext at each M2A_DialogNext to this node, until the node is left.
   virtual void OnNext() { PassNode(); }
@@ -187,7 +187,7 @@ class DialogOneSpeechNode : public DialogSpeechNode {
   void OnInit(const NodeState*) override { m_npc = npcID; }
   bool OnEnter() override;
   void OnNext() override;
-  void Offer();
+  void OfferDialog();
   virtual void OnHeard() { PassNode(); }
 
   int m_nextCounter = 0;
@@ -215,7 +215,7 @@ class DialogRewardNode : public DialogNode {
 
  private:
   bool OnEnter() final;
-  virtual bool Give() = 0;
+  virtual bool GiveReward() = 0;
 };
 
 class DialogExperienceNode : public DialogRewardNode {
@@ -226,7 +226,7 @@ class DialogExperienceNode : public DialogRewardNode {
   DialogExperienceNode() : DialogRewardNode("dialogExperienceNode") {}
 
  private:
-  bool Give() override;
+  bool GiveReward() override;
 };
 
 // Gives the items on its inputs 1 and 2.
@@ -236,7 +236,7 @@ class DialogGiveItemsNode : public DialogRewardNode {
   DialogGiveItemsNode() : DialogRewardNode("dialogGiveItemsNode", 3, 1) {}
 
  private:
-  bool Give() override;
+  bool GiveReward() override;
 };
 
 class DialogGiveItemNode : public DialogNode {

@@ -8,7 +8,7 @@ namespace TQEvents = rpg::game::TQEvents;
   RT_DESCRIBE(rpg::questsystem::Class) {                 \
     type.stored(#member, &Class::member);                \
   }                                                      \
-  void rpg::questsystem::Class::Act() {                  \
+  void rpg::questsystem::Class::ApplyEffect() {          \
     if (always || !member.empty()) TQEvents::Send##send; \
   }
 #include "game/events/story.h"
@@ -38,24 +38,24 @@ RT_DESCRIBE(rpg::questsystem::InterStateMachineNode_SetState) {
 namespace rpg::questsystem {
 
 bool EffectNode::OnEnter() {
-  Act();
+  ApplyEffect();
   PassNode();
   return false;
 }
 
-void GameObjectActivationNode::Act() {
+void GameObjectActivationNode::ApplyEffect() {
   if (!objectID.empty()) TQEvents::SendM2A_Activate(objectID, activate);
 }
 
-void VariableNode::Act() {
+void VariableNode::ApplyEffect() {
   TQEvents::SendM2M_SetQuestVariable({name, value});
 }
 
-void SecretFoundNode::Act() {
+void SecretFoundNode::ApplyEffect() {
   if (!std::exchange(found, true)) TQEvents::SendM2A_OnSecretFound();
 }
 
-void DialogTakeItemNode::Act() {
+void DialogTakeItemNode::ApplyEffect() {
   TQEvents::SendM2M_DialogTakeItem(nodeID, {itemID, amount});
 }
 

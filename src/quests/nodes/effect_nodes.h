@@ -16,7 +16,7 @@ class EffectNode : public Node {
 
  private:
   bool OnEnter() final;
-  virtual void Act() = 0;
+  virtual void ApplyEffect() = 0;
 };
 
 #define QUEST_EFFECT(Class, kind, member, always, send) \
@@ -27,7 +27,7 @@ class EffectNode : public Node {
     Class() : EffectNode(kind) {}                       \
                                                         \
    private:                                             \
-    void Act() override;                                \
+    void ApplyEffect() override;                        \
   };
 #include "quests/nodes/effect_table.h"
 
@@ -40,7 +40,7 @@ class GameObjectActivationNode : public EffectNode {
   GameObjectActivationNode() : EffectNode("gameObjectActivationNode") {}
 
  private:
-  void Act() override;
+  void ApplyEffect() override;
 };
 
 class VariableNode : public EffectNode {
@@ -52,7 +52,7 @@ class VariableNode : public EffectNode {
   VariableNode() : EffectNode("variableNode") {}
 
  private:
-  void Act() override;
+  void ApplyEffect() override;
 };
 
 // Counts a secret as found, once in a game.
@@ -68,11 +68,11 @@ class SecretFoundNode : public EffectNode {
   bool found = false;
 
   SecretFoundNode() : EffectNode("secretFoundNode") {}
-  std::shared_ptr<NodeState> GetState() const override { return SaveMember(&ThisNodeState::found, found); }
+  std::shared_ptr<NodeState> GetState() const override { return MakeStateWith(&ThisNodeState::found, found); }
 
  private:
-  void OnInit(const NodeState* state) override { found = SavedMember(&ThisNodeState::found, state); }
-  void Act() override;
+  void OnInit(const NodeState* state) override { found = ReadStateMember(&ThisNodeState::found, state); }
+  void ApplyEffect() override;
 };
 
 // Takes an item from the hero in the dialogue. It is no DialogNode, since it has no NPC.
@@ -85,7 +85,7 @@ class DialogTakeItemNode : public EffectNode {
   DialogTakeItemNode() : EffectNode("dialogTakeItemNode") {}
 
  private:
-  void Act() override;
+  void ApplyEffect() override;
 };
 
 class ExperienceNode : public Node {

@@ -44,7 +44,7 @@ bool TriggerNode::OnEnter() {
 
 bool TriggerNode::OnUpdate(float dt) {
   m_condition->Update(dt);
-  if (!m_condition->TakeResult()) return false;
+  if (!m_condition->ConsumeResult()) return false;
   PassNode();
   return true;
 }
@@ -63,7 +63,7 @@ bool DelayNode::OnUpdate(float dt) {
   return true;
 }
 
-QuestSystem* SubquestNode::GraphOf(const Node& node) {
+QuestSystem* SubquestNode::FindSubquest(const Node& node) {
   return &node.type() == &StaticType() ? static_cast<const SubquestNode&>(node).questSystem() : nullptr;
 }
 
@@ -78,7 +78,7 @@ std::shared_ptr<QuestSystem> SubquestNode::LoadSubquest() const {
 void SubquestNode::OnInit(const NodeState* state) {
   m_subquest = LoadSubquest();
   if (m_subquest->nodes().empty()) return;
-  m_subquest->Init(SavedMember(&SubquestNodeState::questState, state).get(), callbacks,
+  m_subquest->Init(ReadStateMember(&SubquestNodeState::questState, state).get(), callbacks,
                    vald::utils::Path::MakePath(path, subquestID, '.'));
 }
 
@@ -90,7 +90,7 @@ bool SubquestNode::OnUpdate(float dt) {
 }
 
 std::shared_ptr<NodeState> SubquestNode::GetState() const {
-  return SaveMember(&SubquestNodeState::questState, m_subquest ? m_subquest->GetState() : nullptr);
+  return MakeStateWith(&SubquestNodeState::questState, m_subquest ? m_subquest->GetState() : nullptr);
 }
 
 }  // namespace rpg::questsystem

@@ -98,7 +98,7 @@ class SubquestNode : public Node {
   QuestSystem* questSystem() const { return m_subquest.get(); }
   std::shared_ptr<NodeState> GetState() const override;
 
-  static QuestSystem* GraphOf(const Node& node);  // null unless `node` is a SubquestNode
+  static QuestSystem* FindSubquest(const Node& node);  // null unless `node` is a SubquestNode
 
  private:
   void OnInit(const NodeState* state) override;

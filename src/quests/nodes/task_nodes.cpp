@@ -84,7 +84,7 @@ bool TaskNode_Condition::OnEnter() {
 }
 
 bool TaskNode_Condition::OnUpdate(float) {
-  if (!m_condition || !m_condition->TakeResult()) return false;
+  if (!m_condition || !m_condition->ConsumeResult()) return false;
   if (m_hasFailed) TQEvents::SendM2A_TaskComplete(nodeID, {});
   else OnCompleteTask();
   PassNode();

@@ -388,7 +388,7 @@ class GraphWriter {
   // Offers an earlier answer at `from`, too. A join node in front of the answer collects all questions that offer it.
   void ParseSameAnswer(ScriptLine& line, Port from) {
     Node** known = line.next() ? m_talk->answers.Get(line.next()->text) : nullptr;
-    if (!known) line.Expected("the id of an earlier answer of this talk");
+    if (!known) line.FailExpecting("the id of an earlier answer of this talk");
     line.TakeNext();
     Node& answer = **known;
     Node* join = answer.GetInNode<DialogBranchJoinNode>(0);

@@ -51,8 +51,8 @@ std::vector<ScriptLine> ScriptLine::Split(std::string_view script) {
 void ScriptLine::ReadWords(std::string_view text) {
   for (; !text.empty(); text = Trimmed(text)) {
     if (text[0] == ':') {
-      m_colon = true;
-      m_text = Trimmed(text.substr(1));
+      m_hasColon = true;
+      m_textAfterColon = Trimmed(text.substr(1));
       return;
     }
     bool quoted = text[0] == '"';
@@ -76,7 +76,7 @@ bool ScriptLine::TakeAnywhere(std::string_view word) {
 }
 
 void ScriptLine::Expect(std::string_view word) {
-  if (!Take(word)) Expected(fmt::format("\"{}\"", word));
+  if (!Take(word)) FailExpecting(fmt::format("\"{}\"", word));
 }
 
 std::string ScriptLine::TakeNext() {
@@ -86,29 +86,29 @@ std::string ScriptLine::TakeNext() {
 }
 
 std::string ScriptLine::TakeName(std::string_view what) {
-  if (!next() || next()->isMark()) Expected(what);
+  if (!next() || next()->isMark()) FailExpecting(what);
   return TakeNext();
 }
 
 void ScriptLine::ExpectColon() {
-  if (next() || !m_colon) Expected("\":\"");
-  m_colon = false;
-  ReadWords(std::exchange(m_text, {}));
+  if (next() || !m_hasColon) FailExpecting("\":\"");
+  m_hasColon = false;
+  ReadWords(std::exchange(m_textAfterColon, {}));
 }
 
 std::string ScriptLine::TakeText() {
-  if (next() || !m_colon) Expected("\":\" and a text");
-  m_colon = false;
-  if (m_text.empty()) Expected("a text");
-  return std::exchange(m_text, {});
+  if (next() || !m_hasColon) FailExpecting("\":\" and a text");
+  m_hasColon = false;
+  if (m_textAfterColon.empty()) FailExpecting("a text");
+  return std::exchange(m_textAfterColon, {});
 }
 
 void ScriptLine::ExpectEnd() const {
-  if (next() || m_colon) Expected("the end of the line");
+  if (next() || m_hasColon) FailExpecting("the end of the line");
 }
 
-void ScriptLine::Expected(std::string_view what) const {
-  std::string found = next() ? fmt::format("\"{}\"", next()->text) : m_colon ? "\":\"" : "the end of the line";
+void ScriptLine::FailExpecting(std::string_view what) const {
+  std::string found = next() ? fmt::format("\"{}\"", next()->text) : m_hasColon ? "\":\"" : "the end of the line";
   Fail(fmt::format("expected {}, found {}", what, found));
 }
 

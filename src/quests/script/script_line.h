@@ -43,14 +43,14 @@ class ScriptLine {
   void ExpectEnd() const;
 
   [[noreturn]] void Fail(const std::string& what) const { throw ScriptMistake(number, what); }
-  [[noreturn]] void Expected(std::string_view what) const;
+  [[noreturn]] void FailExpecting(std::string_view what) const;
 
  private:
   void ReadWords(std::string_view text);
 
   std::deque<Word> m_words;
-  bool m_colon = false;
-  std::string m_text;
+  bool m_hasColon = false;
+  std::string m_textAfterColon;
 };
 
 }  // namespace rpg::questsystem

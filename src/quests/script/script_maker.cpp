@@ -47,7 +47,7 @@ void AddTranslations(const Resources::Source& source, const Script& script, Text
   }
 }
 
-Resources::GeneratedFiles FromScript(const Resources::Source& source) {
+Resources::GeneratedFiles GenerateFilesFromScript(const Resources::Source& source) {
   std::string_view locationID = rt::BaseName(source.path);
   Script script = Script::Translate(locationID, source.text);
   for (const ScriptMistake& mistake : script.mistakes)
@@ -70,7 +70,7 @@ Resources::GeneratedFiles FromScript(const Resources::Source& source) {
   return files;
 }
 
-const Resources::RegisteredGenerator s_scripts(".script", &FromScript);
+const Resources::RegisteredGenerator s_scripts(".script", &GenerateFilesFromScript);
 
 }  // namespace
 

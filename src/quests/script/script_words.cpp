@@ -150,7 +150,7 @@ void ReadPart(std::string_view part, Node& node, ScriptLine& line) {
   } else {
     NodeMember member(node, part.substr(0, part.find('?')));
     if (line.next() && member.Set(*line.next())) line.TakeNext();
-    else if (!part.ends_with('?')) line.Expected(member.expected());
+    else if (!part.ends_with('?')) line.FailExpecting(member.expected());
   }
 }
 
@@ -163,7 +163,7 @@ const ScriptWord& ScriptWord::Take(ScriptLine& line, Place place) {
     if (line.Take(row.word)) return row;
     words.append(" ").append(row.word);
   }
-  line.Expected(words);
+  line.FailExpecting(words);
 }
 
 const ScriptWord& ScriptWord::Get(std::string_view word, Place place) {
@@ -172,9 +172,9 @@ const ScriptWord& ScriptWord::Get(std::string_view word, Place place) {
 
 std::shared_ptr<Node> ScriptWord::Read(ScriptLine& line) const {
   auto node = std::static_pointer_cast<Node>(type().make());
-  for (std::size_t start = 0, end; start < form.size(); start = end + 1) {
-    end = std::min(form.find(' ', start), form.size());
-    ReadPart(form.substr(start, end - start), *node, line);
+  for (std::size_t start = 0, end; start < syntax.size(); start = end + 1) {
+    end = std::min(syntax.find(' ', start), syntax.size());
+    ReadPart(syntax.substr(start, end - start), *node, line);
   }
   return node;
 }

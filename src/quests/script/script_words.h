@@ -18,7 +18,7 @@ struct ScriptWord {
   //   =                  the sign "="
   //   member=value       no text: the member gets this value
   //   flag>member        the optional word "flag", which inverts the member
-  std::string_view form;
+  std::string_view syntax;
 
   // reads the line's next word; throws unless it may stand at this place
   static const ScriptWord& Take(ScriptLine& line, Place place);

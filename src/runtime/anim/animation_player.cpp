@@ -19,7 +19,7 @@ void AnimationPlayer::OnEnable() {
 void AnimationPlayer::AdvanceAll() {
   const Clock& clock = Clock::current();
   for (AnimationPlayer* player : World::current().All<AnimationPlayer>()) {
-    if (!player->running() || (clock.timeScale == 0 && !player->_RealTime)) continue;
+    if (!player->isRunning() || (clock.timeScale == 0 && !player->_RealTime)) continue;
     float seconds = (player->_RealTime ? clock.unscaledDelta : clock.step()) * std::max(0.0f, player->_Speed);
     CatchAndLog(player->type().name, [&] { player->Advance(seconds); });
   }
@@ -39,14 +39,14 @@ void AnimationPlayer::Begin(AnimationClip* clip, float fade) {
 }
 
 float AnimationPlayer::AdvanceClip(float seconds) {
-  if (seconds <= 0 || !running()) return 0;
+  if (seconds <= 0 || !isRunning()) return 0;
   const float goal = m_time + seconds;
   const std::uint32_t begun = m_beginCount;
   while (m_clip && m_nextEvent < m_clip->events.size() && m_clip->events[m_nextEvent].time <= goal) {
     AnimationClip::Event event = m_clip->events[m_nextEvent++];  // a copy: a handler may unload the clip
     m_time = event.time;
     object().Send(event.call, event.argument);
-    if (!running() || m_beginCount != begun) return 0;
+    if (!isRunning() || m_beginCount != begun) return 0;
   }
   m_time = std::min(goal, clipLength());
   return goal - m_time;
@@ -65,7 +65,7 @@ bool AnimationPlayer::Repeat() {
 
 void AnimationPlayer::ShowPose(float seconds) {
   m_fadeElapsed += seconds;
-  m_rig.ShowPose(clip(), m_time, fading() ? m_fadeElapsed / m_fadeLength : 1);
+  m_rig.ShowPose(clip(), m_time, isFading() ? m_fadeElapsed / m_fadeLength : 1);
 }
 
 }  // namespace rt

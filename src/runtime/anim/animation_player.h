@@ -32,7 +32,7 @@ class AnimationPlayer : public Component {
 
   AnimationClip* clip() const { return m_clip.get(); }
   float clipLength() const { return m_clip ? m_clip->length : 0; }
-  bool fading() const { return m_fadeElapsed < m_fadeLength; }
+  bool isFading() const { return m_fadeElapsed < m_fadeLength; }
 
   float m_time = 0;  // within the clip
 

@@ -66,7 +66,7 @@ bool Animator::InTransition(std::string_view name) const {
 
 void Animator::Advance(float seconds) {
   // Ask this after every handler: it may have destroyed or disabled the animator, or given it another controller.
-  auto isStillRunning = [&] { return running() && m_controller && m_machine.started; };
+  auto isStillRunning = [&] { return isRunning() && m_controller && m_machine.started; };
   if (m_controller && !m_machine.started) StartMachine();
   if (!isStillRunning()) return ShowPose(seconds);
 

@@ -39,7 +39,7 @@ class Animator : public AnimationPlayer {
   void Play(std::string_view state);  // from the state's start, without a fade
 
   StateInfo state() const;  // all 0 without a controller
-  bool inTransition() const { return m_controller && fading(); }
+  bool inTransition() const { return m_controller && isFading(); }
   bool InTransition(std::string_view name) const;  // whether the running transition has this name
 
  private:

@@ -37,7 +37,7 @@ void ClipPlayer::Advance(float seconds) {
   float left = AdvanceClip(seconds);
   while (atEnd() && Repeat()) left = AdvanceClip(left);
   ShowPose(seconds);
-  if (atEnd() && !fading()) m_playing = false;
+  if (atEnd() && !isFading()) m_playing = false;
 }
 
 }  // namespace rt

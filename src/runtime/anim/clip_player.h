@@ -15,7 +15,7 @@ class ClipPlayer : public AnimationPlayer {
   void AddClip(AnimationClip* clip, std::string_view name);  // replaces an earlier clip of this name
   // Starts a clip from its beginning and fades over to it. False, and nothing changes, when there is none of this name.
   bool CrossFade(std::string_view name, float seconds);
-  bool playing() const { return m_playing; }
+  bool isPlaying() const { return m_playing; }
 
   // Stops, and shows the pose that _Clip has at a time. Calls no events; also works on inactive objects.
   void Sample(float seconds = 0);

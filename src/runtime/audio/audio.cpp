@@ -45,7 +45,7 @@ void Audio::MixFrame() {
   voices.clear();
   for (AudioSource* source : World::current().All<AudioSource>()) {
     auto add = [&](const AudioSource::Sound& sound) {
-      if (!sound.playing() || sound.elapsed() < 0 || !source->running()) return;
+      if (!sound.isPlaying() || sound.elapsed() < 0 || !source->isRunning()) return;
       Vec3 place = source->_Positional ? toListener * (source->transform().position() - listenerPosition) : Vec3{};
       float gain = source->GainAt(place.Length());
       // Seconds: a sound that began between two frames is played from its start. That is a little late, but keeps its
@@ -59,7 +59,7 @@ void Audio::MixFrame() {
     std::ranges::for_each(source->m_oneShots, add);
   }
   std::ranges::sort(voices, {}, [](const Voice& voice) { return std::tuple(voice.priority, -voice.gain, voice.id); });
-  device->Play(std::span(voices).first(std::min(voices.size(), AudioDevice::kChannels)));
+  device->Play(std::span(voices).first(std::min(voices.size(), AudioDevice::kMaxVoices)));
 }
 
 }  // namespace rt

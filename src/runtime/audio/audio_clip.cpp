@@ -29,7 +29,7 @@ RT_DESCRIBE(rt::AudioClip) {
 
 // --- recordings
 
-static const Resources::Registered s_wave(".wav", &TypeOf<AudioClip>, &AudioClip::FromWave);
+static const Resources::RegisteredLoader s_wave(".wav", &TypeOf<AudioClip>, &AudioClip::FromWave);
 
 std::unique_ptr<Asset> AudioClip::FromWave(std::string_view bytes) {
   SDL_AudioSpec format;
@@ -58,13 +58,13 @@ std::unique_ptr<Asset> AudioClip::FromWave(std::string_view bytes) {
 
 // --- scores
 
-static const Resources::Registered s_score(".score", &TypeOf<AudioClip>, &AudioClip::FromScore);
+static const Resources::RegisteredLoader s_score(".score", &TypeOf<AudioClip>, &AudioClip::FromScore);
 
 std::unique_ptr<Asset> AudioClip::FromScore(std::string_view text) {
   auto clip = std::make_unique<AudioClip>();
   clip->m_score = std::make_shared<Score>(Score::Read(text));
   clip->m_length = clip->m_score->length;
-  clip->m_rate = Score::kRate;
+  clip->m_rate = Score::kSampleRate;
   clip->m_channels = 2;
   return clip;
 }

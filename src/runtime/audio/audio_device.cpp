@@ -18,8 +18,8 @@ namespace rt {
 
 namespace {
 
-constexpr int kRate = 44100;
-constexpr float kGain = 2.2f;  // master gain: makes up for the headroom that clips and music leave for each other
+constexpr int kSampleRate = 44100;
+constexpr float kMasterGain = 2.2f;  // makes up for the headroom that clips and music leave for each other
 // A sound nearer than this surrounds the listener: otherwise it would jump from ear to ear.
 constexpr float kSourceRadius = 1.5f;
 
@@ -62,18 +62,19 @@ struct Channel {
   // Queues two seconds of the performance in advance, so that the music plays on while a scene loads. Spreads the first
   // two over a few frames.
   void Feed() {
-    constexpr int kPairs = 16 * ScorePlayer::kBlock, kAhead = 2 * Score::kRate / kPairs, kMaxAtOnce = 6;
+    constexpr int kFramesPerBuffer = 16 * ScorePlayer::kBlockSize,
+                  kBuffersAhead = 2 * Score::kSampleRate / kFramesPerBuffer, kMaxBuffersAtOnce = 6;
     // Asked before new buffers are queued. If the source stops after this, the next frame restarts it: restarting it
     // now would repeat buffers that have been played.
     bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;
     DropPlayedBuffers();
-    int wanted = std::min(kAhead - Get(AL_BUFFERS_QUEUED), kMaxAtOnce);
-    for (; wanted > 0 && !scorePlayer->over(); --wanted) {
-      std::int16_t samples[2 * kPairs];
+    int wanted = std::min(kBuffersAhead - Get(AL_BUFFERS_QUEUED), kMaxBuffersAtOnce);
+    for (; wanted > 0 && !scorePlayer->isOver(); --wanted) {
+      std::int16_t samples[2 * kFramesPerBuffer];
       scorePlayer->Play(samples);
       ALuint buffer = 0;
       alGenBuffers(1, &buffer);
-      alBufferData(buffer, AL_FORMAT_STEREO16, samples, sizeof samples, Score::kRate);
+      alBufferData(buffer, AL_FORMAT_STEREO16, samples, sizeof samples, Score::kSampleRate);
       alSourceQueueBuffers(source, 1, &buffer);
     }
     if (!playing && Get(AL_BUFFERS_QUEUED) > 0) alSourcePlay(source);
@@ -95,18 +96,18 @@ struct AudioDevice::Data {
   ALCcontext* context = nullptr;
   SDL_AudioDeviceID card = 0;  // 0: output to memory. The card's thread calls Mix, and nothing else here
   Limiter limiter;
-  std::array<Channel, kChannels> channels;
+  std::array<Channel, kMaxVoices> channels;
   std::unordered_map<Ref<AudioClip>, ALuint> buffers;
 
   void Mix(std::span<float> samples) {
     alcRenderSamplesSOFT(device, samples.data(), ALCsizei(samples.size() / 2));
-    for (float& sample : samples) sample *= kGain;
+    for (float& sample : samples) sample *= kMasterGain;
     limiter.Apply(samples);
   }
 
   bool OpenCard() {
     SDL_AudioSpec wanted{};
-    wanted.freq = kRate;
+    wanted.freq = kSampleRate;
     wanted.format = AUDIO_F32SYS;
     wanted.channels = 2;
     wanted.samples = 1024;
@@ -141,7 +142,7 @@ AudioDevice::AudioDevice() : m_data(std::make_unique<Data>()) {}
 
 std::unique_ptr<AudioDevice> AudioDevice::Open(bool intoMemory) {
   constexpr ALCint kFormat[]{
-      ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, kRate, 0};
+      ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, kSampleRate, 0};
   SilencedStderr quiet;
   std::unique_ptr<AudioDevice> device(new AudioDevice);
   Data& data = *device->m_data;
@@ -210,7 +211,7 @@ void AudioDevice::Play(std::span<const Voice> voices) {
 
 std::vector<float> AudioDevice::Record(float seconds) {
   if (m_data->card) return {};
-  std::vector<float> samples(2 * std::size_t(std::lround(seconds * kRate)));
+  std::vector<float> samples(2 * std::size_t(std::lround(seconds * kSampleRate)));
   m_data->Mix(samples);
   return samples;
 }

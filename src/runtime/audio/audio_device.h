@@ -22,12 +22,12 @@ struct Voice {
 //   voices -> the library's mix -> master gain -> limiter -> sound card, or Record
 class AudioDevice {
  public:
-  static constexpr std::size_t kChannels = 48;
+  static constexpr std::size_t kMaxVoices = 48;
 
   static std::unique_ptr<AudioDevice> Open(bool intoMemory);  // null without a sound card; logs nothing
   ~AudioDevice();
 
-  // Plays these voices from now on, and stops all others. At most kChannels.
+  // Plays these voices from now on, and stops all others. At most kMaxVoices.
   void Play(std::span<const Voice> voices);
   std::vector<float> Record(float seconds);
 

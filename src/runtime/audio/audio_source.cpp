@@ -29,7 +29,7 @@ double AudioSource::Sound::elapsed() const {
   return Clock::current().unscaledTime - start;
 }
 
-bool AudioSource::Sound::playing() const {
+bool AudioSource::Sound::isPlaying() const {
   return clip && (loop || elapsed() < clip->length());
 }
 
@@ -45,7 +45,7 @@ AudioSource::Sound AudioSource::NewSound(AudioClip* clip, float delay, bool loop
 
 // --- AudioSource
 
-// Doesn't use running(): that is still false when a creation callback of another component plays a sound.
+// Doesn't use isRunning(): that is still false when a creation callback of another component plays a sound.
 bool AudioSource::canPlay() const {
   return alive() && enabled() && object().scene() && object().activeInHierarchy();
 }
@@ -58,7 +58,7 @@ bool AudioSource::PlayDelayed(float seconds) {
 
 bool AudioSource::PlayOneShot(AudioClip* clip) {
   if (!clip || !canPlay()) return false;
-  std::erase_if(m_oneShots, [](const Sound& sound) { return !sound.playing(); });
+  std::erase_if(m_oneShots, [](const Sound& sound) { return !sound.isPlaying(); });
   m_oneShots.push_back(NewSound(clip, 0, false));
   return true;
 }
@@ -72,7 +72,7 @@ float AudioSource::GainAt(float distance) const {
 }
 
 void AudioSource::OnEnable() {
-  if (_PlayOnCreate && !playing()) Play();
+  if (_PlayOnCreate && !isPlaying()) Play();
 }
 
 void AudioSource::OnDisable() {
@@ -84,12 +84,12 @@ void AudioSource::OnDisable() {
 
 AudioListener* AudioListener::current() {
   for (AudioListener* listener : World::current().All<AudioListener>())
-    if (listener->running()) return listener;
+    if (listener->isRunning()) return listener;
   return nullptr;
 }
 
 void AudioListener::OnEnable() {
-  if (std::ranges::count_if(World::current().All<AudioListener>(), &Component::running) > 1)
+  if (std::ranges::count_if(World::current().All<AudioListener>(), &Component::isRunning) > 1)
     LogWarning("there is more than one audio listener: only {} hears", current()->object().path());
 }
 

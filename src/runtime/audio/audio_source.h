@@ -30,8 +30,8 @@ class AudioSource : public Component {
   bool Play() { return PlayDelayed(0); }
   bool PlayDelayed(float seconds);
   void Stop() { m_sound = {}; }                       // one-shots play on to their end
-  bool playing() const { return m_sound.playing(); }  // true also during the delay; one-shots don't count
-  bool IsPlaying(const AudioClip* clip) const { return playing() && m_sound.clip == clip; }
+  bool isPlaying() const { return m_sound.isPlaying(); }  // true also during the delay; one-shots don't count
+  bool IsPlayingClip(const AudioClip* clip) const { return isPlaying() && m_sound.clip == clip; }
   float playPosition() const { return m_sound.position(); }  // seconds; a clip that has run out stays at its end
 
   bool PlayOneShot(AudioClip* clip);  // false as for Play
@@ -48,7 +48,7 @@ class AudioSource : public Component {
     std::uint64_t id = 0;  // serial number among the peer's sounds
 
     double elapsed() const;  // below 0 during the delay
-    bool playing() const;
+    bool isPlaying() const;
     float position() const;
   };
   static Sound NewSound(AudioClip* clip, float delay, bool loop);

@@ -8,9 +8,9 @@ namespace rt {
 
 void Limiter::Apply(std::span<float> samples) {
   for (float& sample : samples) {
-    const std::size_t inBlock = m_delayIndex % (2 * kBlock);
+    const std::size_t inBlock = m_delayIndex % (2 * kBlockSize);
     if (inBlock == 0) BeginBlock();
-    const float progress = float(inBlock / 2) / kBlock;
+    const float progress = float(inBlock / 2) / kBlockSize;
     m_peak = std::max(m_peak, std::abs(sample));
     sample = std::exchange(m_delayLine[m_delayIndex], sample) * (m_gain + (m_nextGain - m_gain) * progress);
     m_delayIndex = (m_delayIndex + 1) % m_delayLine.size();

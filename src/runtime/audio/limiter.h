@@ -16,7 +16,7 @@ class Limiter {
   void Apply(std::span<float> samples);  // interleaved stereo, any number of pairs
 
  private:
-  static constexpr std::size_t kBlock = 64;  // pairs
+  static constexpr std::size_t kBlockSize = 64;  // pairs
 
   void BeginBlock();
 
@@ -24,7 +24,7 @@ class Limiter {
   // place of those just played.
   // The gain changes linearly between two values that are both low enough for the block being played, so all values
   // between them are, too.
-  std::array<float, 4 * kBlock> m_delayLine{};
+  std::array<float, 4 * kBlockSize> m_delayLine{};
   std::size_t m_delayIndex = 0;      // where in m_delayLine the next sample is played, and then replaced
   float m_peak = 0;                  // the peak of the block that is coming in
   float m_safeGain = 1;              // the gain that the last complete block allows

@@ -54,14 +54,14 @@ struct Chord {
   std::vector<int> intervals;  // the fifth is the third of them
 
   explicit Chord(std::string_view word) {
-    static const std::map<std::string_view, std::vector<int>> kKinds{
+    static const std::map<std::string_view, std::vector<int>> kChordIntervals{
         {"", {0, 4, 7}},         {"m", {0, 3, 7}},    {"7", {0, 4, 7, 10}}, {"m7", {0, 3, 7, 10}},
         {"maj7", {0, 4, 7, 11}}, {"sus2", {0, 2, 7}}, {"sus4", {0, 5, 7}},  {"dim", {0, 3, 6}}};
     constexpr std::string_view kLetters = "C D EF G A B";
     root = bass = TakeLetter(word, kLetters);
     std::string_view kind = word.substr(0, word.find('/'));
-    if (!kKinds.contains(kind)) Fail("no chord is of the kind {:?}", kind);
-    intervals = kKinds.at(kind);
+    if (!kChordIntervals.contains(kind)) Fail("no chord is of the kind {:?}", kind);
+    intervals = kChordIntervals.at(kind);
     if (kind == word) return;
     word.remove_prefix(kind.size() + 1);
     bass = TakeLetter(word, kLetters);
@@ -211,7 +211,8 @@ class ScoreReader {
       while (chord != end && KeyInChord(chord->second, word, voice.floor) == key) ++chord;
       to = chord == end ? step.to : chord->first;
       float pitch = 440 * std::exp2(float(key + step.shift - 69) / 12);
-      if (pitch * voice.instrument->highestRatio() >= Score::kRate / 2) Fail("{} is too high for its instrument", word);
+      if (pitch * voice.instrument->highestRatio() >= Score::kSampleRate / 2)
+        Fail("{} is too high for its instrument", word);
       score.notes.push_back(
           {voice.instrument, m_part.start + Seconds(from), Seconds(to - from), pitch, volume, voice.place});
     }

@@ -2,7 +2,7 @@
 
 namespace rt {
 
-constexpr double kBlockSeconds = double(ScorePlayer::kBlock) / Score::kRate;
+constexpr double kBlockSeconds = double(ScorePlayer::kBlockSize) / Score::kSampleRate;
 constexpr float kNoteGain = 0.08f;  // leaves room for a dozen notes at once, and for the game's sounds over them
 
 ScorePlayer::ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, bool loop)
@@ -10,7 +10,7 @@ ScorePlayer::ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, b
 
 void ScorePlayer::Play(std::span<std::int16_t> samples) {
   constexpr double kLastFade = 0.5;  // seconds in which notes that still ring at the end fade out
-  for (; samples.size() >= 2 * kBlock; samples = samples.subspan(2 * kBlock)) {
+  for (; samples.size() >= 2 * kBlockSize; samples = samples.subspan(2 * kBlockSize)) {
     m_time += kBlockSeconds;
     BeginNotes();
     Block block;
@@ -21,7 +21,7 @@ void ScorePlayer::Play(std::span<std::int16_t> samples) {
 
     float gain = m_loop ? 1 : float(std::clamp((m_score->length - m_time) / kLastFade, 0.0, 1.0));
     auto toInt16 = [gain](float sample) { return std::int16_t(32767 * std::clamp(gain * sample, -1.0f, 1.0f)); };
-    for (std::size_t i = 0; i < kBlock; ++i) {
+    for (std::size_t i = 0; i < kBlockSize; ++i) {
       samples[2 * i] = toInt16(block.left[i]);
       samples[2 * i + 1] = toInt16(block.right[i]);
     }
@@ -43,17 +43,17 @@ void ScorePlayer::BeginNotes() {
 }
 
 bool ScorePlayer::Add(Sound& sound, Block& block) const {
-  constexpr float kInaudible = 0.004f;
+  constexpr float kMinAudibleLoudness = 0.004f;
   const Score::Note& note = *sound.note;
   if (!note.instrument) return false;
   const Instrument::Layer& layer = note.instrument->layers()[sound.layer];
   auto age = float(m_time - sound.start);
   float loudness = layer.Loudness(age, note.length);
-  bool last = age >= layer.attack && loudness < kInaudible;
+  bool last = age >= layer.attack && loudness < kMinAudibleLoudness;
   if (last && sound.loudness == 0) return false;
 
-  float wave[kBlock];
-  float cyclesPerSample = note.pitch * layer.PitchRatio(age) / Score::kRate;
+  float wave[kBlockSize];
+  float cyclesPerSample = note.pitch * layer.PitchRatio(age) / Score::kSampleRate;
   if (layer.cycle.empty()) {
     sound.noise.Tune(cyclesPerSample);
     for (float& sample : wave) sample = sound.noise.Next();
@@ -72,8 +72,8 @@ bool ScorePlayer::Add(Sound& sound, Block& block) const {
 
   float gain = kNoteGain * note.volume * layer.volume;
   float left = gain * std::sqrt(1 - note.place), right = gain * std::sqrt(1 + note.place);
-  float from = sound.loudness, slope = ((last ? 0 : loudness) - from) / kBlock;
-  for (std::size_t i = 0; i < kBlock; ++i) {
+  float from = sound.loudness, slope = ((last ? 0 : loudness) - from) / kBlockSize;
+  for (std::size_t i = 0; i < kBlockSize; ++i) {
     float sample = wave[i] * (from + slope * float(i));
     block.left[i] += left * sample;
     block.right[i] += right * sample;
@@ -85,18 +85,19 @@ bool ScorePlayer::Add(Sound& sound, Block& block) const {
 // --- reverb
 
 void ScorePlayer::Echo::Write(const float* block) {
-  std::copy_n(block, kBlock, std::shift_left(line.begin(), line.end(), kBlock));
+  std::copy_n(block, kBlockSize, std::shift_left(line.begin(), line.end(), kBlockSize));
 }
 
 // Reverb: three all-pass filters in a row, then four delay lines whose low-passed outputs feed back into all four.
 void ScorePlayer::AddReverb(Block& block) {
   constexpr float kDiffusion = 0.6f, kFeedback = 0.78f, kLowPass = 0.55f;
-  constexpr float kFloor = 1e-9f;  // keeps the numbers from becoming denormal, which is slow
-  float sound[kBlock], in[4][kBlock];
-  for (std::size_t i = 0; i < kBlock; ++i) sound[i] = m_score->room * (block.left[i] + block.right[i]) / 4 + kFloor;
+  constexpr float kAntiDenormal = 1e-9f;  // keeps the numbers from becoming denormal, which is slow
+  float sound[kBlockSize], in[4][kBlockSize];
+  for (std::size_t i = 0; i < kBlockSize; ++i)
+    sound[i] = m_score->room * (block.left[i] + block.right[i]) / 4 + kAntiDenormal;
   for (Echo& echo : m_diffusers) {
     const float* out = echo.oldestBlock();
-    for (std::size_t i = 0; i < kBlock; ++i) {
+    for (std::size_t i = 0; i < kBlockSize; ++i) {
       in[0][i] = sound[i] + kDiffusion * out[i];
       sound[i] = out[i] - kDiffusion * in[0][i];
     }
@@ -106,9 +107,9 @@ void ScorePlayer::AddReverb(Block& block) {
   for (std::size_t w = 0; w < 4; ++w) {
     const float* out = m_reverbDelays[w].oldestBlock();
     float& lowPassed = m_reverbDelays[w].lowPassed;
-    for (std::size_t i = 0; i < kBlock; ++i) in[w][i] = lowPassed += kLowPass * (kFeedback * out[i] - lowPassed);
+    for (std::size_t i = 0; i < kBlockSize; ++i) in[w][i] = lowPassed += kLowPass * (kFeedback * out[i] - lowPassed);
   }
-  for (std::size_t i = 0; i < kBlock; ++i) {
+  for (std::size_t i = 0; i < kBlockSize; ++i) {
     float a = in[0][i], b = in[1][i], c = in[2][i], d = in[3][i];
     block.left[i] += a - c;
     block.right[i] += b - d;

@@ -12,13 +12,13 @@ namespace rt {
 class ScorePlayer {
  public:
   // Pairs of samples; notes begin, and get their new pitch and volume, at the start of a block.
-  static constexpr std::size_t kBlock = 64;
+  static constexpr std::size_t kBlockSize = 64;
 
   ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, bool loop);
 
-  // The next samples at Score::kRate: interleaved stereo, in whole blocks. Silence once it is over.
+  // The next samples at Score::kSampleRate: interleaved stereo, in whole blocks. Silence once it is over.
   void Play(std::span<std::int16_t> samples);
-  bool over() const { return !m_loop && m_time >= m_score->length; }
+  bool isOver() const { return !m_loop && m_time >= m_score->length; }
 
  private:
   // One layer of one note.
@@ -31,7 +31,7 @@ class ScorePlayer {
     float loudness = 0;
   };
   struct Block {
-    float left[kBlock] = {}, right[kBlock] = {};
+    float left[kBlockSize] = {}, right[kBlockSize] = {};
   };
   // A delay line: what goes in comes out so many samples later.
   struct Echo {

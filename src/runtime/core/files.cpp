@@ -91,7 +91,7 @@ void WriteFile(const std::string& name, std::string_view bytes, Previous previou
   std::string temporaryFile = path + ".new";
   try {
     WriteAndFlush(temporaryFile, bytes);
-    if (previous == Previous::Keep && IsFile(path)) KeepFile(path, PreviousFile(path));
+    if (previous == Previous::Keep && IsFile(path)) BackUpFile(path, PreviousFilePath(path));
     fs::rename(temporaryFile, path);
   } catch (...) {
     unlink(temporaryFile.c_str());
@@ -100,11 +100,11 @@ void WriteFile(const std::string& name, std::string_view bytes, Previous previou
   fsync(folder);  // makes the new name survive a power cut, too
 }
 
-std::string PreviousFile(const std::string& path) {
+std::string PreviousFilePath(const std::string& path) {
   return ResolveLinks(path) + ".previous";
 }
 
-void KeepFile(const std::string& name, const std::string& secondName) {
+void BackUpFile(const std::string& name, const std::string& secondName) {
   const std::string path = ResolveLinks(name), temporaryFile = secondName + ".new";
   unlink(temporaryFile.c_str());
   if (link(path.c_str(), temporaryFile.c_str()) != 0) WriteAndFlush(temporaryFile, ReadFile(path));

@@ -14,14 +14,14 @@ std::string ReadFile(const std::string& path);
 // new. Two programs that write into the same folder take turns. If the path is a link, all this happens to the file
 // that it points to.
 enum class Previous {
-  Keep,  // the old content remains as PreviousFile(path)
+  Keep,  // the old content remains as PreviousFilePath(path)
   Drop,
 };
 void WriteFile(const std::string& path, std::string_view bytes, Previous previous = Previous::Drop);
-std::string PreviousFile(const std::string& path);
+std::string PreviousFilePath(const std::string& path);
 // Gives the file a second name, which it keeps when WriteFile replaces it under the first one. Makes a copy on disks
 // without hard links. Replaces any other file of that name.
-void KeepFile(const std::string& path, const std::string& secondName);
+void BackUpFile(const std::string& path, const std::string& secondName);
 
 // A lock file that one owner at a time can hold, among all programs. The lock is released with its owner, also when the
 // program is killed.
@@ -31,7 +31,7 @@ class FileLock {
   ~FileLock();
   FileLock(const FileLock&) = delete;
   FileLock& operator=(const FileLock&) = delete;
-  bool heldByAnother() const { return m_heldByAnother; }
+  bool isHeldByAnother() const { return m_heldByAnother; }
 
  private:
   int m_file;

@@ -21,11 +21,11 @@ namespace {
 
 constexpr std::size_t kMaxTextSize = 64u << 20;
 // How much an object counts towards kMaxJsonValues: "{}" may stand for a whole record.
-constexpr std::size_t kObjectCost = 3;
+constexpr std::size_t kValuesPerObject = 3;
 // How much a "$type" counts towards kMaxJsonValues: it may name the largest class that fits.
-constexpr std::size_t kTypeTagCost = 16;
+constexpr std::size_t kValuesPerTypeTag = 16;
 constexpr int kMaxDepth = 100;
-constexpr std::string_view kModule = ", thornquill";  // ends every type tag
+constexpr std::string_view kTypeTagEnding = ", thornquill";  // ends every type tag
 
 using Node = rapidjson::Value;
 using Writer = rapidjson::Writer<rapidjson::StringBuffer>;
@@ -211,7 +211,7 @@ class RecordWriter {
   void StartRecord(const Type& type, bool tagged) {
     m_writer.StartObject();
     if (!tagged) return;
-    m_tag.assign(type.name).append(kModule);
+    m_tag.assign(type.name).append(kTypeTagEnding);
     PutText(m_writer, "$type");
     PutText(m_writer, m_tag);
   }
@@ -261,10 +261,10 @@ struct Builder : rapidjson::BaseReaderHandler<> {
   bool Bool(bool value) { return Count() && document.Bool(value); }
   bool String(const char* text, unsigned length, bool copy) { return Count() && document.String(text, length, copy); }
   bool Key(const char* text, unsigned length, bool copy) {
-    if (std::string_view(text, length) == "$type") values += kTypeTagCost;
+    if (std::string_view(text, length) == "$type") values += kValuesPerTypeTag;
     return document.Key(text, length, copy);
   }
-  bool StartObject() { return Count(kObjectCost) && document.StartObject(); }
+  bool StartObject() { return Count(kValuesPerObject) && document.StartObject(); }
   bool EndObject(unsigned count) { return document.EndObject(count); }
   bool StartArray() { return Count() && document.StartArray(); }
   bool EndArray(unsigned count) { return document.EndArray(count); }

@@ -70,7 +70,7 @@ void LogSink::SetQuiet(bool quiet) {
   sink().quiet = quiet;
 }
 
-void LogCaught(std::string_view where) noexcept {
+void LogCaughtException(std::string_view where) noexcept {
   try {
     throw;
   } catch (const std::exception& error) {

@@ -36,7 +36,7 @@ void LogError(fmt::format_string<Args...> format, Args&&... args) {
 }
 
 // Logs the error that is being handled, with `where` in front.
-void LogCaught(std::string_view where) noexcept;
+void LogCaughtException(std::string_view where) noexcept;
 
 // Runs one callback: an error that it throws is logged with `where` and ends only the callback.
 template <class Callback>
@@ -45,7 +45,7 @@ bool CatchAndLog(std::string_view where, Callback&& callback) {
     callback();
     return true;
   } catch (...) {
-    LogCaught(where);
+    LogCaughtException(where);
     return false;
   }
 }

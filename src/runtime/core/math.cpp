@@ -2,7 +2,7 @@
 
 namespace rt {
 
-float Angle(Vec3 a, Vec3 b) {
+float DegreesBetween(Vec3 a, Vec3 b) {
   float root = std::sqrt(a.LengthSquared() * b.LengthSquared());
   if (root < 1e-15f) return 0;
   return std::acos(std::clamp(Dot(a, b) / root, -1.0f, 1.0f)) * kToDegrees;
@@ -14,7 +14,7 @@ Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthChange) {
   if (fromLength <= 1e-5f || toLength <= 1e-5f)
     return from + (to - from).Normalized() * std::min(lengthChange, Distance(from, to));
   Vec3 a = from / fromLength, b = to / toLength;
-  float angle = Angle(a, b) * kToRadians;
+  float angle = DegreesBetween(a, b) * kToRadians;
   if (angle <= radians) return b * length;
   Vec3 axis = Cross(a, b).Normalized();
   // Between opposite directions, turns sideways, not over the top.
@@ -37,7 +37,7 @@ Quat Quat::Look(Vec3 forward, Vec3 up) {
   Vec3 f = forward.Normalized();
   if (f.LengthSquared() == 0) return {};
   Vec3 r = Cross(up, f).Normalized();
-  if (r.LengthSquared() == 0) return FromTo(kForward, f);
+  if (r.LengthSquared() == 0) return RotationBetween(kForward, f);
   Vec3 u = Cross(f, r);
   // The columns of the rotation matrix are r, u, f.
   float trace = r.x + u.y + f.z;
@@ -58,7 +58,7 @@ Quat Quat::Look(Vec3 forward, Vec3 up) {
   return q.Normalized();
 }
 
-Quat Quat::FromTo(Vec3 from, Vec3 to) {
+Quat Quat::RotationBetween(Vec3 from, Vec3 to) {
   Vec3 a = from.Normalized(), b = to.Normalized();
   if (a.LengthSquared() == 0 || b.LengthSquared() == 0) return {};
   float d = Dot(a, b);

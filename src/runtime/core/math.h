@@ -71,7 +71,7 @@ constexpr Vec3 Lerp(Vec3 a, Vec3 b, float t) {
   return a + (b - a) * std::clamp(t, 0.0f, 1.0f);
 }
 // Degrees between two directions, 0 where one of them has no length.
-float Angle(Vec3 a, Vec3 b);
+float DegreesBetween(Vec3 a, Vec3 b);
 // Turns `from` towards `to` by at most `radians`, and changes its length by at most `lengthChange`.
 Vec3 RotateTowards(Vec3 from, Vec3 to, float radians, float lengthChange);
 
@@ -102,7 +102,7 @@ struct Quat {
   static Quat Euler(float x, float y, float z) { return Euler(Vec3{x, y, z}); }
   // Turns the z axis to `forward`; no rotation if `forward` has no length.
   static Quat Look(Vec3 forward, Vec3 up = kUp);
-  static Quat FromTo(Vec3 from, Vec3 to);
+  static Quat RotationBetween(Vec3 from, Vec3 to);
   static Quat Slerp(Quat a, Quat b, float t);  // on the shorter arc
 
   Vec3 EulerAngles() const;  // each 0 to 360

@@ -38,7 +38,7 @@ class Object : public Record {
   const Type& type() const override { return StaticType(); }
 
   bool alive() const { return !m_ended; }
-  std::uint32_t references() const {
+  std::uint32_t weakReferenceCount() const {
     return m_control ? m_control->referenceCount - 1 : 0;
   }  // the number of references to it
 

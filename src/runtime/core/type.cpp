@@ -165,7 +165,7 @@ void Inherit(Type& type, const Type& base, std::size_t offset) {
   for (Operation& hook : type.afterRead) hook.offset += offset;
 }
 
-Registered::Registered(const Type& (*type)()) {
+RegisteredType::RegisteredType(const Type& (*type)()) {
   registeredTypes().push_back(type);
 }
 

@@ -374,8 +374,8 @@ const Type& TypeOf() {
   }
 }
 
-struct Registered {  // adds a class to the table of described classes
-  explicit Registered(const Type& (*type)());
+struct RegisteredType {  // adds a class to the table of described classes
+  explicit RegisteredType(const Type& (*type)());
 };
 
 struct Enumerator {
@@ -564,7 +564,7 @@ struct fmt::formatter<E> {
     static const ::rt::Type type = ::rt::DefineClass<C, typename C::RtBase>(NAME, &C::Describe); \
     return type;                                                                                 \
   }                                                                                              \
-  static const ::rt::Registered RT_JOIN(s_registered, __COUNTER__)(&C::StaticType);              \
+  static const ::rt::RegisteredType RT_JOIN(s_registered, __COUNTER__)(&C::StaticType);          \
   void C::Describe([[maybe_unused]] ::rt::ClassBuilder<C>& type)
 #define RT_DESCRIBE(C) RT_DESCRIBE_AS(C, #C)
 // A class inside a class: RT_DESCRIBE_NESTED(rpg::game::TQEvents, HitParams)

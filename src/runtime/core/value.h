@@ -106,7 +106,7 @@ class Value {
   template <class T>
   bool To(T& out) const;
   template <class T>
-  T Or(T otherwise) const {
+  T GetOr(T otherwise) const {
     T value;
     return To(value) ? value : otherwise;
   }

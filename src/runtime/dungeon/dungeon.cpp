@@ -40,7 +40,7 @@ void SwitchOffSurplus(std::span<const std::vector<DungeonProp*>> tiles, const Du
       if (!above->parent()) props.push_back(&prop->object());  // only the root is off: the prop counts
     }
   random.Shuffle(props);
-  for (std::size_t i = random.Within(rule.count); i < props.size(); ++i) props[i]->SetActive(false);
+  for (std::size_t i = random.NextWithin(rule.count); i < props.size(); ++i) props[i]->SetActive(false);
 }
 
 void ChooseProps(const Dungeon& dungeon, const DungeonFlow& flow, DungeonRandom& random) {

@@ -76,7 +76,7 @@ bool DungeonLayout::TryOnce() {
   int stretches = int(m_flow.stretches.size());
   for (int stretch = 0; stretch < stretches; ++stretch) {
     DungeonFlow::Range branches = m_flow.stretches[stretch].branches;
-    int wanted = m_random.Within(branches), laid = 0;
+    int wanted = m_random.NextWithin(branches), laid = 0;
     while (laid < wanted && LayBranch(stretch)) ++laid;
     if (laid < branches[0]) return false;
   }
@@ -88,13 +88,13 @@ bool DungeonLayout::TryOnce() {
 
 bool DungeonLayout::LayMainPath() {
   const Set& starts = set(m_flow.stretches[0].rooms);
-  const RoomShape* start = starts[m_random.Below(starts.size())];
+  const RoomShape* start = starts[m_random.NextBelow(starts.size())];
   rooms.push_back({.shape = start, .box = start->box});
 
   std::vector<Step> steps;
   for (int number = 0; const DungeonFlow::Stretch& stretch : m_flow.stretches) {
     std::size_t first = steps.size();
-    for (int left = m_random.Within(stretch.count) - (number == 0); left > 0; --left)
+    for (int left = m_random.NextWithin(stretch.count) - (number == 0); left > 0; --left)
       AddStep(steps, stretch.rooms, number);
     if (!stretch.lock.empty()) steps[first].locked = true;
     ++number;
@@ -114,7 +114,7 @@ bool DungeonLayout::LayMainPath() {
 bool DungeonLayout::LayBranch(int stretch) {
   const DungeonFlow::Stretch& rule = m_flow.stretches[stretch];
   std::vector<Step> steps;
-  for (int left = m_random.Within(rule.branchLength); left > 0; --left) AddStep(steps, rule.rooms, stretch);
+  for (int left = m_random.NextWithin(rule.branchLength); left > 0; --left) AddStep(steps, rule.rooms, stretch);
   AddStep(steps, rule.ends, stretch);
   for (int from : BranchingRooms(stretch)) {
     m_triesLeft = kTriesPerRoom * int(steps.size());
@@ -165,7 +165,7 @@ bool DungeonLayout::PlaceKeys() {
       if (best < 0 || room.stepsOffMainPath >= rooms[best].stepsOffMainPath) best = i;
     }
     if (best < 0) return false;
-    lock++->keyPlace = {best, m_random.Below(rooms[best].shape->keyPlaces)};
+    lock++->keyPlace = {best, m_random.NextBelow(rooms[best].shape->keyPlaces)};
     first = locked;
   }
   return true;
@@ -174,28 +174,28 @@ bool DungeonLayout::PlaceKeys() {
 // --- placing rooms
 
 void DungeonLayout::AddStep(std::vector<Step>& steps, const std::string& setName, int stretch) {
-  if (m_random.Below(100) < m_flow.passagePercent) steps.push_back({&set(m_flow.passages), stretch});
+  if (m_random.NextBelow(100) < m_flow.passagePercent) steps.push_back({&set(m_flow.passages), stretch});
   steps.push_back({&set(setName), stretch});
 }
 
 bool DungeonLayout::AddRooms(int from, std::span<const Step> steps, const std::function<bool(int)>& accept) {
   if (steps.empty()) return !accept || accept(from);
-  int exits = int(rooms[from].shape->doors.size()), firstExit = m_random.Below(exits);
-  for (const RoomShape* shape : LeastUsedFirst(*steps[0].set)) {
-    int entries = int(shape->doors.size()), firstEntry = m_random.Below(entries);
+  int exits = int(rooms[from].shape->doors.size()), firstExit = m_random.NextBelow(exits);
+  for (const RoomShape* shape : ShuffleLeastUsedFirst(*steps[0].set)) {
+    int entries = int(shape->doors.size()), firstEntry = m_random.NextBelow(entries);
     for (int i = 0; i < exits * entries; ++i) {
       Place exit{from, (firstExit + i / entries) % exits};
       if (rooms[from].openDoors[exit.number]) continue;
       if (--m_triesLeft < 0) return false;
-      if (!Attach(exit, *shape, (firstEntry + i) % entries, steps[0])) continue;
+      if (!AttachRoom(exit, *shape, (firstEntry + i) % entries, steps[0])) continue;
       if (AddRooms(int(rooms.size()) - 1, steps.subspan(1), accept)) return true;
-      Detach();
+      DetachLastRoom();
     }
   }
   return false;
 }
 
-bool DungeonLayout::Attach(Place exit, const RoomShape& shape, int entry, const Step& step) {
+bool DungeonLayout::AttachRoom(Place exit, const RoomShape& shape, int entry, const Step& step) {
   RoomShape::Door out = rooms[exit.room].door(exit.number), in = shape.doors[entry];
   int quarterTurns = (Opposite(out.side) - in.side) & 3;
   if (in.width != out.width || (quarterTurns != 0 && !shape.source->_Turns)) return false;
@@ -218,7 +218,7 @@ bool DungeonLayout::Attach(Place exit, const RoomShape& shape, int entry, const 
   return true;
 }
 
-void DungeonLayout::Detach() {
+void DungeonLayout::DetachLastRoom() {
   Place exit = m_connections.back().from;
   rooms[exit.room].openDoors.reset(exit.number);
   m_connections.pop_back();
@@ -234,7 +234,7 @@ void DungeonLayout::Open(Connection connection) {
 
 // The rooms of a set, shuffled, but those that the dungeon has least of first: so a room is repeated only when all have
 // been used.
-DungeonLayout::Set DungeonLayout::LeastUsedFirst(const Set& set) {
+DungeonLayout::Set DungeonLayout::ShuffleLeastUsedFirst(const Set& set) {
   Set shapes = set;
   m_random.Shuffle(shapes);
   std::ranges::stable_sort(shapes, {}, [&](auto* shape) { return std::ranges::count(rooms, shape, &Room::shape); });

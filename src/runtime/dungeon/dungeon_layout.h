@@ -71,11 +71,11 @@ class DungeonLayout {
   // Adds a row of rooms, one for each step, that begins at the room `from` and for whose last room `accept` returns
   // true. If it finds none, it returns false and changes nothing.
   bool AddRooms(int from, std::span<const Step> steps, const std::function<bool(int last)>& accept = {});
-  bool Attach(Place exit, const RoomShape& shape, int entry, const Step& step);
-  void Detach();
+  bool AttachRoom(Place exit, const RoomShape& shape, int entry, const Step& step);
+  void DetachLastRoom();
   void Open(Connection connection);
 
-  Set LeastUsedFirst(const Set& set);
+  Set ShuffleLeastUsedFirst(const Set& set);
   std::vector<int> BranchingRooms(int stretch);
   std::vector<int> DistancesFrom(int room) const;
 

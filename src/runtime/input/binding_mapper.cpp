@@ -64,7 +64,7 @@ ControllerMap* BindingMapper::TargetMap() const {
 // Whether the action has this key by default. If Escape was its key, it can be bound again instead of cancelling.
 bool BindingMapper::IsDefault(Source key) const {
   if (m_target->controller->type != ControllerType::Keyboard) return false;
-  for (const ControllerMap& map : InputMapping::current().defaults())
+  for (const ControllerMap& map : InputMapping::current().defaultMaps())
     for (const Binding& binding : map.bindings)
       if (map.device == ControllerType::Keyboard && binding.source == key && binding.action == m_target->action)
         return true;

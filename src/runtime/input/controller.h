@@ -21,7 +21,7 @@ struct Source {
 // are queued, and each gets a frame of its own: so a short tap isn't lost.
 class Element {
  public:
-  static constexpr float kPressed = 0.5f;  // the share of its full travel from which an element counts as pressed
+  static constexpr float kPressThreshold = 0.5f;  // the share of its full travel that counts as a press
 
   float deadZone = 0;  // 0 to 1
 
@@ -37,7 +37,7 @@ class Element {
   bool isIdle() const { return !m_queued && !m_justToggled; }  // Advance would change nothing
 
  private:
-  static int SignOf(float value) { return (value > kPressed) - (value < -kPressed); }
+  static int SignOf(float value) { return (value > kPressThreshold) - (value < -kPressThreshold); }
 
   float m_value = 0;
   std::array<float, 4> m_queue{};
@@ -73,7 +73,7 @@ class Controller {
   float strength(Source source) const { return m_elements[std::size_t(source.element)].strength(source.negative); }
   std::optional<Source> pressed() const { return m_pressed; }  // the first that went down in this frame
   bool anyButtonDown() const { return m_buttonDown; }
-  int lastActive() const { return m_lastActive; }  // the frame in which something on the device was last pressed
+  int lastActiveFrame() const { return m_lastActive; }  // the frame in which something on the device was last pressed
 
  private:
   std::vector<Element> m_elements;

@@ -79,7 +79,7 @@ void Devices::ReadKey(const SDL_Event& event) {
   if (event.type == SDL_KEYUP) return keyboard.Set(key.scancode, 0);
   m_nextInput.keyInputs.push_back(
       {.key = key.sym, .shift = bool(key.mod & KMOD_SHIFT), .control = bool(key.mod & KMOD_CTRL)});
-  if (!event.key.repeat && !(textInputActive && IsTextKey(key.sym))) keyboard.Set(key.scancode, 1);
+  if (!event.key.repeat && !(isTextInputActive && IsTextKey(key.sym))) keyboard.Set(key.scancode, 1);
 }
 
 void Devices::ReadMouse(const SDL_Event& event) {

@@ -57,7 +57,7 @@ std::optional<Source> FindSource(ControllerType type, std::string_view name) {
   return {};
 }
 
-std::string ShownName(const Controller& controller, Source source) {
+std::string PrintedLabelOf(const Controller& controller, Source source) {
   std::string name = SourceName(controller.type, source);
   if (controller.type == ControllerType::Joystick) return std::string(PadLabel(controller.hardwareGuid, name));
   if (controller.type == ControllerType::Mouse) return name;

@@ -19,6 +19,6 @@ std::optional<Source> FindSource(ControllerType type, std::string_view name);
 
 // The label that is printed on this device: "Z" for that key on a French keyboard, "Cross" for that button on some
 // gamepads.
-std::string ShownName(const Controller& controller, Source source);
+std::string PrintedLabelOf(const Controller& controller, Source source);
 
 }  // namespace rt

@@ -17,12 +17,13 @@ void InputMapping::Start(InputConfig config) {
   if (std::exchange(m_started, true)) return;
   m_config = std::move(config);
   for (const MapRecord& record : m_config.maps)
-    CatchAndLog("a default controller map", [&] { m_defaults.push_back(ControllerMap::FromRecord(record, m_config)); });
+    CatchAndLog("a default controller map",
+                [&] { m_defaultMaps.push_back(ControllerMap::FromRecord(record, m_config)); });
 
   Devices& devices = Devices::current();
   for (const PlayerConfig& wanted : m_config.players) {
     InputPlayer& player =
-        m_players.emplace_back(int(m_players.size()), wanted.name, m_config.actions.size(), m_defaults);
+        m_players.emplace_back(int(m_players.size()), wanted.name, m_config.actions.size(), m_defaultMaps);
     player.layoutRules = wanted.layoutRules;
     if (wanted.keyboard) player.Add(devices.keyboard);
     if (wanted.mouse) player.Add(devices.mouse);
@@ -42,7 +43,7 @@ void InputMapping::Advance() {
   const float seconds = Clock::current().unscaledDelta;
   mapper.Advance(seconds);
   for (InputPlayer& player : m_players) player.Advance(seconds);
-  if (uiModule && uiModule->running()) uiModule->FeedFocus();
+  if (uiModule && uiModule->isRunning()) uiModule->FeedFocus();
 }
 
 }  // namespace rt

@@ -19,7 +19,7 @@ class InputMapping : public Object {
 
   void Start(InputConfig config);  // once; a default map that is wrong is logged and left out
   const InputConfig& config() const { return m_config; }
-  const std::vector<ControllerMap>& defaults() const { return m_defaults; }
+  const std::vector<ControllerMap>& defaultMaps() const { return m_defaultMaps; }
 
   std::deque<InputPlayer>& players() { return m_players; }  // by id
   InputPlayer* FindPlayer(std::string_view name);
@@ -31,7 +31,7 @@ class InputMapping : public Object {
   void Advance();
 
   InputConfig m_config;
-  std::vector<ControllerMap> m_defaults;
+  std::vector<ControllerMap> m_defaultMaps;
   std::deque<InputPlayer> m_players;
   bool m_started = false;
 };

@@ -15,11 +15,15 @@ void ButtonState::Advance(float strength, float seconds) {
 
 InputPlayer::InputPlayer(int number, std::string playerName, std::size_t actionCount,
                          const std::vector<ControllerMap>& defaults)
-    : id(number), name(std::move(playerName)), m_defaults(&defaults), m_states(actionCount), m_strengths(actionCount) {}
+    : id(number),
+      name(std::move(playerName)),
+      m_defaultMaps(&defaults),
+      m_states(actionCount),
+      m_strengths(actionCount) {}
 
 // --- actions
 
-std::vector<Controller*> InputPlayer::Sources(int action) const {
+std::vector<Controller*> InputPlayer::ControllersTriggering(int action) const {
   std::vector<Controller*> sources;
   for (const ControllerMaps& held : m_controllers) {
     auto works = [&](const Binding& binding) {
@@ -63,10 +67,10 @@ void InputPlayer::ConsumePress(int action) {
 
 // --- controllers
 
-Controller* InputPlayer::LastUsed(ControllerType type) const {
+Controller* InputPlayer::LastUsedController(ControllerType type) const {
   Controller* latest = nullptr;
   for (const ControllerMaps& held : m_controllers)
-    if (held.controller->type == type && (!latest || held.controller->lastActive() > latest->lastActive()))
+    if (held.controller->type == type && (!latest || held.controller->lastActiveFrame() > latest->lastActiveFrame()))
       latest = held.controller;
   return latest;
 }
@@ -96,7 +100,7 @@ const std::vector<ControllerMap>* InputPlayer::maps(const Controller& controller
 
 std::vector<ControllerMap> InputPlayer::DefaultsFor(ControllerType type) const {
   std::vector<ControllerMap> maps;
-  std::ranges::copy_if(*m_defaults, std::back_inserter(maps), [&](auto& map) { return map.device == type; });
+  std::ranges::copy_if(*m_defaultMaps, std::back_inserter(maps), [&](auto& map) { return map.device == type; });
   return maps;
 }
 

@@ -34,7 +34,7 @@ class InputPlayer {
 
   // --- actions
   const ActionState& state(int action) const { return action < 0 ? kInactive : m_states[std::size_t(action)]; }
-  std::vector<Controller*> Sources(int action) const;  // the controllers that trigger the action now
+  std::vector<Controller*> ControllersTriggering(int action) const;  // the controllers that trigger the action now
   void Advance(float seconds);                         // reads the controllers: once a frame
   // Ignores the keys and buttons that are pressed for it, in all actions, until they are released.
   void ConsumePress(int action);
@@ -46,7 +46,7 @@ class InputPlayer {
   };
   const std::vector<ControllerMaps>& controllers() const { return m_controllers; }
   bool Has(const Controller& controller) const { return maps(controller) != nullptr; }
-  Controller* LastUsed(ControllerType type) const;  // the one used last, else the first; null when it holds none
+  Controller* LastUsedController(ControllerType type) const;  // else the first; null when it holds none
   void Add(Controller& controller);
   void Remove(const Controller& controller);
   void RemoveAll(ControllerType type);
@@ -63,7 +63,7 @@ class InputPlayer {
   bool IsInUse(const ControllerMap& map) const;
   std::vector<ControllerMap> DefaultsFor(ControllerType type) const;
 
-  const std::vector<ControllerMap>* m_defaults;
+  const std::vector<ControllerMap>* m_defaultMaps;
   std::vector<ControllerMaps> m_controllers;
   std::vector<std::string> m_disabled;         // categories
   std::vector<ActionState> m_states;           // by action

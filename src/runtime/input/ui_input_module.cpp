@@ -45,10 +45,10 @@ static void Write(const KeyInput& event) {
 }
 
 // Tells the system whether a text is being typed. Only then does it compose letters and show its on-screen keyboard.
-static void SetTextInput(bool textInputActive) {
-  Devices::current().textInputActive = textInputActive;
-  if (textInputActive == bool(SDL_IsTextInputActive())) return;
-  if (textInputActive) SDL_StartTextInput();
+static void SetTextInput(bool isTextInputActive) {
+  Devices::current().isTextInputActive = isTextInputActive;
+  if (isTextInputActive == bool(SDL_IsTextInputActive())) return;
+  if (isTextInputActive) SDL_StartTextInput();
   else SDL_StopTextInput();
 }
 
@@ -66,7 +66,7 @@ void UiInputModule::FeedFocus() {
   TrackDevices();
   for (const PointerInput& event : devices.pointerInputs()) SendPointer(event);
   for (const KeyInput& event : devices.keyInputs())
-    if (Focus::typing()) Write(event);
+    if (Focus::isTyping()) Write(event);
   // Iterates by index, since a handler may change `players`.
   auto& all = InputMapping::current().players();
   TrackPresses();
@@ -74,12 +74,12 @@ void UiInputModule::FeedFocus() {
   // With a keyboard, a focused text field takes letters at once. Without one it has to be pressed first, since the
   // system's on-screen keyboard covers half the screen.
   if (m_usesKeys) Focus::BeginTyping();
-  SetTextInput(Focus::typing());
+  SetTextInput(Focus::isTyping());
 }
 
 void UiInputModule::TrackDevices() {
   const Devices& devices = Devices::current();
-  auto used = [](const Controller* device) { return device->lastActive() == Clock::current().frame; };
+  auto used = [](const Controller* device) { return device->lastActiveFrame() == Clock::current().frame; };
   const bool key = used(&devices.keyboard), pad = std::ranges::any_of(devices.gamepads.connected(), used);
   if (key || pad) Focus::ShowRing();
   for (const PointerInput& event : devices.pointerInputs()) m_usesKeys = !event.finger;
@@ -147,7 +147,7 @@ bool UiInputModule::AcceptsClick(Vec2 position) {
 
 void UiInputModule::SendPointer(const PointerInput& event) {
   if (!(event.finger ? allowTouchInput : allowMouseInput)) return;
-  const int id = event.finger ? event.id : PointerEvent::kMouse;
+  const int id = event.finger ? event.id : PointerEvent::kMouseID;
   switch (event.kind) {
     case PointerInput::Kind::Move: return Focus::PointerMove(event.position, id);
     case PointerInput::Kind::Press:

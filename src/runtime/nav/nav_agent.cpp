@@ -35,7 +35,7 @@ void NavAgent::OnDisable() {
 
 // Adapts to a new mesh, and to an object that other code has moved.
 void NavAgent::SyncWithObject() {
-  NavGround* live = running() ? Navigation::ground(_AgentType) : nullptr;
+  NavGround* live = isRunning() ? Navigation::ground(_AgentType) : nullptr;
   Vec3 position = transform().position();
   bool moved = position != m_objectPosition, newGround = live != m_ground.get();
   m_objectPosition = position;
@@ -43,10 +43,10 @@ void NavAgent::SyncWithObject() {
   if (!live) return SetSpot({0, position});
   if (!moved && !newGround) return;
 
-  bool stoodHere = onMesh() && !moved;
+  bool stoodHere = isOnMesh() && !moved;
   if (stoodHere) position = m_spot.position;
-  NavSpot spot = live->GroundBelow(position, _AreaMask);
-  if (!spot && stoodHere) spot = live->Nearest(position, kRescueRadius, _AreaMask);
+  NavSpot spot = live->FindGroundBelow(position, _AreaMask);
+  if (!spot && stoodHere) spot = live->FindNearest(position, kRescueRadius, _AreaMask);
   SetSpot(spot ? spot : NavSpot{0, position});
   if (newGround) PlaceObject();
   else m_movedByOthers = true;
@@ -61,7 +61,7 @@ void NavAgent::SetSpot(NavSpot spot) {
 }
 
 void NavAgent::PlaceObject() {
-  if (!_MovesObject || !onMesh()) return;
+  if (!_MovesObject || !isOnMesh()) return;
   transform().SetPosition(m_spot.position);
   m_objectPosition = transform().position();
 }
@@ -72,19 +72,19 @@ bool NavAgent::Warp(Vec3 position) {
   m_ground = nullptr;  // makes SyncWithObject look for the ground anew
   m_spot = {};
   SyncWithObject();
-  return onMesh();
+  return isOnMesh();
 }
 
 void NavAgent::SetPosition(Vec3 position) {
   SyncWithObject();
-  NavSpot spot = m_ground ? m_ground->GroundBelow(position, _AreaMask) : NavSpot();
+  NavSpot spot = m_ground ? m_ground->FindGroundBelow(position, _AreaMask) : NavSpot();
   SetSpot(spot ? spot : NavSpot{0, position});
   PlaceObject();
 }
 
 void NavAgent::Move(Vec3 offset) {
   SyncWithObject();
-  if (!onMesh() || Flat(offset) == Vec3()) return;
+  if (!isOnMesh() || WithoutHeight(offset) == Vec3()) return;
   SetSpot(m_ground->Slide(m_spot, offset, _AreaMask));
   PlaceObject();
 }
@@ -93,66 +93,66 @@ void NavAgent::Move(Vec3 offset) {
 
 bool NavAgent::SetDestination(Vec3 goal) {
   SyncWithObject();
-  if (!onMesh() || !m_ground->GroundBelow(goal, _AreaMask)) return false;
+  if (!isOnMesh() || !m_ground->FindGroundBelow(goal, _AreaMask)) return false;
   m_goal = goal;
-  m_pending = true;
+  m_isPathPending = true;
   return true;
 }
 
 bool NavAgent::FindPath(Vec3 goal, NavPath& path) {
   SyncWithObject();
-  if (onMesh()) return m_ground->FindPath(m_spot, goal, filter(), path);
+  if (isOnMesh()) return m_ground->FindPath(m_spot, goal, filter(), path);
   path.Clear();
   return false;
 }
 
 Vec3 NavAgent::SlideTowards(Vec3 goal) {
   SyncWithObject();
-  return onMesh() ? m_ground->Slide(m_spot, goal - position(), _AreaMask).position : position();
+  return isOnMesh() ? m_ground->Slide(m_spot, goal - position(), _AreaMask).position : position();
 }
 
 bool NavAgent::SetPath(const NavPath& path) {
   SyncWithObject();
-  m_pending = false;
+  m_isPathPending = false;
   m_path = path;
   SetSpot(m_spot);
   return hasPath();
 }
 
 void NavAgent::ResetPath() {
-  m_pending = false;
+  m_isPathPending = false;
   m_path.Clear();
   m_velocity = {};
   m_blockedDistance = 0;
 }
 
 void NavAgent::FindPendingPath() {
-  if (std::exchange(m_pending, false)) FindPathTo(m_goal, filter());
+  if (std::exchange(m_isPathPending, false)) FindPathTo(m_goal, filter());
 }
 
 // Takes a complete path, or none.
 void NavAgent::FindPathTo(Vec3 goal, NavFilter filter) {
   filter.areaMask &= _AreaMask;
-  NavSpot end = m_ground->GroundBelow(goal, filter.areaMask);
-  if (!m_ground->Connected(m_spot, end, filter.areaMask)) return m_path.Clear();
+  NavSpot end = m_ground->FindGroundBelow(goal, filter.areaMask);
+  if (!m_ground->AreConnected(m_spot, end, filter.areaMask)) return m_path.Clear();
   m_ground->FindPath(m_spot, end, filter, m_path);
   if (m_path.status() != NavPath::Status::Complete) m_path.Clear();
 }
 
 Vec3 NavAgent::destination() const {
-  if (m_pending) return m_goal;
+  if (m_isPathPending) return m_goal;
   return hasPath() ? m_path.corners().back() : position();
 }
 
 float NavAgent::remainingDistance() const {
-  return m_pending ? INFINITY : PathLengthLeft();
+  return m_isPathPending ? INFINITY : PathLengthLeft();
 }
 
 // Ignores heights: where two polygons meet, one place may have two.
 float NavAgent::PathLengthLeft() const {
   const std::vector<Vec3>& corners = m_path.corners();
   float length = 0;
-  for (std::size_t i = 1; i < corners.size(); ++i) length += Flat(corners[i] - corners[i - 1]).Length();
+  for (std::size_t i = 1; i < corners.size(); ++i) length += WithoutHeight(corners[i] - corners[i - 1]).Length();
   return length;
 }
 
@@ -161,7 +161,7 @@ float NavAgent::PathLengthLeft() const {
 // Horizontal, and zero at the end of the path.
 Vec3 NavAgent::ToNextCorner() const {
   for (Vec3 corner : m_path.corners())
-    if (Vec3 offset = Flat(corner - position()); offset.Length() > kArrivalDistance) return offset;
+    if (Vec3 offset = WithoutHeight(corner - position()); offset.Length() > kArrivalDistance) return offset;
   return {};
 }
 
@@ -176,7 +176,7 @@ Vec3 NavAgent::Accelerate(Vec3 desired, float seconds) {
   Vec3 change = desired - m_velocity;
   m_velocity += change.Normalized() * std::min(change.Length(), _Acceleration * seconds);
   Vec3 step = m_velocity * seconds;
-  return PathLengthLeft() < step.Length() ? Flat(m_path.corners().back() - position()) : step;
+  return PathLengthLeft() < step.Length() ? WithoutHeight(m_path.corners().back() - position()) : step;
 }
 
 void NavAgent::Turn(float seconds) {

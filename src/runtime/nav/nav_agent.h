@@ -28,7 +28,7 @@ class NavAgent : public Component {
   void OnDisable() override;
 
   // --- place
-  bool onMesh() const { return bool(m_spot); }       // as of the last call or step
+  bool isOnMesh() const { return bool(m_spot); }     // as of the last call or step
   Vec3 position() const { return m_spot.position; }  // on the ground, while it's on the mesh
   // Teleports the object and drops the path; with `_MovesObject` also snaps it to the ground. False when there is no
   // ground near.
@@ -47,7 +47,7 @@ class NavAgent : public Component {
   bool SetPath(const NavPath& path);
   void ResetPath();
 
-  bool pathPending() const { return m_pending; }
+  bool isPathPending() const { return m_isPathPending; }
   bool hasPath() const { return m_path.status() != NavPath::Status::Invalid; }  // true also when the agent has arrived
   const NavPath& path() const { return m_path; }                                // the part that is still ahead
   Vec3 destination() const;         // the end of the path; without one, its own position
@@ -78,10 +78,10 @@ class NavAgent : public Component {
   Vec3 m_objectPosition;   // the object's position when the agent last set or read it
   bool m_movedByOthers = false;  // something else has moved the object since the last step
 
-  std::array<float, kNavAreas> m_costs = NavFilter().costs;
+  std::array<float, kNavAreaCount> m_costs = NavFilter().costs;
   NavPath m_path;
-  Vec3 m_goal;  // valid while m_pending
-  bool m_pending = false, m_stopped = false;
+  Vec3 m_goal;  // valid while m_isPathPending
+  bool m_isPathPending = false, m_stopped = false;
   Vec3 m_velocity;
   int m_passingSide = 0;  // the side on which the agent passes a standing group: -1 left, 1 right, 0 none
   struct {

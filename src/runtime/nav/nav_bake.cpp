@@ -37,7 +37,7 @@ NavLevel::NavLevel(const std::vector<NavSource>& sources, const NavSettings& set
   auto box = TrianglesOf(Part::Shape::Box), sphere = TrianglesOf(Part::Shape::Sphere);
   std::unordered_map<const Mesh*, std::shared_ptr<const Triangles>> copies;
   for (const auto& [shape, size, transform, area, mesh] : sources) {
-    if (area < 0 || area >= kNavAreas) {
+    if (area < 0 || area >= kNavAreaCount) {
       LogError("navigation bake: there is no area {}", area);
       continue;
     }
@@ -70,7 +70,7 @@ NavLevel::NavLevel(const std::vector<NavSource>& sources, const NavSettings& set
 namespace {
 
 constexpr float kVoxelHeight = 0.05f;  // so low that a sample of radius 0.1 finds the ground under somebody's feet
-constexpr float kHoleReach = 1;        // units that a hole reaches above and below the obstacle's centre
+constexpr float kHoleHalfHeight = 1;   // units that a hole reaches above and below the obstacle's centre
 constexpr float kMaxTiles = 1 << 20;
 
 void Check(bool holds, const char* otherwise) {
@@ -91,7 +91,7 @@ unsigned char VoxelArea(int area) {
 
 // Areas are marked in this order: a later mark overwrites an earlier one, so the strongest area comes last.
 int AreaPriority(int area) {
-  return area == 0 ? 0 : kNavAreas - area;
+  return area == 0 ? 0 : kNavAreaCount - area;
 }
 
 // Now and then the library lays a polygon flat along the border of its tile, which may turn its winding round. A
@@ -108,7 +108,7 @@ bool HasArea(const rcPolyMesh& mesh, int polygon) {
 }
 
 // The triangles of one body that touch one tile, in world space.
-struct Piece {
+struct BodyPiece {
   const NavLevel::Body* body = nullptr;
   float top = 0;
   std::vector<Vec3> corners;
@@ -131,7 +131,7 @@ struct Marker {
 };
 
 struct Tile {
-  std::vector<Piece> pieces;
+  std::vector<BodyPiece> pieces;
   std::vector<Marker> markers;
   std::vector<NavHole> holes;
 };
@@ -225,7 +225,7 @@ class Grid {
       Vec3 max{std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y}), std::max({a.z, b.z, c.z})};
       ForEachTile(min, max, [&](Tile& tile) {
         if (tile.pieces.empty() || tile.pieces.back().body != &body) tile.pieces.push_back({&body, max.y});
-        Piece& piece = tile.pieces.back();
+        BodyPiece& piece = tile.pieces.back();
         piece.top = std::max(piece.top, max.y);
         piece.corners.insert(piece.corners.end(), {a, b, c});
         piece.areas.push_back(area);
@@ -263,13 +263,13 @@ class TileBake {
                                   m_config.ch));
   }
 
-  void Rasterize(const Piece& piece, rcHeightfield& field) {
+  void Rasterize(const BodyPiece& piece, rcHeightfield& field) {
     CheckStep(rcRasterizeTriangles(&m_context, &piece.corners[0].x, piece.areas.data(), int(piece.areas.size()), field,
                                    m_config.walkableClimb));
   }
 
   // Rasterizes a piece by itself, and visits the lowest span of every column that it touches.
-  void ForEachColumn(const Piece& piece, auto&& visit) {
+  void ForEachColumn(const BodyPiece& piece, auto&& visit) {
     rcHeightfield alone;
     CreateHeightfield(alone);
     Rasterize(piece, alone);
@@ -285,13 +285,14 @@ class TileBake {
       if (m_ground.areas[i] != RC_NULL_AREA) visit(int(m_ground.spans[i].y), m_ground.areas[i]);
   }
 
-  void FindGround(std::vector<Piece>& pieces) {
+  void FindGround(std::vector<BodyPiece>& pieces) {
     // Adds the surfaces first, and then the bodies from the lowest to the highest: when a span is added below another,
     // the library may make the upper one's top walkable.
-    std::ranges::stable_sort(pieces, {}, [](const Piece& piece) { return std::pair(piece.body->solid, piece.top); });
+    std::ranges::stable_sort(pieces, {},
+                             [](const BodyPiece& piece) { return std::pair(piece.body->solid, piece.top); });
     rcHeightfield field;
     CreateHeightfield(field);
-    for (const Piece& piece : pieces) {
+    for (const BodyPiece& piece : pieces) {
       if (!piece.body->solid) {
         Rasterize(piece, field);
         continue;
@@ -314,19 +315,19 @@ class TileBake {
   }
 
   void MarkAreas(Tile& tile) {
-    std::erase_if(tile.pieces, [](const Piece& piece) { return piece.body->area == 0; });
-    std::ranges::sort(tile.pieces, {}, [](const Piece& piece) { return AreaPriority(piece.body->area); });
+    std::erase_if(tile.pieces, [](const BodyPiece& piece) { return piece.body->area == 0; });
+    std::ranges::sort(tile.pieces, {}, [](const BodyPiece& piece) { return AreaPriority(piece.body->area); });
     std::ranges::sort(tile.markers, {}, [](const Marker& marker) { return AreaPriority(marker.area); });
-    for (const Piece& piece : tile.pieces) Mark(piece);
+    for (const BodyPiece& piece : tile.pieces) Mark(piece);
     for (const Marker& marker : tile.markers) Mark(marker);
     for (const NavHole& hole : tile.holes) {
-      Vec3 bottom = hole.center - kUp * kHoleReach;
-      rcMarkCylinderArea(&m_context, &bottom.x, hole.radius, kHoleReach * 2, RC_NULL_AREA, m_ground);
+      Vec3 bottom = hole.center - kUp * kHoleHalfHeight;
+      rcMarkCylinderArea(&m_context, &bottom.x, hole.radius, kHoleHalfHeight * 2, RC_NULL_AREA, m_ground);
     }
   }
 
   // Gives the area of this piece to the walkable voxels on its surface.
-  void Mark(const Piece& piece) {
+  void Mark(const BodyPiece& piece) {
     ForEachColumn(piece, [&](int x, int z, const rcSpan& lowest) {
       ForEachFloor(x, z, [&](int y, unsigned char& area) {
         for (const rcSpan* span = &lowest; span; span = span->next)

@@ -45,7 +45,7 @@ void NavCrowd::Step(float seconds) {
   for (NavAgent* agent : agents) {
     agent->SyncWithObject();
     agent->FindPendingPath();
-    if (agent->onMesh())
+    if (agent->isOnMesh())
       m_bodies.push_back({agent->position(), agent->velocity(), agent->_Radius, agent->_Priority, agent});
   }
   if (seconds <= 0) return;
@@ -89,7 +89,7 @@ void NavCrowd::FindNeighbours(const Body& self) {
   for (const Body& other : m_bodies) {
     Vec3 offset = other.position - self.position;
     float reach = sight + other.radius;
-    if (Flat(offset).LengthSquared() < reach * reach && std::abs(offset.y) < height && &other != &self &&
+    if (WithoutHeight(offset).LengthSquared() < reach * reach && std::abs(offset.y) < height && &other != &self &&
         other.priority <= self.priority && (other.agent || !self.agent->m_ground->Has({other.position, other.radius})))
       m_neighbours.push_back(&other);
   }
@@ -124,7 +124,7 @@ bool NavCrowd::WillCollide(const Body& self, Vec3 desired) const {
   if (m_neighbours.empty() || desired == Vec3()) return false;
   float soon = std::min(kLookAhead, self.agent->remainingDistance() / desired.Length());
   return std::ranges::any_of(m_neighbours, [&](const Body* other) {
-    Vec3 offset = Flat(other->position - self.position), approach = desired - other->velocity;
+    Vec3 offset = WithoutHeight(other->position - self.position), approach = desired - other->velocity;
     if (Dot(offset, approach) <= 0) return false;
     float closest = std::min(Dot(offset, approach) / approach.LengthSquared(), soon);
     return Distance(offset, approach * closest) < self.radius + other->radius;
@@ -140,7 +140,7 @@ Vec3 NavCrowd::SteerAroundIdleAgents(const Body& self, Vec3 desired) const {
   Vec3 ahead = desired.Normalized(), right = Cross(kUp, ahead);
   for (bool widened = true; std::exchange(widened, false);)
     for (const Body* other : m_neighbours) {
-      Vec3 offset = Flat(other->position - self.position);
+      Vec3 offset = WithoutHeight(other->position - self.position);
       float room = (self.radius + other->radius) * 1.05f;
       if (other->velocity != Vec3() || offset.Length() + room > agent.remainingDistance()) continue;
       float middle = std::atan2(Dot(offset, right), Dot(offset, ahead));
@@ -182,7 +182,7 @@ Vec3 NavCrowd::AvoidNeighbours(const Body& self, Vec3 desired) {
 Vec3 NavCrowd::PushApart(const Body& self, Vec3 step, float seconds) const {
   Vec3 push;
   for (const Body* other : m_neighbours) {
-    Vec3 away = Flat(self.position + step + push - other->position);
+    Vec3 away = WithoutHeight(self.position + step + push - other->position);
     float depth = self.radius + other->radius - away.Length();
     if (depth <= 0) continue;
     if (other->priority == self.priority) depth /= 2;  // the other one moves by the other half

@@ -22,7 +22,7 @@ static dtQueryFilter FilterFor(std::uint32_t areaMask) {
 static std::uint32_t CheapestAreas(const NavFilter& filter) {
   float least = INFINITY;
   std::uint32_t areas = 0;
-  for (int area = 0; area < kNavAreas; ++area) {
+  for (int area = 0; area < kNavAreaCount; ++area) {
     if (!(filter.areaMask >> area & 1) || filter.costs[area] > least) continue;
     if (filter.costs[area] < least) areas = 0;
     least = filter.costs[area];
@@ -90,7 +90,7 @@ class NavGround::Search : public dtPolyQuery {
   }
 };
 
-NavSpot NavGround::Nearest(Search search, float radius, std::uint32_t areaMask) const {
+NavSpot NavGround::FindNearest(Search search, float radius, std::uint32_t areaMask) const {
   Vec3 point = search.point, low = m_bounds.min(), high = m_bounds.max();
   if (!std::isfinite(point.LengthSquared()) || !(radius >= 0)) return {};
   dtQueryFilter filter = FilterFor(areaMask);
@@ -105,14 +105,14 @@ NavSpot NavGround::Nearest(Search search, float radius, std::uint32_t areaMask) 
   }
 }
 
-NavSpot NavGround::Nearest(Vec3 point, float radius, std::uint32_t areaMask) const {
-  return Nearest(Search(*this, point), radius, areaMask);
+NavSpot NavGround::FindNearest(Vec3 point, float radius, std::uint32_t areaMask) const {
+  return FindNearest(Search(*this, point), radius, areaMask);
 }
 
-NavSpot NavGround::GroundBelow(Vec3 point, std::uint32_t areaMask) const {
+NavSpot NavGround::FindGroundBelow(Vec3 point, std::uint32_t areaMask) const {
   float aside = std::max(m_settings.radius * 2, 1.0f);
-  NavSpot spot = Nearest(point, std::max(m_settings.height, aside), areaMask);
-  return Flat(spot.position - point).Length() <= aside ? spot : NavSpot();
+  NavSpot spot = FindNearest(point, std::max(m_settings.height, aside), areaMask);
+  return WithoutHeight(spot.position - point).Length() <= aside ? spot : NavSpot();
 }
 
 std::uint32_t NavGround::AreaMask(NavSpot spot) const {
@@ -125,8 +125,8 @@ NavSpot NavGround::Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) cons
   constexpr float kMaxStep = 0.5f;  // in a longer one the library would find its way round a thin wall
   if (!std::isfinite(offset.LengthSquared())) return from;
   dtQueryFilter filter = FilterFor(areaMask);
-  Vec3 direction = Flat(offset).Normalized();
-  for (float left = Flat(offset).Length(); left > 0; left -= kMaxStep) {
+  Vec3 direction = WithoutHeight(offset).Normalized();
+  for (float left = WithoutHeight(offset).Length(); left > 0; left -= kMaxStep) {
     Vec3 before = from.position;
     from = StepTowards(from, before + direction * std::min(left, kMaxStep), filter);
     if (Dot(from.position - before, direction) < 0.001f) break;
@@ -138,7 +138,7 @@ NavSpot NavGround::Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) cons
 // at any wall, however far: so points a little to either side are tried, too, and the best end counts.
 NavSpot NavGround::StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const {
   constexpr Vec3 kAimShift{0.0003f, 0, 0.0002f};
-  auto miss = [&](Vec3 point) { return Flat(goal - point).Length(); };
+  auto miss = [&](Vec3 point) { return WithoutHeight(goal - point).Length(); };
   NavSpot end = from;
   m_query->closestPointOnPolyBoundary(from.polygon, &goal.x, &end.position.x);
   for (Vec3 aim : {goal, goal + kAimShift, goal - kAimShift}) {
@@ -198,7 +198,7 @@ const NavGround::Islands& NavGround::IslandsOf(std::uint32_t areaMask) {
   return islands;
 }
 
-bool NavGround::Connected(NavSpot a, NavSpot b, std::uint32_t areaMask) {
+bool NavGround::AreConnected(NavSpot a, NavSpot b, std::uint32_t areaMask) {
   if (!a || !b) return false;
   const Islands& islands = IslandsOf(areaMask);
   if (AreaMask(a) & areaMask) return islands[PolygonIndex(a.polygon)] == islands[PolygonIndex(b.polygon)];
@@ -212,17 +212,17 @@ bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavP
 // A goal off the mesh, such as the middle of a crate, can have ground on all sides. If the nearest ground can't be
 // reached, the path leads to ground that can.
 bool NavGround::FindPath(NavSpot from, Vec3 goal, const NavFilter& filter, NavPath& path) {
-  return FindPath(from, GroundBelow(goal, filter.areaMask), goal, filter, path);
+  return FindPath(from, FindGroundBelow(goal, filter.areaMask), goal, filter, path);
 }
 
 bool NavGround::FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& filter, NavPath& path) {
   path.Clear();
   if (!from || !to) return false;
-  bool complete = Connected(from, to, filter.areaMask);
+  bool complete = AreConnected(from, to, filter.areaMask);
   if (!complete) {
     const Islands& islands = IslandsOf(filter.areaMask);
     NavSpot nearest =
-        Nearest(Search(*this, goal, &islands, islands[PolygonIndex(from.polygon)]), INFINITY, filter.areaMask);
+        FindNearest(Search(*this, goal, &islands, islands[PolygonIndex(from.polygon)]), INFINITY, filter.areaMask);
     to = nearest ? nearest : from;
   }
   if (!FindCorridor(from, to, filter)) complete = false;
@@ -268,7 +268,7 @@ bool NavGround::FindCorridor(NavSpot from, NavSpot to, const NavFilter& filter) 
     return true;
   }
   dtQueryFilter costs = FilterFor(filter.areaMask);
-  for (int area = 0; area < kNavAreas; ++area) costs.setAreaCost(area, std::max(1.0f, filter.costs[area]));
+  for (int area = 0; area < kNavAreaCount; ++area) costs.setAreaCost(area, std::max(1.0f, filter.costs[area]));
   int count = 0;
   m_query->findPath(from.polygon, to.polygon, &from.position.x, &to.position.x, &costs, m_found.data(), &count,
                     kMaxPolygons);
@@ -342,7 +342,7 @@ std::span<const Vec3> NavGround::FindCorners(Vec3 from, Vec3 to, std::span<const
   for (; polygons.size() > 1; polygons = polygons.subspan(1)) {
     NavSpot next{polygons[1]};
     m_query->closestPointOnPolyBoundary(next.polygon, &start.x, &next.position.x);
-    if (Flat(next.position - start).Length() > kEdgeMargin * 0.6f) break;
+    if (WithoutHeight(next.position - start).Length() > kEdgeMargin * 0.6f) break;
     start = MoveInward(next).position;
   }
   int count = 0;

@@ -11,7 +11,7 @@ class dtQueryFilter;
 
 namespace rt {
 
-constexpr Vec3 Flat(Vec3 v) {
+constexpr Vec3 WithoutHeight(Vec3 v) {
   return {v.x, 0, v.z};
 }
 
@@ -36,11 +36,11 @@ class NavGround : public Object {
   const NavSettings& settings() const { return m_settings; }
   bool Has(const NavHole& hole) const;
 
-  NavSpot Nearest(Vec3 point, float radius, std::uint32_t areaMask) const;
-  NavSpot GroundBelow(Vec3 point, std::uint32_t areaMask) const;  // the ground on which somebody at this point stands
+  NavSpot FindNearest(Vec3 point, float radius, std::uint32_t areaMask) const;
+  NavSpot FindGroundBelow(Vec3 point, std::uint32_t areaMask) const;  // on which somebody at this point stands
   std::uint32_t AreaMask(NavSpot spot) const;
   NavSpot MoveInward(NavSpot spot, float distance = kEdgeMargin) const;  // towards the middle of its polygon
-  bool Connected(NavSpot a, NavSpot b, std::uint32_t areaMask);
+  bool AreConnected(NavSpot a, NavSpot b, std::uint32_t areaMask);
   // Where a move ends that slides along the edges of the mesh.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
   void FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const;
@@ -59,7 +59,7 @@ class NavGround : public Object {
   static constexpr float kEdgeMargin = 0.002f;
   class Search;
   using Islands = std::vector<int>;  // the island of each polygon, by its number: connected polygons have the same
-  NavSpot Nearest(Search search, float radius, std::uint32_t areaMask) const;
+  NavSpot FindNearest(Search search, float radius, std::uint32_t areaMask) const;
   NavSpot StepTowards(NavSpot from, Vec3 goal, const dtQueryFilter& filter) const;
   const Islands& IslandsOf(std::uint32_t areaMask);
   int PolygonIndex(std::uint32_t polygon) const;

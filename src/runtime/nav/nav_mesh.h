@@ -10,7 +10,7 @@ class Mesh;
 class NavGround;
 struct NavLevel;
 
-constexpr int kNavAreas = 16;     // areas are numbered 0 to 15
+constexpr int kNavAreaCount = 16;   // areas are numbered 0 to 15
 constexpr int kNavNotWalkable = 1;  // the area where nobody can walk
 
 // The kind of walker that a mesh is for, and the resolution of its bake.
@@ -62,7 +62,7 @@ class NavMesh : public Object {
   // at the start of a later frame; when a bake fails, that is logged and the old ground stays. While a bake is running,
   // returns false and doesn't start another.
   bool Bake(const std::vector<NavSource>& sources, const NavSettings& settings, const Bounds& bounds);
-  bool baking() const { return m_baking; }
+  bool isBaking() const { return m_baking; }
   void Cancel();
 
   NavGround* ground() const { return m_ground.get(); }  // null until the first bake is done

@@ -73,27 +73,27 @@ NavGround* Navigation::ground(int agentType) {
   return found != s_meshes->end() && found->second ? found->second->ground() : nullptr;
 }
 
-bool Navigation::Sample(Vec3 point, float radius, const NavFilter& filter, NavHit& hit) {
+bool Navigation::FindGround(Vec3 point, float radius, const NavFilter& filter, NavHit& hit) {
   hit = {};
   NavGround* live = ground(filter.agentType);
-  NavSpot spot = live ? live->Nearest(point, radius, filter.areaMask) : NavSpot();
+  NavSpot spot = live ? live->FindNearest(point, radius, filter.areaMask) : NavSpot();
   if (!spot) return false;
   constexpr float kInwardShift = 0.015f;  // metres
-  if (bool onBorder = Flat(spot.position - point).Length() > 1e-4f; onBorder)
+  if (bool onBorder = WithoutHeight(spot.position - point).Length() > 1e-4f; onBorder)
     spot = live->MoveInward(spot, kInwardShift);
   hit = {spot.position, live->AreaMask(spot), Distance(point, spot.position)};
   return true;
 }
 
-bool Navigation::Sample(Vec3 point, float radius, std::uint32_t areaMask, NavHit& hit) {
-  return Sample(point, radius, NavFilter{.areaMask = areaMask}, hit);
+bool Navigation::FindGround(Vec3 point, float radius, std::uint32_t areaMask, NavHit& hit) {
+  return FindGround(point, radius, NavFilter{.areaMask = areaMask}, hit);
 }
 
 bool Navigation::FindPath(Vec3 from, Vec3 to, const NavFilter& filter, NavPath& path) {
   path.Clear();
   NavGround* live = ground(filter.agentType);
-  return live &&
-         live->FindPath(live->GroundBelow(from, filter.areaMask), live->GroundBelow(to, filter.areaMask), filter, path);
+  return live && live->FindPath(live->FindGroundBelow(from, filter.areaMask),
+                                live->FindGroundBelow(to, filter.areaMask), filter, path);
 }
 
 bool Navigation::FindPath(Vec3 from, Vec3 to, std::uint32_t areaMask, NavPath& path) {
@@ -105,8 +105,8 @@ bool FindRecentPath(Vec3 from, Vec3 to, float radius, std::uint32_t areaMask, Na
   const Ref<NavMesh> mesh = (*s_meshes)[0];
   if (!mesh) return false;
   for (NavGround* ground : mesh->RecentGrounds()) {
-    const NavSpot start = ground->Nearest(from, radius, areaMask), end = ground->Nearest(to, radius, areaMask);
-    if (ground->Connected(start, end, areaMask) && ground->FindPath(start, end, {.areaMask = areaMask}, path) &&
+    const NavSpot start = ground->FindNearest(from, radius, areaMask), end = ground->FindNearest(to, radius, areaMask);
+    if (ground->AreConnected(start, end, areaMask) && ground->FindPath(start, end, {.areaMask = areaMask}, path) &&
         path.status() == NavPath::Status::Complete)
       return true;
   }

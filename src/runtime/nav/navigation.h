@@ -14,7 +14,7 @@ struct NavFilter {
   int agentType = 0;
   std::uint32_t areaMask = kAllNavAreas;  // bit n: area n
   // By area: the factor on the distance walked there, 1 or more.
-  std::array<float, kNavAreas> costs = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+  std::array<float, kNavAreaCount> costs = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
 };
 
 struct NavHit {
@@ -76,8 +76,8 @@ class Navigation {
 
   // Finds the nearest ground within a distance: a point inside its area, never on the border. With only a mask it uses
   // agent type 0.
-  static bool Sample(Vec3 point, float radius, const NavFilter& filter, NavHit& hit);
-  static bool Sample(Vec3 point, float radius, std::uint32_t areaMask, NavHit& hit);
+  static bool FindGround(Vec3 point, float radius, const NavFilter& filter, NavHit& hit);
+  static bool FindGround(Vec3 point, float radius, std::uint32_t areaMask, NavHit& hit);
   // True when there is a path, complete or partial; false when either end isn't near ground of the mask. Near means
   // within the walker's height, and at most its width, or 1 unit if that is more, to the side.
   static bool FindPath(Vec3 from, Vec3 to, const NavFilter& filter, NavPath& path);

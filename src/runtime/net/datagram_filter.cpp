@@ -18,7 +18,7 @@ constexpr std::size_t kNumberDatagramSize = 10, kMaxHeaderSize = 8;
 constexpr double kNumberInterval = 0.5, kMaxSilence = 3;
 
 // How many entries of its lists ENet may pass in each search, and beyond that in all searches of 100 ms together.
-constexpr int kShortSearch = 200, kSearchBudget = 100'000;
+constexpr int kFreeStepsPerSearch = 200, kSearchBudget = 100'000;
 
 static enet_uint32 Read32(const std::uint8_t* bytes) {
   enet_uint32 number;
@@ -126,7 +126,7 @@ bool DatagramFilter::IsWithinLimits(const ENetProtocol& command, const ENetPeer&
   switch (kind) {
     case ENET_PROTOCOL_COMMAND_SEND_RELIABLE: return IsCheapToInsert(command.header.reliableSequenceNumber, channel);
     case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
-      return enet_list_size(&channel.incomingUnreliableCommands) < kShortSearch;
+      return enet_list_size(&channel.incomingUnreliableCommands) < kFreeStepsPerSearch;
     case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT: {
       // ENet allocates a table for all fragments that a packet claims to have, 128 KB for a datagram of 30 bytes. No
       // sender makes fragments as small as these.
@@ -147,14 +147,14 @@ bool DatagramFilter::IsWithinLimits(const ENetProtocol& command, const ENetPeer&
 bool DatagramFilter::IsCheapToInsert(enet_uint16 number, const ENetChannel& channel) {
   // After 65,535, the numbers start again from 0.
   auto distanceAhead = [&](enet_uint16 other) { return enet_uint16(other - channel.incomingReliableSequenceNumber); };
-  const int most = kShortSearch + m_searchBudget;
+  const int most = kFreeStepsPerSearch + m_searchBudget;
   int steps = 0;
   const ENetListNode& end = channel.incomingReliableCommands.sentinel;
   for (const ENetListNode* node = end.previous; node != &end && steps < most; node = node->previous, ++steps)
     if (distanceAhead(reinterpret_cast<const ENetIncomingCommand*>(node)->reliableSequenceNumber) <=
         distanceAhead(ENET_NET_TO_HOST_16(number)))
       break;
-  if (steps > kShortSearch) m_searchBudget -= steps - kShortSearch;
+  if (steps > kFreeStepsPerSearch) m_searchBudget -= steps - kFreeStepsPerSearch;
   return steps < most;
 }
 

@@ -13,7 +13,7 @@ struct MemoryNetwork::Medium {
   std::map<std::uint16_t, End*> listeners;
   std::vector<Relay*> relays;
 
-  double Draw() { return double(random()) / 0x1p32; }
+  double RandomFraction() { return double(random()) / 0x1p32; }
   void ServeRelays() {
     for (Relay* relay : relays) relay->Serve();
   }
@@ -95,7 +95,7 @@ class MemoryNetwork::End final : public Transport {
     auto remote = m_links.find(link);
     return remote == m_links.end() ? 0 : int(std::lround(RoundTrip(remote->second) * 1000));
   }
-  int resent() const override { return m_resentPackets; }
+  int resentPacketCount() const override { return m_resentPackets; }
   double now() const override { return m_medium->now; }
   std::uint16_t port() const override { return m_port; }
 
@@ -124,8 +124,9 @@ class MemoryNetwork::End final : public Transport {
 
   void Post(RemoteEnd& remote, QueuedMessage message) {
     if (!remote.end) return;
-    auto isLost = [&] { return m_medium->Draw() >= (1 - m_line->loss) * (1 - remote.line->loss); };
-    double due = now() + m_line->delay + remote.line->delay + m_medium->Draw() * (m_line->jitter + remote.line->jitter);
+    auto isLost = [&] { return m_medium->RandomFraction() >= (1 - m_line->loss) * (1 - remote.line->loss); };
+    double due = now() + m_line->delay + remote.line->delay +
+                 m_medium->RandomFraction() * (m_line->jitter + remote.line->jitter);
     double& lastDue = remote.lastDue[int(message.delivery)];
     if (message.delivery == Delivery::Unreliable && (IsCut(remote) || isLost() || due < lastDue)) return;
     for (; message.delivery == Delivery::Reliable && isLost(); ++m_resentPackets) due += RoundTrip(remote) + 0.02;

@@ -21,14 +21,14 @@ auto Members(CreateRoom& m)       { return std::tie(m.name, m.options); }
 auto Members(JoinRoom& m)         { return std::tie(m.name, m.password); }
 auto Members(ClosePlayer& m)      { return std::tie(m.actorID); }
 auto Members(RoomChanges& m)      { return std::tie(m.properties); }
-auto Members(Raise& m)            { return std::tie(m.code, m.group, m.targetActors, m.content); }
+auto Members(EventRequest& m)     { return std::tie(m.code, m.group, m.targetActors, m.content); }
 auto Members(LobbyStatistics& m)  { return std::tie(m.lobbies); }
 auto Members(RoomList& m)         { return std::tie(m.last, m.rooms); }
 auto Members(RoomEntered& m)          { return std::tie(m.room); }
 auto Members(RoomRefused& m)          { return std::tie(m.failure.code, m.failure.message); }
 auto Members(PlayerState& m)      { return std::tie(m.player); }
 auto Members(PlayerLeft& m)       { return std::tie(m.actorID); }
-auto Members(Raised& m)           { return std::tie(m.code, m.senderID, m.content); }
+auto Members(EventNotice& m)      { return std::tie(m.code, m.senderID, m.content); }
 // clang-format on
 template <class Empty>
 requires std::is_empty_v<Empty>
@@ -143,13 +143,13 @@ std::optional<Message> ReadWhole(ByteView bytes) {
 
 // An event must be a little shorter: the relay adds the sender's id to it.
 std::size_t MaxMessageSize(bool isEvent) {
-  return isEvent ? Transport::kMaxMessageSize - sizeof(Raised::senderID) : kMaxRequestSize;
+  return isEvent ? Transport::kMaxMessageSize - sizeof(EventNotice::senderID) : kMaxRequestSize;
 }
 
 }  // namespace
 
 bool Encode(const Request& request, std::vector<std::uint8_t>& bytes) {
-  return Write(request, bytes, MaxMessageSize(std::holds_alternative<Raise>(request)));
+  return Write(request, bytes, MaxMessageSize(std::holds_alternative<EventRequest>(request)));
 }
 
 bool Encode(const Notice& notice, std::vector<std::uint8_t>& bytes) {
@@ -157,7 +157,7 @@ bool Encode(const Notice& notice, std::vector<std::uint8_t>& bytes) {
 }
 
 std::optional<Request> DecodeRequest(ByteView bytes) {
-  if (bytes.empty() || bytes.size() > MaxMessageSize(bytes[0] == Request(Raise()).index())) return {};
+  if (bytes.empty() || bytes.size() > MaxMessageSize(bytes[0] == Request(EventRequest()).index())) return {};
   return ReadWhole<Request>(bytes);
 }
 
@@ -165,7 +165,7 @@ std::optional<Notice> DecodeNotice(ByteView bytes) {
   return ReadWhole<Notice>(bytes);
 }
 
-bool Merge(Properties& properties, const Properties& changes) {
+bool MergeProperties(Properties& properties, const Properties& changes) {
   Properties merged = properties;
   for (const auto& [key, value] : changes) merged[key] = value;
   merged.EraseIf([](const auto& property) { return property.second.index() == 0; });

@@ -45,14 +45,14 @@ struct ClosePlayer {  // from the master only: kicks a player
 struct RoomChanges {  // from the master only; the relay forwards it to the others
   Properties properties;
 };
-struct Raise {
+struct EventRequest {
   std::uint8_t code = 0;
   Group group = Group::Others;
   std::vector<std::int32_t> targetActors;  // if there are any, they replace the group
   ByteView content;
 };
 using Request = std::variant<Hello, SetPlayer, JoinLobby, CreateRoom, JoinRoom, LeaveRoom, CloseRoom, ClosePlayer,
-                             RoomChanges, Raise>;
+                             RoomChanges, EventRequest>;
 
 // --- From a relay
 
@@ -76,13 +76,13 @@ struct PlayerState {  // sent when a player has joined, or has changed its name 
 struct PlayerLeft {
   std::int32_t actorID = 0;
 };
-struct Raised {
+struct EventNotice {
   std::uint8_t code = 0;
   std::int32_t senderID = 0;
   ByteView content;
 };
 using Notice = std::variant<Welcome, LobbyStatistics, RoomList, RoomEntered, RoomRefused, PlayerState, PlayerLeft,
-                            RoomChanges, Raised>;
+                            RoomChanges, EventNotice>;
 
 // Replace the content of `bytes` with the encoded message. False if it exceeds a limit: the other end would reject it.
 bool Encode(const Request& request, std::vector<std::uint8_t>& bytes);
@@ -94,6 +94,6 @@ std::optional<Notice> DecodeNotice(ByteView bytes);
 
 // Applies the changes; std::monostate removes a property. If the result would be too long, returns false and changes
 // nothing.
-bool Merge(Properties& properties, const Properties& changes);
+bool MergeProperties(Properties& properties, const Properties& changes);
 
 }  // namespace rt::net

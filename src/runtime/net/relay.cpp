@@ -6,14 +6,14 @@ namespace rt::net {
 
 constexpr double kHelloTimeout = 30;     // seconds
 constexpr std::size_t kMaxLobbies = 16;  // in LobbyStatistics
-constexpr double kRoomListCost = 20;     // JoinLobby counts as so many requests: the answer lists all rooms
+constexpr double kRequestsPerRoomList = 20;  // JoinLobby counts as so many requests: the answer lists all rooms
 // Costs in bytes, for Address::sentBytes. A request costs as much as the longest reply. An event costs its size and
-// kDeliveryBytes for each receiver, since short events take time, too. Joining a room costs much, because its master
-// is told of it: strangers who join and leave all the time would flood him.
-constexpr double kRequestBytes = 64 << 10, kDeliveryBytes = 256, kJoinBytes = 3 << 20;
+// kDeliveryCostBytes for each receiver, since short events take time, too. Joining a room costs much, because its
+// master is told of it: strangers who join and leave all the time would flood him.
+constexpr double kRequestCostBytes = 64 << 10, kDeliveryCostBytes = 256, kJoinCostBytes = 3 << 20;
 constexpr double kMaxNewcomerBytes = 12 << 10;  // several times what a hero with full bags takes
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
-constexpr double kAcceptedAfter = 12;
+constexpr double kAcceptedAfterSeconds = 12;
 constexpr double kBanDuration = 60;      // seconds
 constexpr std::size_t kMaxBans = 1000;   // limit for one room
 
@@ -99,13 +99,13 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
   if (!request || client.hello.has_value() == std::holds_alternative<Hello>(*request) ||
       !bytes.Take(m_transport->now(), double(message.size())))
     return Drop(client, Cause::BrokenRule);
-  if (auto* event = std::get_if<Raise>(&*request)) return Forward(client, *event, delivery);
+  if (auto* event = std::get_if<EventRequest>(&*request)) return Forward(client, *event, delivery);
   const double cost = CostOf(*request, client);
-  if (!client.requests.Take(m_transport->now(), cost) || !TakeSentBytes(client, cost * kRequestBytes))
+  if (!client.requests.Take(m_transport->now(), cost) || !TakeSentBytes(client, cost * kRequestCostBytes))
     return Drop(client, Cause::BrokenRule);
   std::visit(
       [&]<class Kind>(Kind& wish) {
-        if constexpr (!std::is_same_v<Kind, Raise>) Handle(client, wish);
+        if constexpr (!std::is_same_v<Kind, EventRequest>) Handle(client, wish);
       },
       *request);
 }
@@ -113,7 +113,7 @@ void Relay::OnMessage(Link link, ByteView message, Delivery delivery) {
 // How much a request counts against its sender's rate limit. The master's kicks are free, one for each player who has
 // joined: otherwise strangers who keep coming would use up the limit.
 double Relay::CostOf(const Request& request, const Client& sender) {
-  if (std::holds_alternative<JoinLobby>(request)) return kRoomListCost;
+  if (std::holds_alternative<JoinLobby>(request)) return kRequestsPerRoomList;
   return std::holds_alternative<ClosePlayer>(request) && IsMaster(sender) && sender.room->freeKicks > 0 ? 0 : 1;
 }
 
@@ -244,7 +244,7 @@ void Relay::Handle(Client& client, CreateRoom& request) {
 void Relay::Handle(Client& client, JoinRoom& request) {
   if (client.room) return Drop(client, Cause::BrokenRule);
   const std::string& version = client.hello->clientVersion;
-  if (!TakeSentBytes(client, kJoinBytes)) return Refuse(client, Cause::GameClosed, "Too many attempts");
+  if (!TakeSentBytes(client, kJoinCostBytes)) return Refuse(client, Cause::GameClosed, "Too many attempts");
   if (request.name.empty()) {
     for (auto& [key, room] : m_rooms)
       if (room.clientVersion == version && room.options.lobby == client.lobby && room.listed() && !room.full() &&
@@ -318,7 +318,7 @@ void Relay::Handle(Client& client, ClosePlayer& request) {
 // user id is banned, else the whole address.
 void Relay::AddBan(const Client& client) {
   double now = m_transport->now();
-  auto hasSettled = [&](const Client& member) { return now - member.joinedRoomAt > kAcceptedAfter; };
+  auto hasSettled = [&](const Client& member) { return now - member.joinedRoomAt > kAcceptedAfterSeconds; };
   if (hasSettled(client)) return;
   OpenRoom& room = *client.room;
   bool hasNeighbours = std::ranges::any_of(
@@ -338,12 +338,12 @@ bool Relay::IsBanned(const Client& client, const OpenRoom& room) const {
 
 void Relay::Handle(Client& client, RoomChanges& request) {
   if (!IsMaster(client)) return;
-  if (!Merge(client.room->options.properties, request.properties)) return Drop(client, Cause::BrokenRule);
+  if (!MergeProperties(client.room->options.properties, request.properties)) return Drop(client, Cause::BrokenRule);
   SendToOthers(client, request);
   QueueRoomUpdate(*client.room);
 }
 
-void Relay::Forward(Client& sender, const Raise& event, Delivery delivery) {
+void Relay::Forward(Client& sender, const EventRequest& event, Delivery delivery) {
   auto isMeant = [&](const Client& member) {
     if (!event.targetActors.empty()) return std::ranges::count(event.targetActors, member.player.actorID) > 0;
     if (event.group == Group::MasterClient) return IsMaster(member);
@@ -355,9 +355,9 @@ void Relay::Forward(Client& sender, const Raise& event, Delivery delivery) {
       if (isMeant(*member)) receivers.push_back(member->link);
   const double count = std::max(1.0, double(receivers.size()));
   const double size = double(event.content.size());
-  if (!sender.deliveries.Take(m_transport->now(), count) || !TakeSentBytes(sender, count * (size + kDeliveryBytes)))
+  if (!sender.deliveries.Take(m_transport->now(), count) || !TakeSentBytes(sender, count * (size + kDeliveryCostBytes)))
     return Drop(sender, Cause::BrokenRule);
-  Encode(Notice(Raised{event.code, sender.player.actorID, event.content}), m_bytes);
+  Encode(Notice(EventNotice{event.code, sender.player.actorID, event.content}), m_bytes);
   for (Link link : receivers) m_transport->Send(link, m_bytes, delivery);
 }
 

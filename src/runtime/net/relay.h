@@ -92,7 +92,7 @@ class Relay final : private Transport::Handler {
   void Handle(Client& client, CloseRoom&);
   void Handle(Client& client, ClosePlayer& request);
   void Handle(Client& client, RoomChanges& request);
-  void Forward(Client& sender, const Raise& event, Delivery delivery);
+  void Forward(Client& sender, const EventRequest& event, Delivery delivery);
 
   static bool IsMaster(const Client& client) { return client.room && client.room->members.front() == &client; }
   static double CostOf(const Request& request, const Client& sender);

@@ -160,7 +160,7 @@ bool RelayClient::SetPlayerName(std::string name) {
 
 bool RelayClient::SetPlayerProperties(const Properties& changes) {
   Properties properties = m_player.properties;
-  return Merge(properties, changes) && SetPlayer({m_player.name, std::move(properties)});
+  return MergeProperties(properties, changes) && SetPlayer({m_player.name, std::move(properties)});
 }
 
 bool RelayClient::SetPlayer(net::SetPlayer player) {
@@ -298,14 +298,14 @@ void RelayClient::LeaveRoom() {
 bool RelayClient::SetRoomProperties(const Properties& changes) {
   if (!isMaster()) return false;
   Properties properties = m_room->properties;
-  if (!Merge(properties, changes) || !Send(RoomChanges{changes})) return false;
+  if (!MergeProperties(properties, changes) || !Send(RoomChanges{changes})) return false;
   m_room->properties = std::move(properties);
   return true;
 }
 
 bool RelayClient::Handle(RoomChanges& notice) {
   if (!m_room) return true;
-  if (!Merge(m_room->properties, notice.properties)) return false;
+  if (!MergeProperties(m_room->properties, notice.properties)) return false;
   m_listener.OnRoomPropertiesChanged(notice.properties);
   return true;
 }
@@ -318,10 +318,10 @@ bool RelayClient::CloseRoom() {
 
 bool RelayClient::RaiseEvent(std::uint8_t code, ByteView content, Group group, std::span<const int> targetActors,
                              Delivery delivery) {
-  return m_room && Send(Raise{code, group, {targetActors.begin(), targetActors.end()}, content}, delivery);
+  return m_room && Send(EventRequest{code, group, {targetActors.begin(), targetActors.end()}, content}, delivery);
 }
 
-bool RelayClient::Handle(Raised& notice) {
+bool RelayClient::Handle(EventNotice& notice) {
   // An unreliable event may arrive before its sender is known here, or after it has left.
   if (FindPlayer(notice.senderID)) m_listener.OnEvent(notice.code, notice.content, notice.senderID);
   return true;

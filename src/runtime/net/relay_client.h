@@ -76,7 +76,7 @@ class RelayClient final : private Transport::Handler {
   bool offlineMode() const { return m_state == State::Connected && m_settings.mode == Mode::Offline; }
   const Settings& settings() const { return m_settings; }  // including the regions' pings, and the region in use
   int ping() const { return m_link ? m_transport->ping(m_link) : 0; }
-  int resent() const { return m_transport ? m_transport->resent() : 0; }
+  int resentPacketCount() const { return m_transport ? m_transport->resentPacketCount() : 0; }
 
   // --- This peer's player; it keeps name and properties from one connection to the next
 
@@ -137,7 +137,7 @@ class RelayClient final : private Transport::Handler {
   bool Handle(PlayerState& notice);
   bool Handle(PlayerLeft& notice);
   bool Handle(RoomChanges& notice);
-  bool Handle(Raised& notice);
+  bool Handle(EventNotice& notice);
 
   Listener& m_listener;
   std::shared_ptr<Network> m_network;

@@ -13,7 +13,7 @@ namespace rt::net {
 
 namespace {
 
-constexpr std::size_t kChannels = 2;         // one for each Delivery
+constexpr std::size_t kChannelCount = 2;     // one for each Delivery
 constexpr std::size_t kMaxClientLinks = 20;  // it may ping so many regions at once
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
 constexpr std::size_t kMaxUnreliableSize = 1300;  // bytes that fit into one datagram
@@ -22,7 +22,7 @@ constexpr enet_uint32 kNever = UINT32_MAX;        // milliseconds
 
 // ENet goes through all fragments that it has yet to send, or that aren't acknowledged, again and again. While it has
 // so many fragments of a link, further packets wait in Slot::queue. A short packet counts as one fragment.
-constexpr std::size_t kMaxQueuedInENet = 400;
+constexpr std::size_t kMaxFragmentsInENet = 400;
 
 // How much memory a message takes while it waits, with ENet's records about its fragments.
 constexpr std::size_t CostOf(std::size_t size) {
@@ -42,7 +42,7 @@ class SocketTransport final : public Transport {
                                                const RelaySettings& settings) {
     static const bool ready = enet_initialize() == 0;
     links = std::min<std::size_t>(links, ENET_PROTOCOL_MAXIMUM_PEER_ID);
-    ENetHost* host = ready ? enet_host_create(address, links, kChannels, 0, 0) : nullptr;
+    ENetHost* host = ready ? enet_host_create(address, links, kChannelCount, 0, 0) : nullptr;
     if (!host) return {};
     host->maximumPacketSize = settings.maxMessageSize;
     return std::make_unique<SocketTransport>(host, address != nullptr, settings.memory);
@@ -64,7 +64,7 @@ class SocketTransport final : public Transport {
 
   Link Connect(const Address& address) override {
     std::optional<ENetAddress> resolved = Resolve(address);
-    ENetPeer* peer = resolved ? enet_host_connect(m_host, &*resolved, kChannels, 0) : nullptr;
+    ENetPeer* peer = resolved ? enet_host_connect(m_host, &*resolved, kChannelCount, 0) : nullptr;
     return peer ? Adopt(*peer).link : 0;
   }
 
@@ -94,7 +94,7 @@ class SocketTransport final : public Transport {
     if (!slot) return;
     slot->closing = true;
     slot->silence = 0;
-    GiveQueueToENet(*slot, 10 * kMaxQueuedInENet);
+    GiveQueueToENet(*slot, 10 * kMaxFragmentsInENet);
     slot->queue.clear();  // more would keep a relay busy until the other end has acknowledged them
     enet_peer_disconnect_later(&PeerOf(*slot), enet_uint32(cause));
   }
@@ -124,7 +124,7 @@ class SocketTransport final : public Transport {
   int ping(Link link) const override {
     return m_slots[SlotIndex(link)].link == link ? int(m_host->peers[SlotIndex(link)].roundTripTime) : 0;
   }
-  int resent() const override { return m_resentPackets; }
+  int resentPacketCount() const override { return m_resentPackets; }
   double now() const override {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
   }
@@ -170,7 +170,7 @@ class SocketTransport final : public Transport {
     if (enet_peer_send(&PeerOf(slot), enet_uint8(delivery), packet.get()) == 0) packet.release();
   }
   // Gives ENet packets of the queue, until it has as many fragments as it may have.
-  void GiveQueueToENet(Slot& slot, std::size_t most = kMaxQueuedInENet) {
+  void GiveQueueToENet(Slot& slot, std::size_t most = kMaxFragmentsInENet) {
     if (slot.queue.empty()) return;
     ENetPeer& peer = PeerOf(slot);
     std::size_t inENet = enet_list_size(&peer.outgoingCommands) + enet_list_size(&peer.sentReliableCommands);

@@ -26,7 +26,7 @@ bool TransformSync::held() const {
 
 Pose TransformSync::pose() const {
   Pose pose{transform().localPosition(), transform().localRotation(), held()};
-  if (auto* body = withBody ? Get<RigidBody>() : nullptr) {
+  if (auto* body = syncsRigidBody ? Get<RigidBody>() : nullptr) {
     pose.velocity = body->velocity();
     pose.angularVelocity = body->angularVelocity();
   }
@@ -40,7 +40,7 @@ void TransformSync::Receive(const Pose& pose, float secondsSinceLast) {
   m_speed = std::max(movedDistance, Distance(here, pose.position) / 2) / secondsSinceLast;
   m_goal = pose;
 
-  if (auto* body = withBody ? Get<RigidBody>() : nullptr; body && !body->kinematic()) {
+  if (auto* body = syncsRigidBody ? Get<RigidBody>() : nullptr; body && !body->kinematic()) {
     body->SetVelocity(pose.velocity);
     body->SetAngularVelocity(pose.angularVelocity);
   }

@@ -9,7 +9,7 @@ struct Pose {
   Vec3 position;  // like the rotation, relative to the parent
   Quat rotation;
   bool held = false;  // whether the parent or one of its ancestors has a View, as when a hero carries the object
-  Vec3 velocity, angularVelocity;  // zero unless TransformSync::withBody is set
+  Vec3 velocity, angularVelocity;  // zero unless TransformSync::syncsRigidBody is set
 };
 
 // Goes beside a View. While another peer owns the object, interpolates it towards the last pose received.
@@ -23,7 +23,7 @@ class TransformSync : public Component {
   Interpolation interpolation = Interpolation::Lerp;
   float lerpSpeed = 1;
   float turnSpeed = 1800;  // degrees per second
-  bool withBody = false;   // also replicates the velocities of its RigidBody
+  bool syncsRigidBody = false;  // also replicates the velocities of its RigidBody
   // Added to the local position before each interpolation step: this frame's share of a knockback that is shown at
   // once.
   Vec3 localShift;

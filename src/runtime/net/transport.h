@@ -52,7 +52,7 @@ class Transport {
 
   virtual std::string host(Link link) const = 0;  // the other end's address, without the port
   virtual int ping(Link link) const = 0;          // round trip in milliseconds
-  virtual int resent() const = 0;                 // number of packets resent so far
+  virtual int resentPacketCount() const = 0;      // number of packets resent so far
   virtual double now() const = 0;                 // seconds
   virtual std::uint16_t port() const = 0;
 };

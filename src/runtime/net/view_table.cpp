@@ -15,8 +15,8 @@ namespace {
 // The event codes, with the content of each. Numbers are little-endian; an id takes two bytes.
 enum Code : std::uint8_t {
   kPoses = 200,  // the sender's clock in milliseconds; then per view: id, flags, position, 16-bit rotation, velocities
-  kRequest = Views::kRequest,  // id; to the master
-  kOwner,                      // id, actor id; from the master
+  kOwnershipRequest = Views::kOwnershipRequest,  // id; to the master
+  kOwner,                                        // id, actor id; from the master
 };
 // kTilted: the rotation's x and z follow. kMoving: the velocities follow.
 enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };
@@ -92,7 +92,7 @@ bool ViewTable::connected() const {
   return relay && relay->room() && relay->player().actorID == m_ownActorID;
 }
 
-void ViewTable::Raise(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery) {
+void ViewTable::RaiseViewEvent(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery) {
   if (!connected() || m_relay()->otherPlayerCount() == 0) return;
   m_relay()->RaiseEvent(code, content, Group::Others, actors, delivery);
 }
@@ -100,7 +100,7 @@ void ViewTable::Raise(std::uint8_t code, ByteView content, std::span<const int> 
 void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {
   if (code == kPoses) return OnPoses(content, senderID);
   int viewID = Take<std::uint16_t>(content);
-  if (code == kRequest && m_ownActorID == m_master) return OnRequest(viewID, senderID);
+  if (code == kOwnershipRequest && m_ownActorID == m_master) return OnRequest(viewID, senderID);
   if (code != kOwner || senderID != m_master) throw std::runtime_error("this player may not send this view event");
   Entry& entry = m_entries[viewID];
   entry.owner = Take<std::int32_t>(content);
@@ -110,8 +110,8 @@ void ViewTable::OnEvent(std::uint8_t code, ByteView content, int senderID) {
 // --- Ids
 
 int ViewTable::Allocate() {
-  for (int tries = 0; tries < kLastID; ++tries) {
-    m_lastID = m_lastID % kLastID + 1;
+  for (int tries = 0; tries < kMaxViewID; ++tries) {
+    m_lastID = m_lastID % kMaxViewID + 1;
     if (m_entries.try_emplace(m_lastID).second) return m_lastID;
   }
   return 0;
@@ -182,7 +182,7 @@ void ViewTable::RequestOwnership(View& view) {
   m_entries[view.id()].owner = m_ownActorID;  // until the master answers otherwise
   Bytes bytes;
   Put(bytes, std::uint16_t(view.id()));
-  Raise(kRequest, bytes, {&m_master, 1}, Delivery::Reliable);
+  RaiseViewEvent(kOwnershipRequest, bytes, {&m_master, 1}, Delivery::Reliable);
 }
 
 void ViewTable::OnRequest(int viewID, int senderID) {
@@ -202,7 +202,7 @@ void ViewTable::SendOwner(int viewID, std::span<const int> actors) {
   Bytes bytes;
   Put(bytes, std::uint16_t(viewID));
   Put(bytes, std::int32_t(OwnerOf(viewID)));
-  Raise(kOwner, bytes, actors, Delivery::Reliable);
+  RaiseViewEvent(kOwner, bytes, actors, Delivery::Reliable);
 }
 
 void ViewTable::SendAll() {
@@ -218,12 +218,12 @@ void ViewTable::Update() {
   constexpr double kSendTolerance = 0.002;  // seconds of tolerance, since frame times vary
   double now = Clock::current().unscaledTime;
   if (now < m_nextSend - kSendTolerance || !connected()) return;
-  m_nextSend = std::max(m_nextSend, now - kInterval / 2) + kInterval;
+  m_nextSend = std::max(m_nextSend, now - kSendInterval / 2) + kSendInterval;
 
   Bytes packets[2];  // indexed by Delivery
   auto flush = [&](Delivery delivery) {
     Bytes& packet = packets[int(delivery)];
-    if (!packet.empty()) Raise(kPoses, packet, {}, delivery);
+    if (!packet.empty()) RaiseViewEvent(kPoses, packet, {}, delivery);
     packet.clear();
   };
   for (auto& [viewID, entry] : m_entries) {
@@ -259,14 +259,14 @@ void ViewTable::OnPoses(ByteView content, int senderID) {
     if (OwnerOf(viewID) != senderID) continue;  // the sender may have been the owner when it sent this
 
     Entry& entry = m_entries[viewID];
-    double seconds = entry.receivedFrom == senderID ? std::int32_t(time - entry.sentAt) / 1000.0 : kInterval;
+    double seconds = entry.receivedFrom == senderID ? std::int32_t(time - entry.sentAt) / 1000.0 : kSendInterval;
     if (seconds <= 0) continue;  // outdated: newer unreliable packets have overtaken a reliable one
     entry.received = pose;
     entry.receivedFrom = senderID;
     entry.sentAt = time;
     entry.applyPoseFrom = 0;
     // After a longer gap the object had been at rest, not moving slowly: assume the normal interval.
-    if (entry.view) Follow(entry, float(seconds > 3.5 * kInterval ? kInterval : seconds));
+    if (entry.view) Follow(entry, float(seconds > 3.5 * kSendInterval ? kSendInterval : seconds));
   }
 }
 

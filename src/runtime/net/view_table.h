@@ -17,8 +17,8 @@ class View;
 // loading.
 class ViewTable : public Object, public Views {
  public:
-  static constexpr int kLastID = 0xffff;
-  static constexpr double kInterval = 1 / 15.0;  // seconds between two pose updates
+  static constexpr int kMaxViewID = 0xffff;
+  static constexpr double kSendInterval = 1 / 15.0;  // seconds between two pose updates
 
   // Called on the master when a player asks for a view with Transfer::Request. Grant it with TransferOwnership. Unset:
   // granted at once.
@@ -34,7 +34,7 @@ class ViewTable : public Object, public Views {
   // Returns a new id, or 0 if all are taken. A freed id is reused as late as possible: a delayed message for the old
   // view must not reach a new one.
   int Allocate();
-  void Update();   // sends the poses, every kInterval
+  void Update();   // sends the poses, every kSendInterval
   void SendAll();  // on the master, for a late joiner: sends all owners and poses again
 
   bool connected() const;
@@ -65,7 +65,7 @@ class ViewTable : public Object, public Views {
 
   void Add(View& view);
   void ApplyLatestPose(View& view);
-  void Follow(Entry& entry, float secondsSinceLast = kInterval);
+  void Follow(Entry& entry, float secondsSinceLast = kSendInterval);
   void Pause(View& view);
   void Remove(View& view);
   void RequestOwnership(View& view);
@@ -73,7 +73,7 @@ class ViewTable : public Object, public Views {
   void OnPoses(ByteView content, int senderID);
   void OnRequest(int viewID, int senderID);
   void SendOwner(int viewID, std::span<const int> actors = {});
-  void Raise(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery);
+  void RaiseViewEvent(std::uint8_t code, ByteView content, std::span<const int> actors, Delivery delivery);
 
   std::function<RelayClient*()> m_relay;
   int m_ownActorID, m_master;  // actor ids

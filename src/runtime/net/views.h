@@ -9,7 +9,8 @@ namespace rt::net {
 class Views {
  public:
   static constexpr bool IsViewEvent(std::uint8_t code) { return code >= 200 && code < 250; }
-  static constexpr std::uint8_t kRequest = 201;  // asks for ownership: the only event that costs the master a reply
+  static constexpr std::uint8_t kOwnershipRequest =
+      201;  // asks for ownership: the only event that costs the master a reply
 
   virtual void OnEvent(std::uint8_t code, ByteView content, int senderID) = 0;
   virtual bool Has(int viewID) const = 0;

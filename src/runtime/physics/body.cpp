@@ -59,8 +59,8 @@ Body::Body(RigidBody& owner) : m_owner(owner) {
 
 Body::~Body() = default;
 
-bool Body::awake() const {
-  return dynamic() ? m_bullet->isActive() : m_teleported;
+bool Body::isAwake() const {
+  return isDynamic() ? m_bullet->isActive() : m_teleported;
 }
 
 void Body::Wake() {
@@ -79,7 +79,7 @@ void Body::ReadTransform() {
   if (std::exchange(m_version, transform.version()) == transform.version()) return;
   m_depth = Depth(transform);
   Pose now{transform.position(), transform.rotation()};
-  if (!Shape{now.position, now.rotation}.finite()) return;
+  if (!Shape{now.position, now.rotation}.isFinite()) return;
   if (now.position != m_shownPose.position) {
     m_pose.position = m_previousPose.position = m_shownPose.position = now.position;
     m_teleported = true;
@@ -113,13 +113,13 @@ void Body::Rebuild() {
   m_shapeDirty = false;
   m_teleported = true;
   // Bullet treats a mass or an inertia of 0 as infinite.
-  float mass = dynamic() ? m_settings.mass : 0;
+  float mass = isDynamic() ? m_settings.mass : 0;
   m_bullet->setMassProps(mass, ToBullet(Scale(m_massProperties.inertia, m_owner.freeAxes(Freeze::RotationX)) * mass));
   m_bullet->setLinearFactor(ToBullet(m_owner.freeAxes(Freeze::PositionX)));
 }
 
 void Body::Accelerate(float seconds) {
-  if (awake()) {
+  if (isAwake()) {
     Vec3 acceleration = std::exchange(m_owner.m_acceleration, {}) + (m_settings.gravity ? RigidBody::kGravity : Vec3());
     m_owner.SetVelocity((m_owner.m_velocity + acceleration * seconds) / (1 + m_owner._Drag * seconds));
     m_owner.SetAngularVelocity(m_owner.m_angularVelocity / (1 + m_owner._AngularDrag * seconds));
@@ -132,7 +132,7 @@ void Body::Accelerate(float seconds) {
 // which the body slides doesn't stop it, and ends the step at the first hit. The body is then a little inside the
 // obstacle, where the next step finds the contact.
 void Body::StopAtObstacles(Space& space) {
-  if (m_owner._CollisionMode == CollisionMode::Discrete || !dynamic() || !awake() || !m_owner.m_detectsCollisions)
+  if (m_owner._CollisionMode == CollisionMode::Discrete || !isDynamic() || !isAwake() || !m_owner.m_detectsCollisions)
     return;
   Vec3 offset = FromBullet(m_bullet->getWorldTransform() * ToBullet(-m_massProperties.center)) - m_pose.position;
   float free = offset.Length();
@@ -156,10 +156,10 @@ void Body::StopAtObstacles(Space& space) {
 // Writes only what has changed, so that a body that physics hasn't moved still follows its parent.
 void Body::EndStep() {
   m_teleported = false;
-  if (!dynamic()) return;
+  if (!isDynamic()) return;
   m_owner.m_velocity = FromBullet(m_bullet->getLinearVelocity());
   m_owner.m_angularVelocity = FromBullet(m_bullet->getAngularVelocity());
-  if (!awake()) return;
+  if (!isAwake()) return;
 
   const btTransform& now = m_bullet->getWorldTransform();
   btMatrix3x3 turn = now.getBasis() - ToBullet({}, m_pose.rotation).getBasis();

@@ -26,13 +26,13 @@ class Body {
   static Body* Of(const RigidBody* owner) { return owner ? owner->m_body.get() : nullptr; }
   static Body* Of(const Proxy& proxy) { return proxy.dynamic ? Of(proxy.body.get()) : nullptr; }
 
-  btRigidBody& bullet() const { return *m_bullet; }  // its transform is at the centre of mass
+  btRigidBody& bulletBody() const { return *m_bullet; }  // its transform is at the centre of mass
   Vec3 centerOfMass() const { return m_massProperties.center; }
-  bool dynamic() const { return !m_owner.kinematic(); }
-  bool interpolates() const { return m_owner._Interpolate && dynamic(); }
+  bool isDynamic() const { return !m_owner.kinematic(); }
+  bool interpolates() const { return m_owner._Interpolate && isDynamic(); }
   int depth() const { return m_depth; }  // how many ancestors the object has
   std::uint32_t rebuilds() const { return m_owner.m_rebuilds; }
-  bool awake() const;  // of a kinematic body: whether it has been moved since the last step
+  bool isAwake() const;  // of a kinematic body: whether it has been moved since the last step
   void Wake();
   void MarkShapeDirty() { m_shapeDirty = true; }
 

@@ -141,8 +141,8 @@ Shape MeshCollider::shape() const {
 
 std::shared_ptr<physics::MeshShape> MeshCollider::meshShape() {
   Vec3 scale = transform().scale();
-  if (!m_made || m_made->scale != scale || m_made->convex != convex())
-    m_made = std::make_shared<physics::MeshShape>(mesh(), scale, convex());
+  if (!m_made || m_made->scale != scale || m_made->convex != isConvex())
+    m_made = std::make_shared<physics::MeshShape>(mesh(), scale, isConvex());
   return m_made;
 }
 

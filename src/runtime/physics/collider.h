@@ -119,7 +119,7 @@ class MeshCollider : public Collider {
   RT_CLASS(MeshCollider, Collider)
  public:
   Mesh* mesh() const;
-  bool convex() const { return m_convex || isTrigger(); }
+  bool isConvex() const { return m_convex || isTrigger(); }
   void SetMesh(Mesh* mesh);  // call it again with the same mesh after that has changed
   void SetConvex(bool convex);
   Shape shape() const override;

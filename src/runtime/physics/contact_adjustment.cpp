@@ -48,7 +48,7 @@ bool IsStep(const BodyContact& contact, Vec3 outward) {
 }
 
 void AdjustForWalking(std::span<const BodyContact> contacts) {
-  btRigidBody& body = contacts[0].body->bullet();
+  btRigidBody& body = contacts[0].body->bulletBody();
   Vec3 velocity = FromBullet(body.getLinearVelocity());
   bool standing = std::hypot(velocity.x, velocity.z) < kStandingSpeed;
   Vec3 lastWall;

@@ -212,7 +212,7 @@ struct Dynamics::Data {
     touches.clear();
   }
 
-  btRigidBody& BulletOf(const Body* body) { return body ? body->bullet() : staticBody; }
+  btRigidBody& BulletOf(const Body* body) { return body ? body->bulletBody() : staticBody; }
   bool MayCollide(const RigidBody* a, const RigidBody* b) const {
     return std::ranges::none_of(jointedPairs,
                                 [&](auto jointed) { return jointed == std::pair(a, b) || jointed == std::pair(b, a); });
@@ -231,14 +231,14 @@ Dynamics::Dynamics() : m_data(std::make_unique<Data>()) {
 Dynamics::~Dynamics() = default;
 
 void Dynamics::Update(Body& body) {
-  if (!body.dynamic()) Remove(body);
-  else if (!body.bullet().isInWorld()) m_data->world.addRigidBody(&body.bullet(), 0, 0);
+  if (!body.isDynamic()) Remove(body);
+  else if (!body.bulletBody().isInWorld()) m_data->world.addRigidBody(&body.bulletBody(), 0, 0);
 }
 
 void Dynamics::Remove(Body& body) {
-  if (!body.bullet().isInWorld()) return;
-  m_data->world.removeRigidBody(&body.bullet());
-  body.bullet().setIslandTag(-1);
+  if (!body.bulletBody().isInWorld()) return;
+  m_data->world.removeRigidBody(&body.bulletBody());
+  body.bulletBody().setIslandTag(-1);
 }
 
 void Dynamics::AddJoint(Joint& joint) {
@@ -248,17 +248,17 @@ void Dynamics::AddJoint(Joint& joint) {
   if (!own || own == other || (connected && !other)) return;
   if (other && !joint._EnableCollision) m_data->jointedPairs.emplace_back(joint.Get<RigidBody>(), connected.get());
 
-  btRigidBody &a = m_data->BulletOf(other), &b = own->bullet();
+  btRigidBody &a = m_data->BulletOf(other), &b = own->bulletBody();
   auto& anchor = joint.m_anchor;
   if (!anchor || anchor->other != connected) {
     btTransform seen = (a.getWorldTransform() * Origin(other)).inverseTimes(b.getWorldTransform());
     anchor =
         Joint::Anchor{connected, own->centerOfMass(), FromBullet(seen.getOrigin()), FromBullet(seen.getRotation())};
   }
-  if (!own->dynamic() && !(other && other->dynamic())) return;
-  if (!own->awake() && !(other && other->awake())) return;
-  if (!own->dynamic() && own->awake()) other->Wake();
-  if (other && !other->dynamic() && other->awake()) own->Wake();
+  if (!own->isDynamic() && !(other && other->isDynamic())) return;
+  if (!own->isAwake() && !(other && other->isAwake())) return;
+  if (!own->isDynamic() && own->isAwake()) other->Wake();
+  if (other && !other->isDynamic() && other->isAwake()) own->Wake();
 
   auto constraint = std::make_unique<btGeneric6DofSpring2Constraint>(
       a, b, Origin(other) * ToBullet(anchor->otherPoint, anchor->otherRotation),
@@ -287,7 +287,7 @@ void Dynamics::UpdateContact(Pair& pair) {
     if (a) a->Wake();
     if (b) b->Wake();
   }
-  if (!collides || !((a && a->awake()) || (b && b->awake()))) return;
+  if (!collides || !((a && a->isAwake()) || (b && b->isAwake()))) return;
 
   if (!pair.contact)
     pair.contact =
@@ -297,8 +297,8 @@ void Dynamics::UpdateContact(Pair& pair) {
   m_data->awake.push_back(&pair);
 
   FoundContact find{.own = a ? pair.a : pair.b, .pair = &pair};
-  if (!find.own->geometry.convex()) find.own = &find.other();
-  if (!find.own->geometry.convex()) return;  // two triangle meshes don't collide
+  if (!find.own->geometry.isConvex()) find.own = &find.other();
+  if (!find.own->geometry.isConvex()) return;  // two triangle meshes don't collide
   VisitGaps(find.own->geometry, find.other().geometry, [&](const Gap& gap, const std::optional<Triangle>& triangle) {
     m_data->foundContacts.push_back({gap, find.own, find.pair, triangle});
   });
@@ -315,7 +315,7 @@ void Dynamics::Step(float seconds) {
 
 // A touch begins with the first push or overlap and lasts until the last contact point is gone, so that a body that
 // settles gets only one enter.
-bool Dynamics::Touches(const Pair& pair) {
+bool Dynamics::AreTouching(const Pair& pair) {
   for (int i = 0; pair.contact && i < pair.contact->points.getNumContacts(); ++i) {
     const btManifoldPoint& point = pair.contact->points.getContactPoint(i);
     if (pair.touching || point.m_appliedImpulse > 0 || point.m_distance1 <= 0) return true;
@@ -323,7 +323,7 @@ bool Dynamics::Touches(const Pair& pair) {
   return false;
 }
 
-Collision Dynamics::Describe(const Pair& pair, bool forA) {
+Collision Dynamics::MakeCollision(const Pair& pair, bool forA) {
   Collision collision{*(forA ? pair.a : pair.b)->collider, *(forA ? pair.b : pair.a)->collider};
   int count = pair.contact ? pair.contact->points.getNumContacts() : 0;
   for (int i = 0; i < count; ++i) {

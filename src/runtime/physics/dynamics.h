@@ -25,8 +25,8 @@ class Dynamics {
 
   void Remove(Body& body);
 
-  static bool Touches(const Pair& pair);                   // after the step
-  static Collision Describe(const Pair& pair, bool forA);  // from one collider's point of view
+  static bool AreTouching(const Pair& pair);                    // after the step
+  static Collision MakeCollision(const Pair& pair, bool forA);  // from one collider's point of view
 
  private:
   struct Data;

@@ -150,10 +150,10 @@ std::optional<SweepHit> RayOnTriangles(const btVector3& from, const btVector3& m
 
 std::optional<SweepHit> FindSweepHit(const Geometry& moving, const btVector3& direction, double distance,
                                      const Geometry& target) {
-  if (!target.convex() && moving.shape.halfSize() == Vec3())
+  if (!target.isConvex() && moving.shape.halfSize() == Vec3())
     return RayOnTriangles(ToBullet(moving.shape.center), direction * distance, target);
   PlacedShape a(moving), b(target);
-  if (target.convex()) return SweepConvex(a, direction, distance, b);
+  if (target.isConvex()) return SweepConvex(a, direction, distance, b);
 
   std::optional<SweepHit> first;
   VisitTriangles(b, a, direction * distance, [&](const Convex& triangle) {
@@ -226,13 +226,13 @@ void VisitGapsOfBoxes(const PlacedShape& a, const PlacedShape& b, const GapVisit
 
 }  // namespace
 
-bool Geometry::convex() const {
+bool Geometry::isConvex() const {
   return !mesh || mesh->convex;
 }
 
 void VisitGaps(const Geometry& convex, const Geometry& other, const GapVisitor& visit) {
   PlacedShape a(convex), b(other);
-  if (!other.convex())
+  if (!other.isConvex())
     VisitTriangles(b, a, {0, 0, 0}, [&](const Convex& triangle) { VisitGapsToTriangle(a, triangle, visit); });
   else if (a.shape->getShapeType() == BOX_SHAPE_PROXYTYPE && b.shape->getShapeType() == BOX_SHAPE_PROXYTYPE)
     VisitGapsOfBoxes(a, b, visit);
@@ -252,9 +252,9 @@ bool Overlaps(const Geometry& a, const Geometry& b) {
     return true;
   }
 
-  if (!a.convex()) return b.convex() && Overlaps(b, a);
+  if (!a.isConvex()) return b.isConvex() && Overlaps(b, a);
   PlacedShape first(a), second(b);
-  if (b.convex()) return AreTouching(first, second);
+  if (b.isConvex()) return AreTouching(first, second);
   bool found = false;
   VisitTriangles(second, first, {0, 0, 0},
                  [&](const Convex& triangle) { found = found || AreTouching(first, triangle); });

@@ -9,7 +9,7 @@ struct Geometry {
   Shape shape;  // for a mesh, its bounding box
   std::shared_ptr<MeshShape> mesh;
 
-  bool convex() const;  // a primitive or a hull
+  bool isConvex() const;  // a primitive or a hull
 };
 
 // Touching counts. One of the two must be convex.

@@ -12,7 +12,7 @@ constexpr LayerMask kAllLayers = ~0u;
 class LayerTable {
  public:
   static LayerMask CollisionMask(int layer);  // none for a number outside 0 to 31
-  static bool Meet(int a, int b) { return b >= 0 && b < 32 && (CollisionMask(a) >> b & 1); }
+  static bool CanCollide(int a, int b) { return b >= 0 && b < 32 && (CollisionMask(a) >> b & 1); }
 };
 
 }  // namespace rt

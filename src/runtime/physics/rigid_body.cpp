@@ -74,8 +74,8 @@ void RigidBody::AddExplosionForce(float force, Vec3 center, float radius, float 
   AddForce((away == Vec3() ? kUp : away) * force, mode);
 }
 
-bool RigidBody::sleeping() const {
-  return m_body && !m_kinematic && !m_body->awake();
+bool RigidBody::isSleeping() const {
+  return m_body && !m_kinematic && !m_body->isAwake();
 }
 
 void RigidBody::OnEnable() {

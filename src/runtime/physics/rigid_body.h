@@ -89,7 +89,7 @@ class RigidBody : public Component {
   // radius 0 it does not fade.
   void AddExplosionForce(float force, Vec3 center, float radius, float upwards = 0, ForceMode mode = ForceMode::Force);
 
-  bool sleeping() const;  // has been at rest for a while, and costs nothing until it is disturbed
+  bool isSleeping() const;  // has been at rest for a while, and costs nothing until it is disturbed
 
   void OnEnable() override;
   void OnDisable() override;

@@ -9,14 +9,14 @@ static Vec3 Abs(Vec3 v) {
 Shape Shape::Capsule(Vec3 a, Vec3 b, float radius) {
   if (a == b) return Sphere(a, radius);
   Vec3 axis = b.y < a.y ? a - b : b - a;
-  return {(a + b) * 0.5f, Quat::FromTo(kUp, axis), {0, axis.Length() / 2, 0}, std::abs(radius)};
+  return {(a + b) * 0.5f, Quat::RotationBetween(kUp, axis), {0, axis.Length() / 2, 0}, std::abs(radius)};
 }
 
 Shape Shape::Box(Vec3 center, Vec3 halfSize, Quat rotation) {
   return {center, rotation, Abs(halfSize)};
 }
 
-bool Shape::finite() const {
+bool Shape::isFinite() const {
   return std::isfinite(center.LengthSquared() + core.LengthSquared() + radius + rotation.x + rotation.y + rotation.z +
                        rotation.w);
 }

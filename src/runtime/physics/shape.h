@@ -18,7 +18,7 @@ struct Shape {
   static Shape Box(Vec3 center, Vec3 halfSize, Quat rotation = {});
 
   bool round() const { return core.x == 0 && core.z == 0; }
-  bool finite() const;
+  bool isFinite() const;
   Vec3 halfSize() const { return core + kOne * radius; }
   Bounds bounds() const;
 

@@ -64,8 +64,8 @@ void Simulation::Interpolate(float share) {
 
 // --- callbacks
 
-static bool Touches(Pair& pair) {
-  if (!pair.trigger()) return Dynamics::Touches(pair);
+static bool AreTouching(Pair& pair) {
+  if (!pair.trigger()) return Dynamics::AreTouching(pair);
   std::uint32_t updates = pair.a->updates + pair.b->updates;
   if (std::exchange(pair.seen, updates) == updates) return pair.touching;
   return Interact(*pair.a, *pair.b) && Overlaps(pair.a->geometry, pair.b->geometry);
@@ -75,7 +75,7 @@ void Simulation::ReportPairs() {
   space.FindPairs();
   for (Pair& pair : space.pairs()) {
     if (pair.isOutdated()) continue;
-    bool touched = std::exchange(pair.touching, Touches(pair));
+    bool touched = std::exchange(pair.touching, AreTouching(pair));
     if (pair.touching != touched) (touched ? m_exits : m_enters).push_back(&pair);
     else if (touched && pair.trigger()) m_stays.push_back(&pair);
   }
@@ -108,8 +108,8 @@ void Simulation::DisableColliders(SceneObject& object) {
 // `callback` is always a trigger's. For a solid pair it stands for the matching collision callback.
 static void Call(Component& listener, const Pair& pair, Callback callback, bool toA) {
   Collider& other = *(toA ? pair.b : pair.a)->collider;
-  if (!pair.trigger() && callback == kTriggerEnter) listener.OnCollisionEnter(Dynamics::Describe(pair, toA));
-  else if (!pair.trigger()) listener.OnCollisionExit(Dynamics::Describe(pair, toA));
+  if (!pair.trigger() && callback == kTriggerEnter) listener.OnCollisionEnter(Dynamics::MakeCollision(pair, toA));
+  else if (!pair.trigger()) listener.OnCollisionExit(Dynamics::MakeCollision(pair, toA));
   else if (callback == kTriggerEnter) listener.OnTriggerEnter(other);
   else if (callback == kTriggerStay) listener.OnTriggerStay(other);
   else listener.OnTriggerExit(other);
@@ -129,7 +129,7 @@ void Simulation::SendCallbacks(const Pair& pair, Callback callback, bool toA) {
 
   std::vector<Ref<Component>> listeners = std::exchange(m_listeners, {});
   for (const Ref<Component>& listener : listeners)
-    if (listener && listener->running() && !pair.isOutdated())
+    if (listener && listener->isRunning() && !pair.isOutdated())
       CatchAndLog(listener->type().name, [&] { Call(*listener, pair, callback, toA); });
   listeners.clear();
   m_listeners = std::move(listeners);  // keeps its memory

@@ -114,7 +114,7 @@ void Space::Update(Proxy& proxy) {
   Collider& collider = *proxy.collider;
   RigidBody* body = collider.body();
   Geometry geometry{collider.shape()};
-  if (!geometry.shape.finite() || (body && !body->detectsCollisions())) return RemoveFromTree(proxy);
+  if (!geometry.shape.isFinite() || (body && !body->detectsCollisions())) return RemoveFromTree(proxy);
   geometry.mesh = collider.meshShape();
   if (geometry.mesh && !geometry.mesh->shape) return RemoveFromTree(proxy);
 
@@ -173,7 +173,7 @@ std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float d
                                      Triggers triggers, bool toFirst) {
   direction = direction.Normalized();
   distance = std::min(distance, kMaxCastDistance);
-  if (!shape.finite() || !(direction.LengthSquared() > 0) || !(distance >= 0)) return {};
+  if (!shape.isFinite() || !(direction.LengthSquared() > 0) || !(distance >= 0)) return {};
   Refresh();
   m_hits.clear();
   auto findAlong = [&](Tree& tree) { tree.FindAlong(shape.bounds(), direction, distance); };
@@ -187,7 +187,7 @@ std::span<const CastHit> Space::Cast(const Shape& shape, Vec3 direction, float d
 }
 
 std::span<Collider* const> Space::Overlap(const Shape& shape, LayerMask mask, Triggers triggers) {
-  if (!shape.finite()) return {};
+  if (!shape.isFinite()) return {};
   Refresh();
   m_overlaps.clear();
   auto findIn = [&](Tree& tree) { tree.FindIn(ToVolume(shape.bounds(), 0)); };

@@ -99,9 +99,8 @@ const Mesh& DrawList::LodFor(const DrawItem& item, Pass pass) const {
   float nearest = Distance(item.place.TransformPoint(bounds.center), frame.eye) - bounds.extents.Length() * scale;
   float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lowQuality ? 1.0f : 0.5f;
   // An outline may be off by a third of its width; more would leave gaps.
-  if (pass == Pass::Outline)
-    pixels = std::max(pixels, frame.outline / m_view->PixelAt(1) / 3);
-  return item.mesh->Lod(pixels * m_view->PixelAt(std::max(nearest, camera()._Near)) / scale);
+  if (pass == Pass::Outline) pixels = std::max(pixels, frame.outline / m_view->PixelSizeAt(1) / 3);
+  return item.mesh->Lod(pixels * m_view->PixelSizeAt(std::max(nearest, camera()._Near)) / scale);
 }
 
 void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
@@ -164,13 +163,13 @@ void DrawList::Finish() {
   }
 }
 
-std::size_t DrawList::Batch::triangles() const {
-  return submesh < mesh->submeshes.size() ? mesh->submeshes[submesh].triangles() * count : 0;
+std::size_t DrawList::Batch::triangleCount() const {
+  return submesh < mesh->submeshes.size() ? mesh->submeshes[submesh].triangleCount() * count : 0;
 }
 
-int DrawList::triangles() const {
+int DrawList::triangleCount() const {
   std::size_t sum = 0;
-  for (const Batch& batch : m_batches) sum += batch.triangles();
+  for (const Batch& batch : m_batches) sum += batch.triangleCount();
   return int(sum);
 }
 

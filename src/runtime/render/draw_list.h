@@ -42,7 +42,7 @@ class DrawList {
   void Begin(const View& view);
   void Add(const Renderer& renderer, bool seen, bool castsShadow);
   void Finish();
-  int triangles() const;
+  int triangleCount() const;
 
   // --- for the drawer
   enum class Pass : std::uint8_t {  // in the order of drawing
@@ -74,7 +74,7 @@ class DrawList {
   };
   struct Batch : State {
     std::size_t first, count;  // the range of its instances
-    std::size_t triangles() const;
+    std::size_t triangleCount() const;
   };
   struct Instance {  // the vertex attributes of an instance, in the layout that the shaders read
     Vec4 rows[3];    // rows of the matrix from local to world space

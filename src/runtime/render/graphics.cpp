@@ -166,7 +166,7 @@ void Graphics::DrawFrame() {
   if (s.window && !s.onlyOnRequest) {
     if (!s.minimised) s.drawer->Show();
     if (s.scalesScene && !s.minimised) s.sceneScale.AddFrameTime(s.window->FrameMilliseconds());
-    s.window->LimitFrameRate(s.minimised ? kMinimisedFrameRate : s.display.frameCap);
+    s.window->LimitFrameRate(s.minimised ? kMinimisedFrameRate : s.display.maxFrameRate);
   }
   SendVisibilityEvents();
 }
@@ -212,7 +212,7 @@ void Graphics::Draw(const Camera& camera, const Shader* replacement, bool tracks
     if (seen || castsShadow) s.list.Add(*renderer, seen, castsShadow);
   }
   s.list.Finish();
-  s.counts.triangles += s.list.triangles();
+  s.counts.triangles += s.list.triangleCount();
   s.counts.drawCalls += s.drawer->Draw(view, s.list);
 }
 

@@ -14,7 +14,7 @@ struct Display {
   int width = 1280, height = 720;  // size of the picture in pixels; it follows a window that the player resizes
   bool fullScreen = false;         // the picture is scaled to the screen, keeping its aspect ratio
   bool vsync = true;
-  int frameCap = 0;  // at most so many frames a second; 0: no cap
+  int maxFrameRate = 0;  // at most so many frames a second; 0: no cap
   int samples = 4;   // antialiasing (MSAA): 0, 2, 4 or 8
   // Low quality, for machines without a graphics card: the scene has a lower resolution than the interface over it,
   // ignores `samples`, and has plainer shadows and lamps.

@@ -33,7 +33,7 @@ void Mesh::FreeVertices() {
   auto drop = [](auto&... lists) { ((lists = std::remove_reference_t<decltype(lists)>()), ...); };
   drop(vertices, normals, uv, colors, glow);
   for (Submesh& submesh : submeshes) {
-    submesh.freedTriangles = submesh.triangles();
+    submesh.freedTriangles = submesh.triangleCount();
     drop(submesh.indices);
   }
   m_hasVertices = false;
@@ -139,7 +139,7 @@ int Mesh::DrawnLod(int number) const {
   const int finer = number > 0 ? DrawnLod(number - 1) : -1;
   for (const Part& part : m_parts)
     lod.triangles += PartGeometry::Of(part, ErrorOf(number)).indices.size() / 3 * (part.mirror ? 2 : 1);
-  const std::size_t finestTriangles = finer < 0 ? triangles() : m_lods[finer].triangles;
+  const std::size_t finestTriangles = finer < 0 ? triangleCount() : m_lods[finer].triangles;
   return lod.drawnLod = lod.triangles * 8 >= finestTriangles * 7 ? finer : number;
 }
 
@@ -160,9 +160,9 @@ void Mesh::OnUploaded() const {
   if (m_freesAfterUpload && m_hasVertices) const_cast<Mesh*>(this)->FreeVertices();
 }
 
-std::size_t Mesh::triangles() const {
+std::size_t Mesh::triangleCount() const {
   std::size_t count = 0;
-  for (const Submesh& submesh : submeshes) count += submesh.triangles();
+  for (const Submesh& submesh : submeshes) count += submesh.triangleCount();
   return count;
 }
 

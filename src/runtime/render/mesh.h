@@ -46,7 +46,7 @@ class Mesh : public Asset {
     std::vector<std::uint32_t> indices;  // triangles run clockwise, seen from the front
     std::size_t freedTriangles = 0;      // number of triangles whose indices were freed: see WithVertices
 
-    std::size_t triangles() const {
+    std::size_t triangleCount() const {
       return freedTriangles + (topology == Topology::Triangles ? indices.size() / 3 : 0);
     }
     bool operator==(const Submesh&) const = default;
@@ -76,7 +76,7 @@ class Mesh : public Asset {
   // Level of detail (LOD), for drawing: the same mesh with as few triangles as possible, whose faces deviate from the
   // true shapes by at most `error`. A mesh that isn't made of parts alone returns itself.
   const Mesh& Lod(float error) const;
-  std::size_t triangles() const;
+  std::size_t triangleCount() const;
 
   static Mesh& Of(Part::Shape shape);  // white, size 1; shared by all callers
 

@@ -71,7 +71,7 @@ void ParticleSystem::Advance(float seconds, bool withChildren) {
     return;
   }
   m_advancedManually = true;
-  if (running()) Step(seconds);
+  if (isRunning()) Step(seconds);
 }
 
 void ParticleSystem::OnEnable() {
@@ -117,7 +117,7 @@ void ParticleSystem::Emit(float age) {
   auto around = [&](Vec3 direction, float degrees) {
     float z = Lerp(1, std::cos(degrees * kToRadians), chance()), angle = chance() * 2 * kPi;
     float radius = std::sqrt(std::max(0.0f, 1 - z * z));
-    return Quat::FromTo(kForward, direction) * Vec3{radius * std::cos(angle), radius * std::sin(angle), z};
+    return Quat::RotationBetween(kForward, direction) * Vec3{radius * std::cos(angle), radius * std::sin(angle), z};
   };
   auto varied = [&](float value) { return value * (1 - _Variety * chance()); };
   Vec3 outwards = around(kUp, 180);

@@ -42,7 +42,7 @@ class ParticleSystem : public Renderer {
   // Simulates so many seconds now. From then on the clock no longer advances it, until Play or Restart.
   void Advance(float seconds, bool withChildren = false);
 
-  bool playing() const { return m_playing; }  // started, and neither stopped nor at the end of its duration
+  bool isPlaying() const { return m_playing; }  // started, and neither stopped nor at the end of its duration
   std::size_t particleCount() const { return m_particles.size(); }
 
   Bounds bounds() const override;

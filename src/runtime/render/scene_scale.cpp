@@ -25,7 +25,7 @@ void SceneScale::AddFrameTime(float milliseconds) {
 
   if (took > maxMilliseconds) {
     if (m_justRaised) m_fastRoundsNeeded = std::min(m_fastRoundsNeeded * 2, kMaxFastRounds);
-    m_step = std::min(m_step + (took > kMuchTooSlow ? 2 : 1), std::size(kSteps) - 1);
+    m_step = std::min(m_step + (took > kMuchTooSlow ? 2 : 1), std::size(kScales) - 1);
     m_justRaised = false;
   }
   m_fastRounds = took < timeForMore ? m_fastRounds + 1 : 0;

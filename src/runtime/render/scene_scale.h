@@ -9,11 +9,11 @@ namespace rt {
 // It changes in steps too small to notice. The interface keeps its full resolution.
 class SceneScale {
  public:
-  float share() const { return kSteps[m_step]; }  // the share of the full width and height
+  float share() const { return kScales[m_step]; }  // the share of the full width and height
   void AddFrameTime(float milliseconds);          // call it for each frame, with the time that drawing it took
 
  private:
-  static constexpr float kSteps[] = {1, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f, 0.71f, 0.67f, 0.63f, 0.59f, 0.55f};
+  static constexpr float kScales[] = {1, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f, 0.71f, 0.67f, 0.63f, 0.59f, 0.55f};
 
   std::size_t m_step = 0;
   std::array<float, 30> m_times{};  // milliseconds of the last frames; judged together when the array is full

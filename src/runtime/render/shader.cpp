@@ -22,7 +22,7 @@ RT_DESCRIBE(rt::Shader) {
       .editor("opacity", &Shader::opacity);
 }
 
-std::string_view Shader::NameIn(std::string_view parameter) {
+std::string_view Shader::ParameterNameIn(std::string_view parameter) {
   parameter = parameter.substr(0, parameter.find('['));
   return parameter.substr(parameter.rfind(' ') + 1);
 }
@@ -30,7 +30,7 @@ std::string_view Shader::NameIn(std::string_view parameter) {
 const Shader::Properties& Shader::properties() const {
   if (m_properties) return *m_properties;
   Properties made;
-  for (const std::string& parameter : parameters) made.parameters.emplace_back(NameIn(parameter));
+  for (const std::string& parameter : parameters) made.parameters.emplace_back(ParameterNameIn(parameter));
   for (const std::string& vector : perObject)
     if (made.perObject.size() < 2) made.perObject.emplace_back(vector);
   if (!opacity.empty()) made.opacity = opacity;

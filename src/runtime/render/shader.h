@@ -49,7 +49,7 @@ class Shader : public Asset {
     ShaderProperty opacity{0};
   };
   const Properties& properties() const;
-  static std::string_view NameIn(std::string_view parameter);  // "_Lamps" in "vec4 _Lamps[4]"
+  static std::string_view ParameterNameIn(std::string_view parameter);  // "_Lamps" in "vec4 _Lamps[4]"
 
   static Shader* Find(std::string_view name);  // null when there is no such shader
 

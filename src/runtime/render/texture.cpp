@@ -126,11 +126,11 @@ static std::unique_ptr<Asset> FromJpeg(std::string_view bytes) {
   return whole ? std::move(texture) : nullptr;
 }
 
-static const Resources::Registered s_png(".png", &TypeOf<Texture>,
-                                         [](std::string_view bytes) -> std::unique_ptr<Asset> {
-                                           return Texture::FromPng(bytes);
-                                         });
-static const Resources::Registered s_jpeg(".jpg", &TypeOf<Texture>, &FromJpeg);
+static const Resources::RegisteredLoader s_png(".png", &TypeOf<Texture>,
+                                               [](std::string_view bytes) -> std::unique_ptr<Asset> {
+                                                 return Texture::FromPng(bytes);
+                                               });
+static const Resources::RegisteredLoader s_jpeg(".jpg", &TypeOf<Texture>, &FromJpeg);
 std::unique_ptr<Texture> Texture::FromPng(std::string_view bytes) {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;

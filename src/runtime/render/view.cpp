@@ -60,7 +60,7 @@ void View::AddLight(Vec3 place, float falloff, Color color) {
     frame.sunlight = {color.r, color.g, color.b};
     return;
   }
-  if (frame.lightCount == int(kLights)) return;
+  if (frame.lightCount == int(kMaxLights)) return;
   if (falloff > 0 && !Intersects(m_frustum, {place, kOne / std::sqrt(falloff)})) return;
   if (falloff == 0) place = place.Normalized() * 10000;
   auto slot = std::size_t(frame.lightCount++);

@@ -7,21 +7,21 @@ namespace rt {
 // All that stays the same while one camera draws a frame.
 class View {
  public:
-  static constexpr std::size_t kLights = 16;
+  static constexpr std::size_t kMaxLights = 16;
 
   // `floor`: the lowest point of what the camera sees.
   View(const Camera& camera, const Shader* replacement, float floor);
 
   bool SeesShadowOf(const Bounds& thing) const;
   // How wide a pixel is in the world.
-  float PixelAt(float distance) const { return m_pixelSize * (camera._Orthographic ? 1 : distance); }
+  float PixelSizeAt(float distance) const { return m_pixelSize * (camera._Orthographic ? 1 : distance); }
 
   const Camera& camera;
   const Shader* replacement;
   bool lowQuality;
   int width, height, shadowPixels;  // of the framebuffer; of the shadow map
 
-  // As the shaders read it: see glsl::kFrame.
+  // As the shaders read it: see glsl::kSceneShaderStart.
   struct Frame {
     Matrix4 camera, sunCamera;
     Vec3 eye;
@@ -32,7 +32,7 @@ class View {
     float shadow = 0;
     Vec3 sunlight;
     float shadowPixel = 0;  // its width in the world
-    std::array<Vec4, kLights> lights, lightColors;
+    std::array<Vec4, kMaxLights> lights, lightColors;
     Vec4 lampArea;  // area of the lamp map: least x and z, then 1 / its width and depth
     int lightCount = 0;
     float outline = 0;  // its width in the world, at a distance of 1

@@ -23,7 +23,7 @@ class TemplateParts {
 
   bool IsReferredTo() {
     std::size_t all = 0, inner = 0;
-    for (Object* part : m_parts) all += part->references();
+    for (Object* part : m_parts) all += part->weakReferenceCount();
     if (all == 0) return false;
     for (Object* part : m_parts) inner += CountInMembers(part->type(), part->type().self(part));
     return all != inner;
@@ -72,9 +72,9 @@ class TemplateParts {
 }  // namespace
 
 bool IsReferredTo(const Asset& asset) {
-  if (asset.references() > 0) return true;
+  if (asset.weakReferenceCount() > 0) return true;
   auto* object = dynamic_cast<const ObjectAsset*>(&asset);
-  return object && object->built() && TemplateParts(*object).IsReferredTo();
+  return object && object->isBuilt() && TemplateParts(*object).IsReferredTo();
 }
 
 }  // namespace rt

@@ -25,7 +25,7 @@ class Component : public Object {
   bool enabled() const { return m_enabled; }
   void SetEnabled(bool enabled);
   // Enabled, on an object that is active in its hierarchy.
-  bool running() const;
+  bool isRunning() const;
 
   template <class T>
   T* Get() const;  // the first component of a class, base class or interface on the same object
@@ -34,7 +34,7 @@ class Component : public Object {
   // is deactivated.
   RoutineHandle Start(Routine routine);
   void StopRoutines();
-  void After(float seconds, std::function<void()> action);  // scaled time
+  void RunAfter(float seconds, std::function<void()> action);  // scaled time
 
   // In the order of a component's life
   virtual void OnCreate() {}  // once, at the first activation, parents first; inside the call that made the object

@@ -49,9 +49,9 @@ std::unique_ptr<Asset> ReadText(std::string_view bytes) {
   text->bytes = bytes;
   return text;
 }
-const Resources::Registered s_txt(".txt", &TypeOf<TextAsset>, &ReadText);
-const Resources::Registered s_json(".json", &TypeOf<TextAsset>, &ReadText);
-const Resources::Registered s_bytes(".bytes", &TypeOf<TextAsset>, &ReadText);
+const Resources::RegisteredLoader s_txt(".txt", &TypeOf<TextAsset>, &ReadText);
+const Resources::RegisteredLoader s_json(".json", &TypeOf<TextAsset>, &ReadText);
+const Resources::RegisteredLoader s_bytes(".bytes", &TypeOf<TextAsset>, &ReadText);
 
 struct Loaded {
   std::unique_ptr<Asset> asset;
@@ -111,13 +111,13 @@ void RunGeneratorsFor(std::string_view file) {
 
 }  // namespace
 
-Resources::Registered::Registered(std::string_view ending, const Type& (*type)(), Loader loader) {
+Resources::RegisteredLoader::RegisteredLoader(std::string_view ending, const Type& (*type)(), Loader loader) {
   fileKinds().push_back({std::string(ending), type, loader});
 }
 
 Resources::RegisteredGenerator::RegisteredGenerator(std::string_view sourceEnding, Generator generator) {
   generators()[std::string(sourceEnding)] = generator;
-  Registered(sourceEnding, &TypeOf<TextAsset>, &ReadText);
+  RegisteredLoader(sourceEnding, &TypeOf<TextAsset>, &ReadText);
 }
 
 void Resources::SetRoot(std::string folder) {
@@ -157,7 +157,7 @@ Json Resources::ReadJson(std::string_view file) {
   return json;
 }
 
-std::vector<std::string> Resources::Files(std::string_view start) {
+std::vector<std::string> Resources::ListFiles(std::string_view start) {
   std::vector<std::string> result;
   for (auto& [file, bytes] : s_state->files) result.push_back(file);
   std::error_code none;
@@ -183,7 +183,7 @@ static Object* As(Asset& asset, const Type& type) {
   if (&asset.type() != &ObjectAsset::StaticType() || type.Is(Asset::StaticType()))
     return asset.type().Is(type) ? &asset : nullptr;
   auto& object = static_cast<ObjectAsset&>(asset);
-  return object.built() ? object.root().As(type) : nullptr;
+  return object.isBuilt() ? object.root().As(type) : nullptr;
 }
 
 static const Type& AssetClassOf(const Json& json) {
@@ -250,7 +250,7 @@ void Resources::Unload(Object* asset) {
   const Object* root = component ? &component->object() : asset;
   auto holds = [&](const std::unique_ptr<Asset>& known) {
     auto* object = dynamic_cast<ObjectAsset*>(known.get());
-    return known.get() == asset || (object && object->built() && &object->root() == root);
+    return known.get() == asset || (object && object->isBuilt() && &object->root() == root);
   };
   std::erase_if(s_state->assets, [&](auto& entry) { return holds(entry.second.asset); });
   std::erase_if(s_state->kept, holds);
@@ -272,7 +272,7 @@ void Resources::SetLoading(bool underway) {
 std::vector<std::string> Resources::List(std::string_view folder, const Type& type) {
   std::vector<std::string> result;
   std::string start = std::string(folder) + "/";
-  for (const std::string& file : Files(start)) {
+  for (const std::string& file : ListFiles(start)) {
     if (file.find('/', start.size()) != file.npos) continue;
     if (Asset* asset = LoadFile(file); asset && As(*asset, type)) result.push_back(asset->path());
   }

@@ -34,7 +34,7 @@ class ObjectAsset : public Asset {
  public:
   ~ObjectAsset() override;
   SceneObject& root() const { return *m_root; }
-  bool built() const { return m_root != nullptr; }  // false while its file is being read
+  bool isBuilt() const { return m_root != nullptr; }  // false while its file is being read
   bool isComplete() const { return m_isComplete; }  // false until the templates that it refers to are loaded, too
   // The paths of objects named like "_Text" that fill no member: a mistake, unless the file is a template and files
   // that use it have the member.
@@ -116,8 +116,8 @@ class Resources {
   // Registers a loader for files with this extension (".png"): it makes an asset of `type` from their bytes. To be
   // constructed at program start.
   using Loader = std::unique_ptr<Asset> (*)(std::string_view bytes);
-  struct Registered {
-    Registered(std::string_view ending, const Type& (*type)(), Loader loader);
+  struct RegisteredLoader {
+    RegisteredLoader(std::string_view ending, const Type& (*type)(), Loader loader);
   };
 
   // Generates content files from a source that is easier to write: from "Locations/camp.script" the files
@@ -144,7 +144,7 @@ class Resources {
   static bool Read(std::string_view file, std::string& bytes);
   static Json ReadJson(std::string_view file);  // null when the file is missing or broken; a broken one is logged
   // All files whose path begins with `start`, sorted, including those that can be generated.
-  static std::vector<std::string> Files(std::string_view start = {});
+  static std::vector<std::string> ListFiles(std::string_view start = {});
   // Loads a file by its extension, to check all of content. Null when no loader is registered for it.
   static Asset* LoadFile(std::string_view file);
 

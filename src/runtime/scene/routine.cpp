@@ -10,7 +10,7 @@ Routine::~Routine() {
 }
 
 void Routine::promise_type::unhandled_exception() {
-  LogCaught("routine");
+  LogCaughtException("routine");
 }
 
 void Wait::await_suspend(std::coroutine_handle<Routine::promise_type> frame) {
@@ -36,7 +36,7 @@ Wait Until(std::function<bool()> condition) {
   return {Wait::Update, std::move(condition)};
 }
 Wait Finished(RoutineHandle routine) {
-  return {Wait::Update, [routine] { return !routine.running(); }};
+  return {Wait::Update, [routine] { return !routine.isRunning(); }};
 }
 
 RoutineState::~RoutineState() {
@@ -69,7 +69,7 @@ void RoutineState::Stop() {
   frame = {};
 }
 
-bool RoutineHandle::running() const {
+bool RoutineHandle::isRunning() const {
   return m_state && !m_state->done;
 }
 

@@ -47,7 +47,7 @@ class RoutineHandle {
  public:
   RoutineHandle() = default;
   explicit RoutineHandle(std::shared_ptr<RoutineState> state) : m_state(std::move(state)) {}
-  bool running() const;
+  bool isRunning() const;
   void Stop();
   void Step(Wait::Moment moment);  // called by the frame
 

@@ -17,7 +17,7 @@ namespace rt {
 
 // --- Component
 
-bool Component::running() const {
+bool Component::isRunning() const {
   return m_enableCalled;
 }
 
@@ -49,7 +49,7 @@ static Routine CallAfter(float seconds, std::function<void()> action) {
   action();
 }
 
-void Component::After(float seconds, std::function<void()> action) {
+void Component::RunAfter(float seconds, std::function<void()> action) {
   Start(CallAfter(seconds, std::move(action)));
 }
 

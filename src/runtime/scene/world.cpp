@@ -415,7 +415,7 @@ void World::RunRoutines(Wait::Moment moment) {
     // stops itself alive.
     for (std::size_t i = 0, count = routines.size(); i < std::min(count, routines.size()); ++i)
       RoutineHandle(routines[i]).Step(moment);
-    std::erase_if(routines, [](RoutineHandle& routine) { return !routine.running(); });
+    std::erase_if(routines, [](RoutineHandle& routine) { return !routine.isRunning(); });
     if (routines.empty()) m_data->routines.Remove(component);
   });
 }
@@ -467,7 +467,7 @@ void World::Quit() {
     if (component->alive()) CatchAndLog(component->type().name, [&] { component->OnApplicationQuit(); });
 }
 
-bool World::quitting() const {
+bool World::isQuitting() const {
   return m_data->quitting;
 }
 

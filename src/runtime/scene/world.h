@@ -83,7 +83,7 @@ class World {
   void Pause(bool paused);  // calls OnApplicationPause of every component
   bool paused() const;      // the window is minimised, or another one has the keyboard
   void Quit();              // notifies every component; the program ends after this frame
-  bool quitting() const;
+  bool isQuitting() const;
 
  private:
   friend class Component;

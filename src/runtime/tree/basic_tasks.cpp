@@ -17,7 +17,7 @@ class Compare : public Conditional {
   AnySlot _Value;
 
   const char* ValidationError() const override {
-    if (_Operation.has_value() != _Value.bound()) return "a comparison needs a sign and a value";
+    if (_Operation.has_value() != _Value.isBound()) return "a comparison needs a sign and a value";
     return !_Operation || asksForEquality() || NumberIn(*_Variable) ? nullptr : "only numbers have an order";
   }
 
@@ -54,7 +54,7 @@ class Set : public Calculation {
   Bound<AnySlot> _Variable;
   AnySlot _Value;
 
-  const char* ValidationError() const override { return _Value.bound() ? nullptr : "Set needs a value"; }
+  const char* ValidationError() const override { return _Value.isBound() ? nullptr : "Set needs a value"; }
   Status OnUpdate() override {
     _Variable->CopyFrom(*_Value);
     return Status::Success;
@@ -99,9 +99,9 @@ class Send : public Action {
   SharedText _Event;
   AnySlot _Argument;
 
-  const char* ValidationError() const override { return _Event.unbound() ? "Send needs an event" : nullptr; }
+  const char* ValidationError() const override { return _Event.isUnbound() ? "Send needs an event" : nullptr; }
   Status OnUpdate() override {
-    if (_Argument.bound()) tree().SendEvent(*_Event, _Argument->Get());
+    if (_Argument.isBound()) tree().SendEvent(*_Event, _Argument->Get());
     else tree().SendEvent(*_Event);
     return Status::Success;
   }

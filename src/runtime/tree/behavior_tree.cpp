@@ -34,7 +34,7 @@ PerPeer<Trees> s_trees;
 template <class Hook>
 void BehaviorTree::ForEachTask(Hook hook) {
   if (!m_loaded) return;
-  for (auto& task : m_tasks) task->Guard([&] { hook(*task); });
+  for (auto& task : m_tasks) task->RunAndLogErrors([&] { hook(*task); });
 }
 
 void BehaviorTree::Run(const TreeAsset* asset) {
@@ -75,7 +75,7 @@ void BehaviorTree::EndTasks() {
 
 void BehaviorTree::SetPaused(bool paused) {
   m_paused = paused;
-  SetTicked(!paused && running());
+  SetTicked(!paused && isRunning());
 }
 
 void BehaviorTree::SetTicked(bool ticked) {
@@ -154,7 +154,7 @@ void BehaviorTree::Trace(std::string_view what) const {
 std::vector<const Task*> BehaviorTree::RunningTasks() const {
   std::vector<const Task*> result;
   for (auto& task : m_tasks)
-    if (task->running() && task->m_children.empty()) result.push_back(task.get());
+    if (task->isRunning() && task->m_children.empty()) result.push_back(task.get());
   return result;
 }
 

@@ -23,7 +23,7 @@ class BehaviorTree : public Component {
   // In a pause, its tasks still receive events and trigger contacts. The tree is also paused while the component or the
   // object is disabled.
   void SetPaused(bool paused);
-  bool completed() const { return m_completed; }
+  bool isCompleted() const { return m_completed; }
   Signal<> onStart;
 
   // --- variables

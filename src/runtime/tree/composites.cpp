@@ -54,7 +54,7 @@ void Priority::InterruptLowerPriority() {
 Status Parallel::OnUpdate() {
   Status result = Status::Success;
   for (Task* child : children()) {
-    if (!starting() && !child->running()) continue;
+    if (!starting() && !child->isRunning()) continue;
     Status status = child->Tick();
     if (status == Status::Failure) return status;
     if (status == Status::Running) result = status;
@@ -70,8 +70,8 @@ Status Race::OnUpdate() {
 
 Status Repeat::OnUpdate() {
   if (starting()) m_runCount = 0;
-  auto done = [&] { return !_Count.unbound() && m_runCount >= *_Count; };
-  if (!done() && child().Tick() != Status::Running && !_Count.unbound()) ++m_runCount;
+  auto done = [&] { return !_Count.isUnbound() && m_runCount >= *_Count; };
+  if (!done() && child().Tick() != Status::Running && !_Count.isUnbound()) ++m_runCount;
   return done() ? Status::Success : Status::Running;
 }
 
@@ -81,8 +81,8 @@ void On::OnLoad() {
 }
 
 void On::HandleEvent(const Value& argument) {
-  if (running()) return LogError("{}: {} is sent again while its listeners run", place(), _Event);
-  if (_Argument.bound() && !_Argument->Set(argument))
+  if (isRunning()) return LogError("{}: {} is sent again while its listeners run", place(), _Event);
+  if (_Argument.isBound() && !_Argument->Set(argument))
     return LogError("{}: the argument of {} is no {}", place(), _Event, _Argument->kind->name);
   if (Tick() != Status::Running || !alive()) return;
   LogError("{}: a listener can't wait", place());

@@ -24,7 +24,7 @@ std::vector<Variable> Plan::MakeVariables() const {
 
 void Plan::Bind(Slot& slot, int index, std::span<const Variable> variables) {
   slot.m_index = index;
-  if (slot.bound()) slot.m_variable = variables[std::size_t(index)];
+  if (slot.isBound()) slot.m_variable = variables[std::size_t(index)];
 }
 
 Task& Plan::MakeTasks(const Node& node, BehaviorTree& tree, std::span<const Variable> variables,

@@ -23,7 +23,7 @@ Status Task::Tick() {
   m_starting = !m_running;
   if (m_starting && interrupts())
     for (Task* above = m_parent; above; above = above->m_parent) above->InterruptLowerPriority();
-  Guard([&] {
+  RunAndLogErrors([&] {
     if (m_starting) Begin();
     if (alive()) status = OnUpdate();
   });
@@ -53,12 +53,12 @@ void Task::Interrupt() {
 void Task::End() {
   for (Task* child : m_children) child->Interrupt();
   m_running = false;
-  Guard([&] { OnEnd(); });
+  RunAndLogErrors([&] { OnEnd(); });
 }
 
 Status Decorator::OnUpdate() {
   if (starting()) m_result.reset();
-  while (child().running() || MayRun()) {
+  while (child().isRunning() || MayRun()) {
     Status status = child().Tick();
     if (status == Status::Running) return status;
     m_result = status;

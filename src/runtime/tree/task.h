@@ -31,7 +31,7 @@ class Task : public Object {
   SceneObject& object() const { return *m_object; }  // the one with the tree
   Transform& transform() const { return m_object->transform(); }
   SceneObject& ObjectOrOwn(const SharedObject& slot) const { return *slot ? **slot : *m_object; }
-  bool running() const { return m_running; }
+  bool isRunning() const { return m_running; }
   std::string place() const;  // "MoveToTarget (Trees/creature.tree:31)"
 
   // For its parent task
@@ -68,11 +68,11 @@ class Task : public Object {
   void Begin();
   void End();
   template <class Hook>
-  void Guard(Hook hook) {
+  void RunAndLogErrors(Hook hook) {
     try {
       if (alive()) hook();
     } catch (...) {
-      LogCaught(place());
+      LogCaughtException(place());
     }
   }
 

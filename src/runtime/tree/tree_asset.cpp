@@ -109,7 +109,7 @@ class Reader {
   const VariableKind* m_anyKind = nullptr;
 };
 
-static const Resources::Registered s_loader(".tree", &TypeOf<TreeAsset>, &Reader::Load);
+static const Resources::RegisteredLoader s_loader(".tree", &TypeOf<TreeAsset>, &Reader::Load);
 
 std::unique_ptr<Asset> Reader::Load(std::string_view text) {
   Outline outline = Outline::Read(text);
@@ -265,7 +265,7 @@ void Reader::FillSlots(const Node& node) {
     for (auto [fill, end] = m_slotVariables.equal_range(member.name); fill != end && member.type->element; ++fill)
       if (!m_setMembers.contains(&member) && &m_plan.firstValues[fill->second].kind->type() == &member.type->element())
         Plan::Bind(slot, fill->second, m_plan.firstValues);
-    if (slot.m_needsVariable && !slot.bound()) Fail(node.place, member.name + " needs a variable");
+    if (slot.m_needsVariable && !slot.isBound()) Fail(node.place, member.name + " needs a variable");
   }
 }
 

@@ -30,8 +30,8 @@ struct Variable {
 // A member of a task that its line binds to a variable, fills with a constant or leaves out.
 class Slot {
  public:
-  bool bound() const { return m_index >= 0; }               // to a variable
-  bool unbound() const { return !bound() && !m_constant; }  // left out
+  bool isBound() const { return m_index >= 0; }                 // to a variable
+  bool isUnbound() const { return !isBound() && !m_constant; }  // left out
 
  protected:
   friend class Reader;

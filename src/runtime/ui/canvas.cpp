@@ -37,7 +37,7 @@ void Canvas::OnDisable() {
 }
 
 Camera* Canvas::camera() const {
-  auto serves = [](const Camera* camera) { return camera && camera->running() && !camera->_Target; };
+  auto serves = [](const Camera* camera) { return camera && camera->isRunning() && !camera->_Target; };
   if (_Camera) return _Camera.get();
   if (serves(m_foundCamera.get())) return m_foundCamera.get();
   std::vector<Camera*> all = World::current().All<Camera>();
@@ -86,7 +86,7 @@ Vec3 Canvas::ScreenToWorld(Vec2 pixel) const {
 
 std::vector<SceneObject*> Canvas::ElementsAt(Vec2 pixel) const {
   std::vector<SceneObject*> hits;
-  for (const Interface::ShownElement& shown : Interface::Collect())
+  for (const Interface::ShownElement& shown : Interface::CollectShownElements())
     if (shown.IsHit(pixel) && shown.rect->transform().IsChildOf(transform()))
       hits.insert(hits.begin(), &shown.rect->object());
   return hits;

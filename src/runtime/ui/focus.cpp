@@ -29,7 +29,7 @@ PerPeer<FocusState> s_focus;
 
 template <class Handler>
 Handler* AsRunningHandler(Component& component) {
-  return component.running() ? dynamic_cast<Handler*>(&component) : nullptr;
+  return component.isRunning() ? dynamic_cast<Handler*>(&component) : nullptr;
 }
 
 template <class Handler>
@@ -63,7 +63,7 @@ void Hover(Pointer& pointer, SceneObject* hit) {
 }
 
 void KeepMouseCurrent() {
-  auto mouse = s_focus->pointers.find(PointerEvent::kMouse);
+  auto mouse = s_focus->pointers.find(PointerEvent::kMouseID);
   if (mouse == s_focus->pointers.end() || std::isnan(mouse->second.event.position.x)) return;
   Hover(mouse->second, Focus::HitAt(mouse->second.event.position));
 }
@@ -84,7 +84,7 @@ void Release(Pointer& pointer, bool isCompleted) {
 
 TextField* EditedField() {
   TextField* field = s_focus->selected ? s_focus->selected->Get<TextField>() : nullptr;
-  return field && field->editing() ? field : nullptr;
+  return field && field->isEditing() ? field : nullptr;
 }
 
 }  // namespace
@@ -108,7 +108,7 @@ void Focus::ShowRing() {
 }
 
 SceneObject* Focus::hoveredOrSelected() {
-  auto mouse = s_focus->pointers.find(PointerEvent::kMouse);
+  auto mouse = s_focus->pointers.find(PointerEvent::kMouseID);
   SceneObject* hit = s_focus->isPointing && mouse != s_focus->pointers.end() ? mouse->second.event.hit.get() : nullptr;
   return hit && hit->GetInParents<Control>() ? hit : selected();
 }
@@ -132,14 +132,14 @@ void Focus::Submit() {
 
 bool Focus::Cancel() {
   for (SceneObject* object = selected(); object; object = object->parent())
-    if (Control* control = object->Get<Control>(); control && control->running() && control->OnCancel()) return true;
+    if (Control* control = object->Get<Control>(); control && control->isRunning() && control->OnCancel()) return true;
   return false;
 }
 
 // --- pointers
 
 SceneObject* Focus::HitAt(Vec2 position) {
-  const auto& all = Interface::Collect();
+  const auto& all = Interface::CollectShownElements();
   for (auto shown = all.rbegin(); shown != all.rend(); ++shown) {
     const Group* group = shown->rect->parts().group;
     if (shown->IsHit(position) || (group && group->_Modal && shown->takesPointer)) return &shown->rect->object();
@@ -154,7 +154,7 @@ void Focus::PointerMove(Vec2 position, int id) {
   event.id = id;
   event.step = pointer.down ? position - event.position : Vec2{};
   event.position = position;
-  if (id == PointerEvent::kMouse) s_focus->isPointing = true;
+  if (id == PointerEvent::kMouseID) s_focus->isPointing = true;
   Hover(pointer, HitAt(position));
   if (!pointer.down || !event.dragged || event.step == Vec2{}) return;
   if (!pointer.dragging) {
@@ -181,7 +181,7 @@ void Focus::PointerDown(Vec2 position, int id) {
   // A press beside all controls keeps the selection, so that keys and gamepads can go on from there.
   Ref<Control> control = hit ? hit->GetInParents<Control>() : nullptr;
   if (TextField* field = EditedField(); field && control != field) field->EndEdit();
-  if (control && control->usable() && control->_Links.mode != Links::Mode::None) Select(&control->object());
+  if (control && control->canBeUsed() && control->_Links.mode != Links::Mode::None) Select(&control->object());
   s_focus->showsRing = false;
   Dispatch(pointer.pressed, &IPressHandler::OnPointerDown, event);
 }
@@ -189,7 +189,7 @@ void Focus::PointerDown(Vec2 position, int id) {
 void Focus::PointerUp(Vec2 position, int id) {
   PointerMove(position, id);
   Release(s_focus->pointers[id], true);
-  if (id != PointerEvent::kMouse) Hover(s_focus->pointers[id], nullptr);
+  if (id != PointerEvent::kMouseID) Hover(s_focus->pointers[id], nullptr);
 }
 
 void Focus::PointerLost(int id) {
@@ -213,7 +213,7 @@ void Focus::Click(SceneObject& object) {
 
 // --- typing
 
-bool Focus::typing() {
+bool Focus::isTyping() {
   return EditedField() != nullptr;
 }
 
@@ -228,7 +228,7 @@ void Focus::Tab(bool back) {
   while (among->parent() && !isWindow(*among)) among = among->parent();
   std::vector<Control*> stops = among->GetAllInChildren<Control>(false);
   std::erase_if(stops,
-                [](Control* control) { return !control->usable() || control->_Links.mode == Links::Mode::None; });
+                [](Control* control) { return !control->canBeUsed() || control->_Links.mode == Links::Mode::None; });
   auto at = std::ranges::find(stops, selectedControl());
   if (at == stops.end()) return;
   s_focus->showsRing = true;

@@ -31,17 +31,17 @@ class Focus {
 
   // --- pointers, in pixels of the framebuffer from its lower left corner. Hovering is updated every frame, also below
   // a mouse that doesn't move.
-  static void PointerMove(Vec2 position, int id = PointerEvent::kMouse);
-  static void PointerDown(Vec2 position, int id = PointerEvent::kMouse);
-  static void PointerUp(Vec2 position, int id = PointerEvent::kMouse);
+  static void PointerMove(Vec2 position, int id = PointerEvent::kMouseID);
+  static void PointerDown(Vec2 position, int id = PointerEvent::kMouseID);
+  static void PointerUp(Vec2 position, int id = PointerEvent::kMouseID);
   // The pointer has left the window, or the touch was cancelled: no drop and no click.
-  static void PointerLost(int id = PointerEvent::kMouse);
+  static void PointerLost(int id = PointerEvent::kMouseID);
   static void Wheel(Vec2 position, float notches);  // up is positive
   static SceneObject* HitAt(Vec2 position);         // null: the pointer is over the world
   static void Click(SceneObject& object);           // pointer down and click, without a pointer
 
   // --- typing
-  static bool typing();        // a text field takes the keys: they are not meant for the game
+  static bool isTyping();      // a text field takes the keys: they are not meant for the game
   static void BeginTyping();   // if a text field is selected
   static void Tab(bool back);  // to the next control in the order of the window; after the last comes the first
   static void Type(std::string_view text);  // typed or pasted

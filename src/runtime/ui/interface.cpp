@@ -72,7 +72,7 @@ void Interface::Remove(Canvas& canvas) {
   std::erase(s_interface->canvases, &canvas);
 }
 
-const std::vector<ShownElement>& Interface::Collect() {
+const std::vector<ShownElement>& Interface::CollectShownElements() {
   InterfaceState& state = *s_interface;
   state.shown.clear();
   state.screen = {{}, {float(Graphics::display().width), float(Graphics::display().height)}};

@@ -24,7 +24,7 @@ class Interface {
 
   // Updates the layout and lists everything anew. The list is valid until the next call, or until any element is
   // destroyed.
-  static const std::vector<ShownElement>& Collect();
+  static const std::vector<ShownElement>& CollectShownElements();
 
  private:
   friend class Canvas;

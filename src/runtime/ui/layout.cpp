@@ -71,7 +71,7 @@ void Layout::Run(Rect& any) {
     return &rect.object() == &canvas->object() ? nullptr : RectOf(*parent);
   };
   Rect* parent = above(*top);
-  while (parent && top->object().activeSelf() && !top->object().destroyed()) parent = above(*(top = parent));
+  while (parent && top->object().activeSelf() && !top->object().isDestroyed()) parent = above(*(top = parent));
 
   std::optional<Vec2> room;
   if (parent) room = parent->size();
@@ -90,7 +90,7 @@ void Layout::Run(Rect& any) {
     AssignLength(*top, axis, length);
   }
   if (!parent || IsArranged(top)) return;
-  Vec2 direction = Towards(top->_Place), free = (*room - top->m_size) * 0.5f - top->_Margin;
+  Vec2 direction = DirectionTo(top->_Place), free = (*room - top->m_size) * 0.5f - top->_Margin;
   MoveTo(*top, {direction.x * free.x, direction.y * free.y});
 }
 
@@ -110,7 +110,7 @@ void Layout::FindParts(Rect& rect) {
   parts.children.reserve(place.childCount());
   for (std::size_t i = 0; i < place.childCount(); ++i) {
     SceneObject& object = place.child(i).object();
-    if (Rect* child = object.activeSelf() && !object.destroyed() ? RectOf(object) : nullptr)
+    if (Rect* child = object.activeSelf() && !object.isDestroyed() ? RectOf(object) : nullptr)
       parts.children.push_back(child);
   }
 }
@@ -218,7 +218,7 @@ void Layout::PlaceChildren(Rect& rect) {
   int cell = 0;
   for (Rect* child : rect.m_parts.children) {
     if (!IsArranged(child)) {
-      Vec2 direction = Towards(child->_Place), free = half - child->m_size * 0.5f - child->_Margin;
+      Vec2 direction = DirectionTo(child->_Place), free = half - child->m_size * 0.5f - child->_Margin;
       MoveTo(*child, {direction.x * free.x, direction.y * free.y});
     } else if (grid) {
       auto [row, column] = std::div(cell++, std::max(grid->_Columns, 1));
@@ -232,7 +232,7 @@ void Layout::PlaceChildren(Rect& rect) {
 void Layout::PlaceStack(Rect& rect) {
   const Stack& stack = *rect.m_parts.stack;
   auto arranged = rect.m_parts.children | std::views::filter(IsArranged);
-  Vec2 half = rect.m_size * 0.5f, direction = Towards(stack._Align);
+  Vec2 half = rect.m_size * 0.5f, direction = DirectionTo(stack._Align);
   Area inner{Vec2{stack._Pad.x, stack._Pad.y} - half, half - Vec2{stack._Pad.z, stack._Pad.w}};
   int along = int(stack._Direction), across = 1 - along;
   auto aligned = [&](int axis, float length) {

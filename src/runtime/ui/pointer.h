@@ -12,9 +12,9 @@ namespace rt {
 class SceneObject;
 
 struct PointerEvent {
-  static constexpr int kMouse = -1;  // fingers count from 0
+  static constexpr int kMouseID = -1;  // fingers count from 0
 
-  int id = kMouse;
+  int id = kMouseID;
   Vec2 position, pressPosition;  // pixels from the lower left corner
   Vec2 step;                     // since the last event; of the wheel: notches, up is positive
   Ref<SceneObject> hit;          // the topmost element under the pointer

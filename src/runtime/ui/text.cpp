@@ -110,7 +110,7 @@ float Text::OffsetOf(std::size_t place) const {
 float Text::StartOf(const Line& line, float width) const {
   float own = line.width * m_lines.size;
   if (caret && own > width) return -width / 2 - std::max(OffsetOf(caret->at) - width, 0.0f);
-  return (Towards(_Align).x * (width - own) - own) / 2;
+  return (DirectionTo(_Align).x * (width - own) - own) / 2;
 }
 
 std::size_t Text::IndexNear(float x) {

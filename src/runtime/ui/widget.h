@@ -27,7 +27,7 @@ enum class Spot { TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Botto
 RT_ENUM(Spot, TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Bottom, BottomRight, Free)
 
 // The direction from the middle to a spot: -1, 0 or 1 along each axis.
-constexpr Vec2 Towards(Spot spot) {
+constexpr Vec2 DirectionTo(Spot spot) {
   return spot == Spot::Free ? Vec2{} : Vec2{float(int(spot) % 3 - 1), float(1 - int(spot) / 3)};
 }
 

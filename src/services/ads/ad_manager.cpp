@@ -102,8 +102,8 @@ bool Choose(const std::vector<std::shared_ptr<BackEnd>>& all, Answer (BackEnd::*
 }
 
 template <class BackEnd, class Answer>
-Answer AskChosen(const rt::OrderedMap<std::string, std::shared_ptr<BackEnd>>& chosen,
-                 Answer (BackEnd::*question)(std::string_view), std::string_view key) {
+Answer CallChosenBackEnd(const rt::OrderedMap<std::string, std::shared_ptr<BackEnd>>& chosen,
+                         Answer (BackEnd::*question)(std::string_view), std::string_view key) {
   auto* backEnd = chosen.Get(key);
   return backEnd ? (**backEnd.*question)(key) : Answer();
 }
@@ -149,7 +149,7 @@ void AdManager::Init() {
   Init({.testMode = LOG::kDebug});
 }
 
-void AdManager::Init(const Networks& networks) {
+void AdManager::Init(const NetworkFactories& networks) {
   if (std::exchange(s_ads->initialized, true)) return;
   Rules rules = CurrentRules();
   s_ads->goodExperience = rules.adsGoodExp;
@@ -200,19 +200,19 @@ bool AdManager::ShowAd(std::string_view adPlace) {
 // --- Other games
 
 bool AdManager::LoadMoreApp(std::string_view adPlace) {
-  return ChooseMoreApp(adPlace) && AskChosen(s_ads->currentMoreApps, &IMoreAppAd::LoadMoreApp, adPlace);
+  return ChooseMoreApp(adPlace) && CallChosenBackEnd(s_ads->currentMoreApps, &IMoreAppAd::LoadMoreApp, adPlace);
 }
 
 bool AdManager::ShowMoreApp(std::string_view adPlace) {
-  return AskChosen(s_ads->currentMoreApps, &IMoreAppAd::ShowMoreApp, adPlace);
+  return CallChosenBackEnd(s_ads->currentMoreApps, &IMoreAppAd::ShowMoreApp, adPlace);
 }
 
 int AdManager::GetMoreAppBadges(std::string_view adPlace) {
-  return AskChosen(s_ads->currentMoreApps, &IMoreAppAd::GetMoreAppBadges, adPlace);
+  return CallChosenBackEnd(s_ads->currentMoreApps, &IMoreAppAd::GetMoreAppBadges, adPlace);
 }
 
 bool AdManager::MoreAppAvailableWhenZero(std::string_view adPlace) {
-  return AskChosen(s_ads->currentMoreApps, &IMoreAppAd::MoreAppAvailableWhenZero, adPlace);
+  return CallChosenBackEnd(s_ads->currentMoreApps, &IMoreAppAd::MoreAppAvailableWhenZero, adPlace);
 }
 
 // --- Rewarded videos
@@ -244,15 +244,15 @@ bool AdManager::IsVideoAvailable(std::string_view reward) {
 }
 
 std::string AdManager::GetVideoRewardCurrencyName(std::string_view reward) {
-  return AskChosen(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardCurrencyName, reward);
+  return CallChosenBackEnd(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardCurrencyName, reward);
 }
 
 int AdManager::GetVideoRewardAmount(std::string_view reward) {
-  return AskChosen(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardAmount, reward);
+  return CallChosenBackEnd(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::GetVideoRewardAmount, reward);
 }
 
 bool AdManager::ShowRewardedVideo(std::string_view reward) {
-  return AskChosen(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::ShowRewardedVideo, reward);
+  return CallChosenBackEnd(s_ads->currentVideoSystems, &IRewardedVideoAdSystem::ShowRewardedVideo, reward);
 }
 
 }  // namespace vald::ads

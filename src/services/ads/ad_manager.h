@@ -42,7 +42,7 @@ class AdManager {
     std::string GetAdSystemName() const;
   };
   // The networks of this build.
-  struct Networks {
+  struct NetworkFactories {
     // Each creates a network by its name, or returns null.
     std::function<std::shared_ptr<IAdSystem>(std::string_view name)> CreateAdSystem;
     std::function<std::shared_ptr<IMoreAppAd>(std::string_view name)> CreateMoreAppAd;
@@ -51,7 +51,7 @@ class AdManager {
   };
 
   static void Init();  // without any network; only the first call of an Init counts
-  static void Init(const Networks& networks);
+  static void Init(const NetworkFactories& networks);
   static std::optional<AdParams> LoadAdParams(std::string_view jsonString);  // nullopt without rules for this platform
   static void SetAdsParams(std::string_view jsonString);                     // stores valid rules for the next run
   static void SetNoAdsMode(bool enable);

@@ -83,7 +83,7 @@ void Social::Init(const rt::Value& param, const rt::Value& socialState, vald::so
 }
 
 void Social::InitEvents() {
-  m_secretsOfHost = 0;
+  m_hostSecretCount = 0;
   m_completedByHost = false;
   game::GameEvents::Subscribe<&Social::OnDead, &Social::OnInteracted, &Social::OnSecret, &Social::OnLocationOpen,
                               &Social::OnLocationComplete, &Social::OnCompleteAchievement>(this);
@@ -159,7 +159,7 @@ void Social::OnInteracted(const ev::M2A_Interacted& e) {
 
 // The host of an online game can send this event any number of times: only as many count as the location has secrets.
 void Social::OnSecret(const ev::M2A_OnSecretFound& e) {
-  if (e.senderID() != 0 && ++m_secretsOfHost > game::Game::CalculateSecretCount(App::game()->questSystem())) return;
+  if (e.senderID() != 0 && ++m_hostSecretCount > game::Game::CalculateSecretCount(App::game()->questSystem())) return;
   ProgressAchievement(Type::FindSecret);
 }
 

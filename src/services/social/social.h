@@ -70,7 +70,7 @@ class Social : public rt::Object, public std::enable_shared_from_this<Social> {
   bool m_initialized = false, m_hasNews = false;
   // What the host of an online game has reported since this location was loaded. It counts only as far as the location
   // can have it.
-  int m_secretsOfHost = 0;
+  int m_hostSecretCount = 0;
   bool m_completedByHost = false;
 };
 

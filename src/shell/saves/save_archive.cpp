@@ -63,7 +63,7 @@ bool IsMissing(const std::string& file) {
 }
 
 bool IsFirstStart() {
-  return IsMissing(saveFile()) && IsMissing(rt::PreviousFile(saveFile()));
+  return IsMissing(saveFile()) && IsMissing(rt::PreviousFilePath(saveFile()));
 }
 
 // Doesn't write without a password: good saves look damaged then, and would be overwritten.
@@ -115,7 +115,7 @@ void KeepFileFromElsewhere() {
   if (!rt::IsFile(saveFile()) || TimeOfFile() == s_archive->fileTime || HashOf(ReadSaveFile()) == s_archive->fileHash)
     return;
   const std::string prefix = saveFile() + ".from-elsewhere-";
-  rt::KeepFile(saveFile(), prefix + std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
+  rt::BackUpFile(saveFile(), prefix + std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
   Notify("save_from_elsewhere");
   std::set<std::string> kept;  // the oldest first
   std::error_code none;
@@ -136,8 +136,8 @@ Names UnreadableEntries(const DataProvider_Zip& zip) {
 // Restores the entry's whole slot, since the entries of a slot belong to the same moment: a hero from before a dig
 // doesn't fit into the location from after it.
 void RestoreWithSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const std::string& name) {
-  constexpr std::string_view kSlots = "saves/";
-  std::string slot = name.starts_with(kSlots) ? name.substr(0, name.find('/', kSlots.size())) : "";
+  constexpr std::string_view kSlotsFolder = "saves/";
+  std::string slot = name.starts_with(kSlotsFolder) ? name.substr(0, name.find('/', kSlotsFolder.size())) : "";
   if (slot.empty()) return void(zip.SaveString(name, older.LoadString(name)));
   zip.DeleteFolder(slot);
   for (const std::string& entry : older.names())
@@ -146,7 +146,7 @@ void RestoreWithSlot(DataProvider_Zip& zip, const DataProvider_Zip& older, const
 
 // Restores the lost entries from the file, or else from the previous file.
 bool RestoreEntries(DataProvider_Zip& zip, const Names& lost) {
-  for (const std::string& file : {saveFile(), rt::PreviousFile(saveFile())}) {
+  for (const std::string& file : {saveFile(), rt::PreviousFilePath(saveFile())}) {
     Bytes bytes;
     if (!FileUtils::ReadFile(file, bytes)) continue;
     auto older = CreateZipProvider(bytes);
@@ -173,7 +173,7 @@ bool LoadArchive(ByteView data) {
     Notify(s_archive->entriesRestored ? "save_partly_restored" : "save_partly_damaged");
   }
   *s_archive->zip = *zip;
-  UniqueIDGenerator::AvoidIDsIn(data);
+  UniqueIDGenerator::SeedFromSaves(data);
   return true;
 }
 
@@ -188,7 +188,7 @@ bool RestoreFromBackup(Bytes& newest) {
     if (!entry.path().string().starts_with(saveFile() + ".damaged-") || !FileUtils::ReadFile(entry.path(), copy))
       continue;
     const auto zip = CreateZipProvider(copy);
-    const bool whole = !zip->unreadable() && !zip->damaged() && !SlotsIn(*zip).empty();
+    const bool whole = !zip->unreadable() && !zip->damaged() && !FindHeroSlots(*zip).empty();
     if (whole && (newest.empty() || ChooseSave(copy, newest))) newest = std::move(copy);
   }
   return LoadArchive(newest);
@@ -201,7 +201,7 @@ void Recover(ByteView unreadable) {
   if (isUnreadable && !s_archive->refusalTextID) s_archive->refusalTextID = "save_not_readable";
 
   if (!std::ranges::equal(file, unreadable) && LoadArchive(file)) return Notify("save_restored");
-  const bool hasPrevious = FileUtils::ReadFile(rt::PreviousFile(saveFile()), previous) && LoadArchive(previous);
+  const bool hasPrevious = FileUtils::ReadFile(rt::PreviousFilePath(saveFile()), previous) && LoadArchive(previous);
   if (!hasPrevious && (isUnreadable || !RestoreFromBackup(previous))) {
     if (!isUnreadable) Notify("save_damaged");
     return;
@@ -217,7 +217,7 @@ std::shared_ptr<DataProvider_Zip> CreateZipProvider(ByteView data) {
   return std::make_shared<DataProvider_Zip>(data, Password());
 }
 
-std::vector<int> SlotsIn(const DataProvider_Zip& archive) {
+std::vector<int> FindHeroSlots(const DataProvider_Zip& archive) {
   std::vector<int> slots;
   for (const std::string& name : archive.names()) {
     int slot = -1;
@@ -235,7 +235,7 @@ bool ChooseSave(ByteView a, ByteView b) {
   GameSaveInfo::Time newest = std::chrono::sys_days(std::chrono::year(2000) / 1 / 1);
   bool inA = false;
   for (auto& zip : {zipA, zipB}) {
-    for (int slot : SlotsIn(*zip)) {
+    for (int slot : FindHeroSlots(*zip)) {
       auto info = DataProvider(zip, serializer()).Load<GameSaveInfo>(fmt::format("saves/{}/info", slot));
       if (!info || info->lastChange() <= newest) continue;
       newest = info->lastChange();
@@ -246,7 +246,7 @@ bool ChooseSave(ByteView a, ByteView b) {
 }
 
 void OpenArchive(ByteView data) {
-  s_archive->refusalTextID = s_archive->lock.emplace(saveFile() + ".lock").heldByAnother() ? "save_in_use" : nullptr;
+  s_archive->refusalTextID = s_archive->lock.emplace(saveFile() + ".lock").isHeldByAnother() ? "save_in_use" : nullptr;
   *s_archive->zip = *CreateZipProvider({});
   s_archive->entriesRestored = false;
   if (Password().empty()) RefuseWithoutPassword();

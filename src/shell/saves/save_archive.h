@@ -19,7 +19,7 @@ constexpr std::string_view GAME_SAVE_NAME = "thornquill_save";
 std::shared_ptr<rpg::game::DataProvider_Zip> CreateZipProvider(vald::ByteView data);
 bool ChooseSave(vald::ByteView a, vald::ByteView b);  // whether `a` holds the newest slot
 
-std::vector<int> SlotsIn(const rpg::game::DataProvider_Zip& archive);  // the slots that hold a hero
+std::vector<int> FindHeroSlots(const rpg::game::DataProvider_Zip& archive);  // the slots that hold a hero
 
 // Call it once, with the saves that were found, or with nothing. Until then the archive is empty, and is never written.
 // If the saves or a part of them are damaged, it restores them from the file, or from the previous file.

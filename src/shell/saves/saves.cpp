@@ -66,7 +66,7 @@ void GiveNewID(Hero& hero) {
 
 // A copy of the hero with the wall or tower that he is about to build put back into his backpack: saves don't know what
 // is in a hero's hands.
-static std::shared_ptr<const Hero> WithEmptyHands(const std::shared_ptr<Hero>& hero) {
+static std::shared_ptr<const Hero> WithCarriedItemInBackpack(const std::shared_ptr<Hero>& hero) {
   std::shared_ptr<gameitem::GameItem> item = data().carriedItem ? data().carriedItem(hero->instanceID()) : nullptr;
   if (!item) return hero;
   std::shared_ptr<Hero> stored = vald::FromJSON<Hero>(vald::ToJSON(*hero));
@@ -84,7 +84,7 @@ static bool SaveLocalHeroes(const Game& game) {
       LOG::Error("App.Save: unable to find save index for hero");
     int index = GetHeroSaveIndex(hero->instanceID());
     if (index < 0) continue;
-    SaveHero(WithEmptyHands(hero).get(), CreateSaveProvider(index).get(), false);
+    SaveHero(WithCarriedItemInBackpack(hero).get(), CreateSaveProvider(index).get(), false);
     ownHero |= index == currentSaveIndex();
   }
   return ownHero;
@@ -180,7 +180,7 @@ int OpenSlot(int index) {
   if (info && info->gameVersion > gameVersion()) OnNewerSlot();
   else if (HasHeroSave(index)) {
     const auto slot = CreateSaveProvider(index);  // upgrades the slot first: older versions had other names for items
-    WarnOfUnknown(FindUnknownIDs(SlotPath(index)), *slot);
+    ReportUnknownIDs(FindUnknownIDs(SlotPath(index)), *slot);
   }
   return index;
 }
@@ -214,11 +214,11 @@ std::shared_ptr<IDataProviderExt> CreateSaveProvider(int index) {
 }
 
 std::shared_ptr<IDataProvider> GetLocationStateProvider(IDataProviderExt& saveProvider) {
-  return saveProvider.GetSubprovider("locations", Appending(".locationstate"));
+  return saveProvider.GetSubprovider("locations", MakeEndingAppender(".locationstate"));
 }
 
 std::shared_ptr<IDataProvider> GetQuestStateProvider(IDataProviderExt& saveProvider) {
-  return saveProvider.GetSubprovider("locations", Appending(".queststate"));
+  return saveProvider.GetSubprovider("locations", MakeEndingAppender(".queststate"));
 }
 
 std::shared_ptr<Hero> LoadCreateHero(const IDataProvider& saveProvider) {
@@ -238,7 +238,7 @@ void SaveHero(const Hero* hero, IDataProvider* saveProvider, bool defaultHero) {
 void SaveGameInfo(const GameVersion& version, int heroLevel, IDataProvider& saveProvider, bool defaultHero) {
   auto now = std::chrono::floor<GameSaveInfo::Ticks>(std::chrono::system_clock::now());
   saveProvider.Save(SAVE_INFO_SUBPATH,
-                    GameSaveInfo{version, (now - GameSaveInfo::kFirstDay).count(), heroLevel, defaultHero});
+                    GameSaveInfo{version, (now - GameSaveInfo::kTickEpoch).count(), heroLevel, defaultHero});
 }
 
 }  // namespace App

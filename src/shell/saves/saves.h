@@ -20,17 +20,17 @@ struct GameSaveInfo {
   RT_STRUCT(GameSaveInfo)
   using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
   using Time = std::chrono::sys_time<Ticks>;
-  static constexpr Time kFirstDay = std::chrono::sys_days(std::chrono::year(1) / 1 / 1);
+  static constexpr Time kTickEpoch = std::chrono::sys_days(std::chrono::year(1) / 1 / 1);
 
   std::optional<rpg::GameVersion> gameVersion;  // the version that wrote the hero, or that of the last patch
-  std::int64_t timeTics = 0;                    // since kFirstDay
+  std::int64_t timeTics = 0;                    // since kTickEpoch
   int heroLevel = 0;
   bool defaultHero = false;        // a placeholder for the slot of a couch game
   std::int64_t takenBackTics = 0;  // when the slot was taken back to this save; 0: never
 
-  Time saveTime() const { return kFirstDay + Ticks(std::max<std::int64_t>(timeTics, 0)); }
+  Time saveTime() const { return kTickEpoch + Ticks(std::max<std::int64_t>(timeTics, 0)); }
   // Of two saves, as on this device and in a cloud, the one that has changed last counts.
-  Time lastChange() const { return std::max(saveTime(), kFirstDay + Ticks(takenBackTics)); }
+  Time lastChange() const { return std::max(saveTime(), kTickEpoch + Ticks(takenBackTics)); }
 };
 using IGameSaveInfo = GameSaveInfo;
 

@@ -49,7 +49,7 @@ constexpr std::size_t kMaxTotalSize = rt::Archive::kMaxSize / 2, kMaxSlotSize = 
 constexpr std::string_view kAchievementSteps = "achievements";
 using Steps = rt::OrderedMap<std::string, double>;  // by the achievement's id
 
-using Ticks = GameSaveInfo::Ticks;  // since GameSaveInfo::kFirstDay
+using Ticks = GameSaveInfo::Ticks;  // since GameSaveInfo::kTickEpoch
 
 std::string JoinPath(std::string_view folder, std::string_view name) {
   return fmt::format("{}/{}", folder, name);
@@ -82,7 +82,7 @@ std::vector<Ticks> BackupTimesOf(int saveIndex) {  // the oldest first
 }
 
 Ticks Now() {
-  return std::chrono::floor<Ticks>(std::chrono::system_clock::now()) - GameSaveInfo::kFirstDay;
+  return std::chrono::floor<Ticks>(std::chrono::system_clock::now()) - GameSaveInfo::kTickEpoch;
 }
 
 std::string BackupName(int saveIndex, Ticks time) {
@@ -149,18 +149,19 @@ void MakeBackup(int saveIndex, const std::string& folder, const std::function<vo
 
 // Turns the backups of older versions into today's. They are then deleted, so only the first call finds any.
 void ConvertOldBackups() {
-  constexpr std::string_view kSlots = "last_visits", kHero = "last_visit", kFolders = "account/visits";
-  for (const OldCopy& copy : LoadCustomData<std::vector<OldCopy>>(kSlots).value_or(std::vector<OldCopy>()))
-    MakeBackup(copy.saveIndex, JoinPath(kFolders, std::to_string(copy.folder)));
-  const auto copy = LoadCustomData<OldCopy>(kHero);
+  constexpr std::string_view kOldBackupsRecord = "last_visits", kOldHeroRecord = "last_visit",
+                             kOldBackupsFolder = "account/visits";
+  for (const OldCopy& copy : LoadCustomData<std::vector<OldCopy>>(kOldBackupsRecord).value_or(std::vector<OldCopy>()))
+    MakeBackup(copy.saveIndex, JoinPath(kOldBackupsFolder, std::to_string(copy.folder)));
+  const auto copy = LoadCustomData<OldCopy>(kOldHeroRecord);
   const auto hero = copy && copy->info ? LoadHeroFromSave(copy->saveIndex) : nullptr;
   if (hero && hero->instanceID() == copy->heroID)
     BackUpSlot(copy->saveIndex, [&] {
       zipProvider().SaveString(JoinPath(SlotOf(copy->saveIndex), HERO_SUBPATH), copy->hero);
       dataProvider().Save(JoinPath(SlotOf(copy->saveIndex), SAVE_INFO_SUBPATH), *copy->info);
     });
-  zipProvider().DeleteFolder(kFolders);
-  for (std::string_view record : {kSlots, kHero})
+  zipProvider().DeleteFolder(kOldBackupsFolder);
+  for (std::string_view record : {kOldBackupsRecord, kOldHeroRecord})
     dataProvider().Delete(std::string(CUSTOM_DATA_SUBPATH).append(record));
 }
 
@@ -170,7 +171,7 @@ Steps StepsIn(const std::string& slot) {
 
 // Replaces the entries of a slot. The trophies of the stories belong to the account: a trophy that this slot had won is
 // taken away, unless the new entries or another slot have won it, too.
-void Replace(const std::string& slot, const Texts& texts) {
+void ReplaceSlot(const std::string& slot, const Texts& texts) {
   constexpr std::string_view kStories[] = {STORY_COMPLETE_DATA_NAME, GF_STORY_COMPLETE_DATA_NAME};
   auto trophy = [](std::string_view story) { return std::string(CUSTOM_DATA_SUBPATH).append(story); };
   for (std::string_view story : kStories)
@@ -180,7 +181,7 @@ void Replace(const std::string& slot, const Texts& texts) {
   zipProvider().DeleteFolder(slot);
   for (const auto& [name, text] : texts) zipProvider().SaveString(JoinPath(slot, name), text);
 
-  for (int index : SlotsIn(zipProvider()))
+  for (int index : FindHeroSlots(zipProvider()))
     for (std::string_view story : kStories)
       if (const std::string own = JoinPath(SlotOf(index), story);
           zipProvider().Exist(own) && !zipProvider().Exist(trophy(story)))
@@ -244,7 +245,7 @@ void RestoreSlot(int saveIndex, const GameSaveInfo& copy) {
   MakeBackup(saveIndex, slot);  // deletes no other backup: the player may want to try another time
   const Steps stepsBefore = StepsIn(slot);
   const bool whole = zipProvider().RunTransaction([&] {
-    Replace(slot, texts);
+    ReplaceSlot(slot, texts);
     GameSaveInfo info = copy;
     info.takenBackTics = Now().count();
     dataProvider().Save(JoinPath(slot, SAVE_INFO_SUBPATH), info);

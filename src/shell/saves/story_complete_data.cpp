@@ -20,12 +20,12 @@ RT_DESCRIBE_NESTED(App::StoryCompleteData, Hero) {
 
 namespace App {
 
-static std::string_view NameOf(bool gloamfen) {
+static std::string_view EntryNameOf(bool gloamfen) {
   return gloamfen ? GF_STORY_COMPLETE_DATA_NAME : STORY_COMPLETE_DATA_NAME;
 }
 
 std::optional<StoryCompleteData> GetStoryCompleteData(bool gloamfen) {
-  return LoadCustomData<StoryCompleteData>(NameOf(gloamfen));
+  return LoadCustomData<StoryCompleteData>(EntryNameOf(gloamfen));
 }
 
 void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
@@ -38,9 +38,9 @@ void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
                             player ? player->coopID : 0, hero->customisation,
                             hero->backpackGameItem()->upgradeIndex()});
   }
-  if (!GetStoryCompleteData(gloamfen)) SaveCustomData(NameOf(gloamfen), story);
+  if (!GetStoryCompleteData(gloamfen)) SaveCustomData(EntryNameOf(gloamfen), story);
   // Stores the story in the slot, too: a player who takes the slot back loses only the slot's own trophy.
-  if (currentSave() && !currentSave()->Exist(NameOf(gloamfen))) currentSave()->Save(NameOf(gloamfen), story);
+  if (currentSave() && !currentSave()->Exist(EntryNameOf(gloamfen))) currentSave()->Save(EntryNameOf(gloamfen), story);
   SaveToFile();
 }
 

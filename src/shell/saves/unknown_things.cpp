@@ -25,7 +25,7 @@ std::set<std::string> FindUnknownIDs(std::string_view slotPath) {
   return unknown;
 }
 
-void WarnOfUnknown(const std::set<std::string>& unknown, game::IDataProvider& place) {
+void ReportUnknownIDs(const std::set<std::string>& unknown, game::IDataProvider& place) {
   constexpr std::string_view kReportedIDs = "unknown_items";
   const auto reported = place.Load<std::vector<std::string>>(kReportedIDs).value_or(std::vector<std::string>());
   if (std::ranges::equal(unknown, reported)) return;

@@ -12,6 +12,6 @@ std::set<std::string> FindUnknownIDs(std::string_view slotPath);  // ids of item
 
 // Notifies the player and makes a backup, unless he has been told of all these ids already. `place` stores the ids that
 // he was told of.
-void WarnOfUnknown(const std::set<std::string>& unknown, rpg::game::IDataProvider& place);
+void ReportUnknownIDs(const std::set<std::string>& unknown, rpg::game::IDataProvider& place);
 
 }  // namespace App

@@ -16,7 +16,7 @@ std::optional<vald::Bytes> AssetDataReader::Load(std::string_view id) const {
 }
 
 const rt::TextAsset* AssetDataReader::LoadAsset(std::string_view id) const {
-  if (id.empty() || !game::CheckDataID(id)) return nullptr;
+  if (id.empty() || !game::IsValidDataID(id)) return nullptr;
   std::string path = m_path.Join(id);
   return vald::engine::ResourceHelper::Load<rt::TextAsset>(m_path.modifier ? m_path.modifier(path) : path);
 }

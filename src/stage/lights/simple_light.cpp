@@ -23,7 +23,7 @@ void SimpleLight::OnDisable() {
 }
 
 void SimpleLight::AddLight() {
-  if (gameplay() && running()) gameplay()->lightManager().AddLight(this);
+  if (gameplay() && isRunning()) gameplay()->lightManager().AddLight(this);
 }
 
 void SimpleLight::RemoveLight() {

@@ -14,7 +14,7 @@ class SimpleLight : public GameplayObject {
   rt::Color color() const { return _Color; }
   float intensity() const { return _Intensity; }
   void SetIntensity(float intensity) { _Intensity = intensity; }
-  bool on() const { return running() && _Intensity != 0; }
+  bool on() const { return isRunning() && _Intensity != 0; }
 
   void OnEnable() override;
   void OnDisable() override;

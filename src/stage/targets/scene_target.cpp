@@ -33,7 +33,7 @@ bool SceneTarget::alive() const {
   return m_gio && m_target->alive();
 }
 
-bool SceneTarget::gone() const {
+bool SceneTarget::isGone() const {
   if (!alive() || !m_gio->object().activeInHierarchy()) return true;
   const auto* body = m_gio->Get<rt::Collider>();
   return body && !body->enabled();

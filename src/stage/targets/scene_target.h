@@ -35,7 +35,7 @@ class SceneTarget {
   bool alive() const;  // the target is alive in the model, and its scene object exists
   explicit operator bool() const { return alive(); }
   // Dead or hidden. Hiding an object causes no OnTriggerExit, and showing it again causes a new OnTriggerEnter.
-  bool gone() const;
+  bool isGone() const;
 
   rt::Vec3 GetPosition() const;  // of the location object
   // the point to aim at: one radius above the position

@@ -26,7 +26,7 @@ void TriggerGameObjectDetector::OnTriggerExit(rt::Collider& other) {
 // Removes objects that were deactivated or destroyed inside the trigger: they cause no OnTriggerExit.
 void TriggerGameObjectDetector::OnUpdate() {
   for (std::size_t i = 0; i < m_colliders.size();) {
-    if (m_colliders[i] && m_colliders[i]->running()) ++i;
+    if (m_colliders[i] && m_colliders[i]->isRunning()) ++i;
     else Remove(i);
   }
 }

@@ -57,8 +57,8 @@ void OpenLeaderboard(std::string_view leaderboardName) {
 }
 
 void OpenSurvivalLeaderboard(std::string_view survivalLocationID) {
-  constexpr std::size_t kPrefix = Game::LOCATION_PREFIX_SURVIVAL.size();
-  if (survivalLocationID.size() > kPrefix + 1) OpenLeaderboard(survivalLocationID.substr(kPrefix));
+  constexpr std::size_t kPrefixLength = Game::LOCATION_PREFIX_SURVIVAL.size();
+  if (survivalLocationID.size() > kPrefixLength + 1) OpenLeaderboard(survivalLocationID.substr(kPrefixLength));
 }
 
 std::string GetHeroDialogIconPath(std::string_view heroID) {

@@ -41,7 +41,7 @@ NavigationBuilder& NavigationBuilder::FindElements(bool recursive) {
 void NavigationBuilder::Collect(const rt::SceneObject& parent, bool recursive) {
   for (rt::Transform* place : parent.transform().children()) {
     const rt::SceneObject& child = place->object();
-    if (!(child.activeSelf() || m_includeNotActive) || child.destroyed() || child.Get<Window>()) continue;
+    if (!(child.activeSelf() || m_includeNotActive) || child.isDestroyed() || child.Get<Window>()) continue;
     auto* control = child.Get<rt::Control>();
     if (control && control->enabled() && control->interactable() && control->_Links.mode != Links::Mode::None)
       m_elements.emplace_back(control);

@@ -118,7 +118,7 @@ void UI::Update() {
   if (std::exchange(s->devices, devices) != devices) ControlHint::UpdateAllHints(false);
 
   // Drops a delayed selection while the player is typing: it would take the focus from the text field.
-  if (Focus::typing()) s->objectToSelect = s->objectToDelayedSelect = {};
+  if (Focus::isTyping()) s->objectToSelect = s->objectToDelayedSelect = {};
 
   if (s->objectToSelect) {
     if (selectedFrameCount() < 2) return;

@@ -20,12 +20,12 @@ std::string BlockText(const gameitem::Hero& hero) {
   return fmt::format("{:.7g}", hero.fullBlock());
 }
 
-void ShowExperience(const gameitem::Hero& hero, rt::Text& level, rt::Slider& bar, rt::Text& onBar) {
+void ShowExperience(const gameitem::Hero& hero, rt::Text& level, rt::Slider& bar, rt::Text& barText) {
   int needed = hero.GetNextLevelExperience();
   level.SetText(std::to_string(hero.level()));
   bar.SetRange(0, float(needed));
   bar.SetValue(float(hero.levelExperience()));
-  onBar.SetText(fmt::format("{}/{}", hero.levelExperience(), needed));
+  barText.SetText(fmt::format("{}/{}", hero.levelExperience(), needed));
 }
 
 void ShowSecrets(const rt::Ref<rt::SceneObject>& group, const rt::Ref<rt::SceneObject>& allFound,

@@ -197,7 +197,7 @@ void HUD::Init(Gameplay& game, LevelBase& level) {
   InitSheets();
   InitPlayers();
   Subscribe();
-  Restore();
+  RestoreTasks();
 
   if (!App::game()->firstHero()->weapon() && App::game()->currentLocationID() == game::Game::tutorialLocationID) {
     m_hudVisible = false;  // until the hero has found the shovel
@@ -253,7 +253,7 @@ void HUD::InitMap(LevelBase& level) {
              [this] { m_fogOfWarRender->UpdateTexture(); }, level, m_fogOfWarRender->texture());
 }
 
-void HUD::Restore() {
+void HUD::RestoreTasks() {
   auto variables = App::game()->gameVariables()->GetLevelVariables(App::game()->currentLocationID());
   auto saved = variables->GetVariable<std::shared_ptr<HUDState>>(kSavedState);
   if (!saved) return;
@@ -269,7 +269,7 @@ void HUD::Save(Text locationID) {
   App::game()->gameVariables()->GetLevelVariables(locationID)->SetVariable(kSavedState, saved);
 }
 
-bool HUD::savesHere() const {
+bool HUD::canSaveHere() const {
   const game::Game& game = *App::game();
   if (App::isCoop() ? !App::isMaster() : game.currentLocationSurvival()) return true;
   const bool talking = state() == State::Dialog || (game.questSystem() && game.questSystem()->IsOnDialog());
@@ -283,7 +283,7 @@ static bool SaveGameOrGuestsHero() {
 bool HUD::SaveGame() {
   if (m_survivalLevel && App::social())  // the score also counts for a player who gives up
     App::social()->SendSurvivalScores(m_survivalLevel->_LeaderboardID, GameHelpers::CalculateSurvivalScore());
-  return !savesHere() || SaveGameOrGuestsHero();
+  return !canSaveHere() || SaveGameOrGuestsHero();
 }
 
 void HUD::PauseGame(bool pause) {
@@ -312,7 +312,7 @@ void HUD::ManualUpdate(float) {
   UpdatePlayers(dt);
   if (Window* top = topWindow()) top->ManualUpdate(dt);
   m_stateMachine.ManualUpdate(dt);
-  if (m_hasTraded && savesHere()) {  // the master can't save during a dialogue
+  if (m_hasTraded && canSaveHere()) {  // the master can't save during a dialogue
     m_hasTraded = false;
     SaveGame();
   }

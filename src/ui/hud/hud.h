@@ -175,8 +175,8 @@ class HUD : public rt::Component {
   void Init(Gameplay& game, LevelBase& level);
   void ManualUpdate(float dt);
   void Save(Text locationID);  // into that level's variables
-  bool savesHere() const;      // true: SaveGame saves here, so leaving loses nothing
-  bool SaveGame();             // only if savesHere(). Returns false if it could not be saved.
+  bool canSaveHere() const;    // true: SaveGame saves here, so leaving loses nothing
+  bool SaveGame();             // only if canSaveHere(). Returns false if it could not be saved.
   void SaveBeforeLeaving();    // saves an online game even during a dialogue
   void PauseGame(bool pause);  // during a cutscene, `false` is ignored: the game stays paused
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
@@ -233,7 +233,7 @@ class HUD : public rt::Component {
   // --- hud.cpp
   void InitLayout();
   void InitMap(LevelBase& level);
-  void Restore();
+  void RestoreTasks();
   void Default();
   void Default_Enter();
   void Default_Update(float dt);

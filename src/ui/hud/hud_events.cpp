@@ -36,7 +36,7 @@ using game::GameEvents;
 
 namespace {
 
-void Pop(std::string_view name, const ClientEvents::EventHandler& handler) {
+void PopHUDEvents(std::string_view name, const ClientEvents::EventHandler& handler) {
   ClientEvents::PopEvents(HUD::EVENT_HANDLER_NAME, name, handler);
 }
 
@@ -69,19 +69,20 @@ void HUD::Subscribe() {
 // --- requests from the level and its objects
 
 void HUD::UpdateNotifications(float dt) {
-  Pop("notification", [this](const rt::Value& text) { AddNotification(text.text()); });
-  Pop("answer",
-      [this](const rt::Value& text) { m_notifications.Add({.text = std::string(text.text()), .answer = true}); });
+  PopHUDEvents("notification", [this](const rt::Value& text) { AddNotification(text.text()); });
+  PopHUDEvents("answer", [this](const rt::Value& text) {
+    m_notifications.Add({.text = std::string(text.text()), .answer = true});
+  });
   if (_Notification) m_notifications.ShowNext(*_Notification, dt, topWindow() != nullptr);
 }
 
 void HUD::PopRequests() {
   if (m_locationHasShops)
-    Pop("open_shop", [this](const rt::Value& data) {
+    PopHUDEvents("open_shop", [this](const rt::Value& data) {
       if (auto params = data.Shared<ShopParams>()) OpenShop(*params);
     });
   if (m_locationHasChests)
-    Pop("open_storage", [this](const rt::Value& heroID) {
+    PopHUDEvents("open_storage", [this](const rt::Value& heroID) {
       if (!topWindow()) OpenWindow(_ChestWindow, std::string(heroID.text()));
     });
 
@@ -89,12 +90,12 @@ void HUD::PopRequests() {
   if (game.currentLocationSurvival()) {
     PopSurvivalRequests();
   } else if (game.currentLocationGFCitadel()) {
-    Pop("show_gfcitadel_death_window", [this](const rt::Value&) {
+    PopHUDEvents("show_gfcitadel_death_window", [this](const rt::Value&) {
       m_openWindows.CloseAll();
       OpenForFirstHero(_DeathWindowGFCitadel);
     });
   } else if (game.currentLocationID() == game::Game::tutorialLocationID) {
-    Pop("appearGameHUD", [this](const rt::Value&) {
+    PopHUDEvents("appearGameHUD", [this](const rt::Value&) {
       if (!std::exchange(m_hudVisible, true) && _GameHUDAnimator) _GameHUDAnimator->Play("Appear");
     });
   }
@@ -103,17 +104,17 @@ void HUD::PopRequests() {
 void HUD::PopSurvivalRequests() {
   auto banner = [](Text show, Text hide, const Ref<SurvivalWaveWindow>& window) {
     if (!window) return;
-    Pop(show, [&window](const rt::Value& wave) {
-      window->SetWaveNumber(wave.Or(0));
+    PopHUDEvents(show, [&window](const rt::Value& wave) {
+      window->SetWaveNumber(wave.GetOr(0));
       window->OpenWindow();  // takes no input, so an open window keeps it
     });
-    Pop(hide, [&window](const rt::Value&) { window->CloseWindow(); });
+    PopHUDEvents(hide, [&window](const rt::Value&) { window->CloseWindow(); });
   };
   banner("show_survival_wave_window", "hide_survival_wave_window", _SurvivalWaveWindow);
   banner("show_survival_wave_complete_window", "hide_survival_wave_complete_window", _SurvivalWaveCompleteWindow);
-  Pop("show_survival_win_window", [this](const rt::Value& thenLeave) {
+  PopHUDEvents("show_survival_win_window", [this](const rt::Value& thenLeave) {
     OpenForFirstHero(_SurvivalWinWindow);
-    if (_SurvivalWinWindow && thenLeave.Or(false))
+    if (_SurvivalWinWindow && thenLeave.GetOr(false))
       _SurvivalWinWindow->onClose.Add(this, [](Window&) { App::LoadMainMenu(); });
   });
 }

@@ -36,7 +36,8 @@ void HeroCustomisationTextures::SetHeroes(const Heroes& heroes, int headIndex) {
 
 void HeroCustomisationTextures::AddHero(const std::shared_ptr<gameitem::Hero>& hero, int coopIndex, int headIndex) {
   using Painter = HeroCustomisationRender;
-  if (hero) Set(hero->instanceID(), Painter::Render(hero->customisation, Painter::kSmall, headIndex, coopIndex), {});
+  if (hero)
+    Set(hero->instanceID(), Painter::Render(hero->customisation, Painter::kSmallPixels, headIndex, coopIndex), {});
 }
 
 void HeroCustomisationTextures::KeepOnly(std::span<const std::shared_ptr<gameitem::Hero>> heroes) {

@@ -40,7 +40,7 @@ void Loading::OnCreate() {
 }
 
 void Loading::ShowPlace(std::string_view locationID) {
-  rt::Texture* own = GameHelpers::GetLocationPicture(locationID);
+  rt::Texture* own = GameHelpers::LoadLocationTexture(locationID);
   if (own && _Picture) _Picture->_Texture = own;
 }
 

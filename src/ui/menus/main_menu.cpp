@@ -300,7 +300,7 @@ void MainMenu::SaveSettings() {
 }
 
 void MainMenu::ResetInput(bool couchMode) {
-  GameInput::ResetInput(std::vector<IInputActions*>(couchMode ? GameInput::kSlots : 0));
+  GameInput::ResetInput(std::vector<IInputActions*>(couchMode ? GameInput::kMaxPlayerInputs : 0));
   if (!couchMode) GameInput::SetInputTo(GameInput::singlePlayerInput());
 }
 

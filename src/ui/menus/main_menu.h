@@ -79,7 +79,7 @@ class MainMenu : public rt::Component {
     std::optional<gameitem::Hero::Customisation> look;  // the look of the last new hero
   };
   using GameSaves = ui::GameSaves;
-  using OnLook = std::function<void(App::Customisation look)>;
+  using OnLookChosen = std::function<void(App::Customisation look)>;
 
   // --- the screen
   rt::Ref<rt::Canvas> _Canvas;
@@ -139,9 +139,9 @@ class MainMenu : public rt::Component {
   void PlaySave_Single(int saveIndex);
   void PlaySave_Couch(int saveIndex);
   void UI_PlaySurvival(std::string levelID);
-  void CustomiseIfNeeded(int saveIndex, std::function<void(bool)> needCustomisation, OnLook completeAction,
+  void CustomiseIfNeeded(int saveIndex, std::function<void(bool)> needCustomisation, OnLookChosen completeAction,
                          std::function<void()> onClose);
-  void ShowCustomisationWindow(OnLook customisationComplete, std::function<void()> onClose);
+  void ShowCustomisationWindow(OnLookChosen customisationComplete, std::function<void()> onClose);
   void ShowDifficultyWindow(std::function<void(game::GameDifficulty)> chosen);
   void DeleteSave(int index);
   static bool IsBeforeCustomisation(const std::optional<GameVersion>& gameVersion);
@@ -188,7 +188,7 @@ class MainMenu : public rt::Component {
   void ReplayEnding(bool gloamfen);
 
   // main_menu_starts.cpp
-  void BeginStart();
+  void PrepareStart();
   void ShowCouchWindow(std::function<void(const std::vector<App::CouchPlayer>&)> startGame, bool survivalMode);
   void SelectCouchHero(const std::vector<int>& excludeHeroes, bool survivalMode);
 

@@ -22,7 +22,7 @@ namespace rpg::ui {
 namespace {
 
 constexpr std::string_view SURVIVAL_OPEN_EFFECT_VERSION = "0.9.88";
-constexpr int kGraveyardLevel = 4, kHalloweenLevel = 5;
+constexpr int kMinGraveyardHeroLevel = 4, kMinHalloweenHeroLevel = 5;
 
 int GetServerNewsNumber() {
   const auto& news = App::serverConfigData().news;
@@ -67,13 +67,13 @@ void MainMenu::InitEvents() {
   for (const auto& [index, save] : m_gameSaves.saves())
     if (save.info) level = std::max(level, save.info->heroLevel);
 
-  const bool opens = level >= kGraveyardLevel && !std::exchange(m_menuData.survivalOpen, true);
+  const bool opens = level >= kMinGraveyardHeroLevel && !std::exchange(m_menuData.survivalOpen, true);
   ShowTile(_GraveyardEvent, m_menuData.survivalOpen,
            opens && App::gameVersion() != GameVersion(SURVIVAL_OPEN_EFFECT_VERSION), "Graveyard");
   m_events.push_back(&_GraveyardEvent);
 
   if (!App::serverConfigData().halloween) return vald::engine::ObjectHelper::DestroyImmediate(_HalloweenEvent._Object);
-  const bool on = level >= kHalloweenLevel;
+  const bool on = level >= kMinHalloweenHeroLevel;
   ShowTile(_HalloweenEvent, on, on && std::exchange(m_menuData.halloweenOpenYear, ThisYear()) != ThisYear(),
            "Halloween");
   if (on) m_events.push_back(&_HalloweenEvent);

@@ -13,13 +13,13 @@ namespace rpg::ui {
 
 using game::GameDifficulty;
 
-void MainMenu::BeginStart() {
+void MainMenu::PrepareStart() {
   ResetInput(false);
   SaveSettings();
 }
 
 void MainMenu::PlaySave_Single(int saveIndex) {
-  BeginStart();
+  PrepareStart();
   auto start = [this, saveIndex](GameDifficulty difficulty) {
     CustomiseIfNeeded(saveIndex, {}, [=](App::Customisation look) { App::StartSingle(saveIndex, difficulty, look); },
                       {});
@@ -28,7 +28,7 @@ void MainMenu::PlaySave_Single(int saveIndex) {
 }
 
 void MainMenu::PlaySave_Couch(int saveIndex) {
-  BeginStart();
+  PrepareStart();
   auto start = [this, saveIndex](GameDifficulty difficulty) {
     ShowCouchWindow([=](const auto& players) { App::StartCouch(saveIndex, players, difficulty); }, false);
   };
@@ -36,7 +36,7 @@ void MainMenu::PlaySave_Couch(int saveIndex) {
 }
 
 void MainMenu::UI_PlaySurvival(std::string levelID) {
-  BeginStart();
+  PrepareStart();
   if (m_gameMode == game::GameMode::Couch)
     ShowCouchWindow([=](const auto& players) { App::StartSurvival(levelID, players); }, true);
   else ShowCustomisationWindow([=](App::Customisation look) { App::StartSurvival(levelID, {}, look); }, {});
@@ -57,8 +57,8 @@ bool MainMenu::IsBeforeCustomisation(const std::optional<GameVersion>& gameVersi
   return !gameVersion || *gameVersion < GameVersion(CUSTOMISATION_VERSION);
 }
 
-void MainMenu::CustomiseIfNeeded(int saveIndex, std::function<void(bool)> needCustomisation, OnLook completeAction,
-                                 std::function<void()> onClose) {
+void MainMenu::CustomiseIfNeeded(int saveIndex, std::function<void(bool)> needCustomisation,
+                                 OnLookChosen completeAction, std::function<void()> onClose) {
   const GameSave* save = m_gameSaves.GetSave(saveIndex);
   const bool needed =
       !save || (save->info && (save->info->defaultHero || IsBeforeCustomisation(save->info->gameVersion)));
@@ -67,7 +67,7 @@ void MainMenu::CustomiseIfNeeded(int saveIndex, std::function<void(bool)> needCu
   else completeAction(std::nullopt);
 }
 
-void MainMenu::ShowCustomisationWindow(OnLook customisationComplete, std::function<void()> onClose) {
+void MainMenu::ShowCustomisationWindow(OnLookChosen customisationComplete, std::function<void()> onClose) {
   _CustomisationWindow->onCloseWindow = std::move(onClose);
   if (m_menuData.look) _CustomisationWindow->SetLook(*m_menuData.look);
   _CustomisationWindow->Reset();

@@ -141,7 +141,7 @@ void OptionsWindow::ManualUpdate(float dt) {
     const double left = m_unconfirmedResolution->end - GameTime::realTime();
     _ConfirmGraphicsChangesWindow->SetText(fmt::format("{}({:.0f})", m_initialConfirmGraphicsChangesWindowText, left));
     if (left <= 0) _ConfirmGraphicsChangesWindow->CloseWindow();
-  } else if (UI::input() && !GameInput::IsListeningForBindings() && !rt::Focus::typing()) {
+  } else if (UI::input() && !GameInput::IsListeningForBindings() && !rt::Focus::isTyping()) {
     if (UI::input()->tabLeft().down()) TurnTab(-1);
     if (UI::input()->tabRight().down()) TurnTab(1);
   }

@@ -61,7 +61,7 @@ using game::Game;
 namespace {
 
 // The id of the text that says why the party can't travel now; empty when it can.
-std::string_view WhyNoTravel(const Game& game) {
+std::string_view ReasonForNoTravel(const Game& game) {
   const std::string& here = game.currentLocationID();
   const auto has = [&](std::string_view variable) {
     return game.gameVariables()->GetGlobalQuestVariable_Bool(variable);
@@ -105,7 +105,7 @@ void PauseWindow::UpdateWindow() {
     _Difficulty->SetInteractable(game.difficultyParams().canBeChanged && App::isMaster() &&
                                  !game.currentLocationSurvival() && !game.currentLocationCitadel());
   }
-  const std::string_view why = WhyNoTravel(game);
+  const std::string_view why = ReasonForNoTravel(game);
   const bool travel = why.empty();
   Show(_TravelNote, !travel);
   if (_TravelNote && !travel) _TravelNote->SetText(Localization::GetUIText(why));
@@ -175,7 +175,7 @@ void PauseWindow::Ask(std::string question, std::function<void()> yes) {
   _LeaveWindow->OpenWindow();
 }
 
-std::string PauseWindow::LeaveWarning(std::string own) {
+std::string PauseWindow::LeaveWarningText(std::string own) {
   if (!App::isCoop() || !App::isMaster() || !App::server().inGame() || App::coop()->playerCount() < 2) return own;
   if (own.empty()) own = Localization::GetUIText("leave_all_the_same");
   return Localization::GetUIText("leave_host") + " " + own;

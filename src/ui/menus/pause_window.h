@@ -36,7 +36,7 @@ class PauseWindow : public HudWindow {
   void Ask(std::string question, std::function<void()> yes);
   // The warning to show before leaving: `own` and, for a host with guests, that their game would end, too. Empty when
   // nothing would be lost.
-  static std::string LeaveWarning(std::string own);
+  static std::string LeaveWarningText(std::string own);
   void UpdateWindow();
   bool OnCancel() override;
   void ManualUpdate(float dt) override;

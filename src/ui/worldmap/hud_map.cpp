@@ -107,13 +107,13 @@ void HUDMap::UI_Exit() {
     App::LoadMainMenu();
   };
   auto* pause = dynamic_cast<PauseWindow*>(_PauseWindow.get());
-  const std::string cost = PauseWindow::LeaveWarning({});
+  const std::string cost = PauseWindow::LeaveWarningText({});
   if (cost.empty() || !pause || !pause->open()) leave();
   else pause->Ask(cost, leave);
 }
 
 bool HUDMap::MayClose() {
-  const std::string cost = PauseWindow::LeaveWarning(App::Save() ? "" : Localization::GetUIText("leave_unsaved"));
+  const std::string cost = PauseWindow::LeaveWarningText(App::Save() ? "" : Localization::GetUIText("leave_unsaved"));
   if (cost.empty()) return true;
   if (!_PauseWindow->open()) _PauseWindow->OpenWindow();
   _PauseWindow->Ask(cost, [] { rt::World::current().Quit(); });
@@ -134,7 +134,7 @@ void HUDMap::OnUpdate() {
   }
 
   if (!_PauseWindow->open() && PauseButtonTouched()) _PauseWindow->OpenWindow();
-  else ReadKeys();
+  else ProcessInput();
   if (_PauseWindow->open()) _PauseWindow->ManualUpdate(vald::GameTime::realDeltaTime());
   if (App::isCoop()) UpdateCoop();
 }
@@ -151,7 +151,7 @@ bool HUDMap::PauseButtonTouched() const {
 }
 
 // Pause and cancel may be the same key, so one press must not open the window and close it again.
-void HUDMap::ReadKeys() {
+void HUDMap::ProcessInput() {
   const IInputActions* input = UI::input();
   if (!input) return;
   if (!_PauseWindow->open()) {

@@ -66,7 +66,7 @@ class HUDMap : public rt::Component {
  private:
   void UpdateMapControlInfoPanel();
   bool PauseButtonTouched() const;
-  void ReadKeys();
+  void ProcessInput();
   void UpdateCoop();
   void SetupPlayer(const Player& panel, const gameitem::Hero& hero, const CoopPlayer* player) const;
 

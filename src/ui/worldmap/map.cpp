@@ -90,14 +90,14 @@ void Map::InitFigure() {
   m_level->_HeroImage->_Sprite = HeroCustomisationTextures::GetFullSprite(heroID);
 }
 
-void Map::Bind(MapLevel& marker) {
+void Map::InitMarker(MapLevel& marker) {
   marker.Init([self = rt::Ref(this)](const std::string& levelID) { self->OnLevelPressed(levelID); }, m_owner);
 }
 
 std::vector<MapLevel*> Map::AddMarkers() {
   std::vector<MapLevel*> newMarkers;
   for (const auto& marker : m_level->levels()) {
-    Bind(*marker);
+    InitMarker(*marker);
     const std::string& id = marker->levelID();
     if (!variables().IsLevelOpen(id) && id != Game::tutorialLocationID) continue;
     if (m_graph.Get(id)) {
@@ -114,12 +114,12 @@ std::vector<MapLevel*> Map::AddMarkers() {
     marker->Select();
     newMarkers.push_back(marker.get());
   }
-  if (MapLevel* next = NextInGloamfen()) next->ShowOpenEffect();
+  if (MapLevel* next = FindNextGloamfenMarker()) next->ShowOpenEffect();
   return newMarkers;
 }
 
 // After the first ending, the next level of the second story has a star.
-MapLevel* Map::NextInGloamfen() const {
+MapLevel* Map::FindNextGloamfenMarker() const {
   constexpr std::string_view kLastGloamfenLevel = "level_gloamfen_07";
   MapLevel* next = nullptr;
   if (!App::game()->storyComplete() || variables().IsLevelCompleted(kLastGloamfenLevel)) return next;
@@ -133,7 +133,7 @@ MapLevel* Map::NextInGloamfen() const {
 
 void Map::AddRoads() {
   for (MapRoad* road : m_level->GetRoads()) {
-    Crossroad *start = m_graph.Of(road->_Level1.get()), *end = m_graph.Of(road->_Level2.get());
+    Crossroad *start = m_graph.CrossroadOf(road->_Level1.get()), *end = m_graph.CrossroadOf(road->_Level2.get());
     road->SetVisible(start && end);
     road->onUnexpectedPoint.Add(this, [this](MapRoad& on, int index) { Road_onUnexpectedPoint(on, index); });
     if (start && end) m_graph.AddRoad(*road, *start, *end);

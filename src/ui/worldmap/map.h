@@ -44,7 +44,7 @@ class Map : public rt::Component {
   void SetCameraPos(rt::Vec3 position);
 
   const Crossroad* currentCrossroad() const { return m_currentCrossroad; }  // where the figure stands, or last stood
-  bool travelling() const { return m_currentPath || m_shipPath; }
+  bool isTravelling() const { return m_currentPath || m_shipPath; }
   rt::SceneObject& figure() const { return *m_hero; }
   const MapParams& mapParams() const { return m_mapParams; }
 
@@ -63,9 +63,9 @@ class Map : public rt::Component {
   // --- start-up and updates (map.cpp)
   void OpenGloamfen();
   void InitFigure();
-  void Bind(MapLevel& marker);
+  void InitMarker(MapLevel& marker);
   std::vector<MapLevel*> AddMarkers();  // returns the markers that the player hasn't seen yet
-  MapLevel* NextInGloamfen() const;     // null before the first ending and after the second
+  MapLevel* FindNextGloamfenMarker() const;  // null before the first ending and after the second
   void AddRoads();
   void PlaceFigure();
   Crossroad* CrossroadBehindExit(Crossroad& crossroad);

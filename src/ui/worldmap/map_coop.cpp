@@ -52,7 +52,7 @@ void Map::OnMultiplayerEvent(const NetEvent& e) {
       OpenTreasure(**marker, levelID);
       (*marker)->Select();
       (*marker)->ShowOpenEffect();
-      return SetFocusedLevel(m_graph.Of(marker->get()));
+      return SetFocusedLevel(m_graph.CrossroadOf(marker->get()));
     }
 
     case CoopEvents::Map_LoadEncounter:

@@ -79,7 +79,7 @@ rt::Material* MapDarkness::Darkened(const rt::Material& material) {
   rt::Texture* darkened = Keep(GetMask());
   darkened->clamp = splat->clamp;
   std::ranges::copy(splat->pixels(), darkened->pixels().begin());
-  ShareSplatChannel32(darkened->pixels(), m_mask->pixels(), splat->pixels());
+  MoveGreenToRed(darkened->pixels(), m_mask->pixels(), splat->pixels());
   splat->FreePaintedPixels();
   darkened->Upload();
   rt::Material* copy = Keep(material.Copy());
@@ -98,7 +98,7 @@ void MapDarkness::CopyPixels32(Bytes dest, int size, Rectangle rect, ConstBytes 
   }
 }
 
-void MapDarkness::ShareSplatChannel32(Bytes dest, ConstBytes mask, ConstBytes source) {
+void MapDarkness::MoveGreenToRed(Bytes dest, ConstBytes mask, ConstBytes source) {
   std::uint8_t* to = dest.data();
   const std::uint8_t *dark = mask.data(), *from = source.data();
   for (std::size_t i = 0, end = dest.size(); i < end; i += 4) {

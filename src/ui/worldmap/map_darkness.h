@@ -32,7 +32,7 @@ class MapDarkness {
   // edges.
   static void CopyPixels32(Bytes dest, int size, Rectangle rect, ConstBytes source);
   // `dest` is a copy of `source`. Where the mask is opaque, moves its green channel into the red one.
-  static void ShareSplatChannel32(Bytes dest, ConstBytes mask, ConstBytes source);
+  static void MoveGreenToRed(Bytes dest, ConstBytes mask, ConstBytes source);
 
  private:
   void StampHole(const Level_Map& map, const MapLevel& marker);

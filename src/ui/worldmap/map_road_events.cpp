@@ -50,7 +50,7 @@ void Map::Road_onUnexpectedPoint(MapRoad& curve, int pointIndex) {
 
 std::optional<PointType> Map::PickEventKind(const MapRoadPoint& point) const {
   if (!point._Force && (!m_roadPointsAllowed || m_mapParams.roadEvents->levelsToNextEvent >= 1)) return {};
-  if (point._MapLevel && m_graph.Of(point._MapLevel.get())) return {};
+  if (point._MapLevel && m_graph.CrossroadOf(point._MapLevel.get())) return {};
   std::vector<PointType> kinds;
   for (unsigned bit = 1; bit != 0; bit <<= 1)
     if (unsigned(point._PointType) & bit) kinds.push_back(PointType(bit));
@@ -99,7 +99,7 @@ void Map::LoadRoadEventLocation() {
 }
 
 void Map::OpenTreasure(MapLevel& marker, const std::string& levelID) {
-  Bind(marker);
+  InitMarker(marker);
   marker.SetLevelID(levelID);
   marker.SetOpen();
 }

@@ -12,9 +12,9 @@ namespace rpg::ui {
 
 void Map::OnLevelPressed(const std::string& levelID) {
   if (!m_owner || m_blockInteraction || levelID.empty()) return;
-  if (!travelling() && m_currentCrossroad && m_currentCrossroad->levelID() == levelID) return LoadLevel(levelID);
+  if (!isTravelling() && m_currentCrossroad && m_currentCrossroad->levelID() == levelID) return LoadLevel(levelID);
   Crossroad* target = m_graph.Get(levelID);
-  m_enterOnArrival = travelling() && target == m_goal;
+  m_enterOnArrival = isTravelling() && target == m_goal;
   if (!m_enterOnArrival && target && !target->level->notSelectable() && (target != m_currentCrossroad || m_shipPath))
     MoveToCrossroad(*target);
 }

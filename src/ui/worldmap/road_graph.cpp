@@ -74,7 +74,7 @@ Crossroad* RoadGraph::Find(const std::function<bool(const MapLevel&)>& wanted) c
   return nullptr;
 }
 
-Crossroad* RoadGraph::Of(const MapLevel* marker) const {
+Crossroad* RoadGraph::CrossroadOf(const MapLevel* marker) const {
   return Find([&](const MapLevel& level) { return &level == marker; });
 }
 

@@ -56,7 +56,7 @@ class RoadGraph {
 
   Crossroad* Get(std::string_view levelID) const;
   Crossroad* Find(const std::function<bool(const MapLevel&)>& wanted) const;  // the first match
-  Crossroad* Of(const MapLevel* marker) const;
+  Crossroad* CrossroadOf(const MapLevel* marker) const;
   Road* GetRoad(std::string_view level1, std::string_view level2) const;
 
   // The shortest path. Empty when there is none, or when source and target are the same.

@@ -48,7 +48,7 @@ void AreaHit::Apply(const SceneTarget& target, rt::Vec3 from) const {
 // --- Once
 
 void AutoDamageTrigger::Init(std::string_view loid, float damage, DamageType damageType, float pushBack) {
-  m_hit = {std::string(loid), damage, damageType, pushBack};
+  m_areaHit = {std::string(loid), damage, damageType, pushBack};
   m_damaged.clear();
   if (std::exchange(m_initialized, true) || !_TargetDetector) return;
   _TargetDetector->onEnterActions.Add(this, [this](rt::Collider& other) { OnTriggerEnter(other); });
@@ -60,7 +60,7 @@ void AutoDamageTrigger::OnTriggerEnter(rt::Collider& other) {
   if (!target.target()) return GameHelpers::DamageNonTargets(other);
   if (!target || (_DoNoDamageLayers & Layers::ToMask(target.layer())) != 0) return;
   if (GameHelpers::IsTarget(target, _DoNoDamageTargets) || std::ranges::count(m_damaged, target) > 0) return;
-  m_hit.Apply(target, transform().position());
+  m_areaHit.Apply(target, transform().position());
   m_damaged.push_back(target);
 }
 
@@ -68,7 +68,7 @@ void AutoDamageTrigger::OnTriggerEnter(rt::Collider& other) {
 
 void AutoDamageRepeatTrigger::Init(std::string_view loid, float damage, DamageType damageType, float duration,
                                    float pushBack) {
-  m_hit = {std::string(loid), damage, damageType, pushBack};
+  m_areaHit = {std::string(loid), damage, damageType, pushBack};
   m_duration = duration;
   if (std::exchange(m_initialized, true) || !_TargetDetector) return;
   _TargetDetector->onEnterActions.Add(this, [this](rt::Collider& other) { OnTriggerEnter(other); });
@@ -107,7 +107,8 @@ void AutoDamageRepeatTrigger::OnUpdate() {
   if (!m_initialized || !m_dealsDamage) return;
   float dt = GameTime::gameDeltaTime();
   if (m_duration > 0 && (m_time += dt) >= m_duration) return;
-  m_targets.Step(dt, _RepeatInterval, [&](const SceneTarget& target) { m_hit.Apply(target, transform().position()); });
+  m_targets.HitDueTargets(dt, _RepeatInterval,
+                          [&](const SceneTarget& target) { m_areaHit.Apply(target, transform().position()); });
 }
 
 // --- Roaming
@@ -119,7 +120,7 @@ void RoamingTrigger::InitRoaming(std::string_view loid, float damage, DamageType
 }
 
 void RoamingTrigger::StayHere() {
-  m_glide.StayAt(transform().position());
+  m_positionSmoother.StayAt(transform().position());
 }
 
 void RoamingTrigger::Finish() {
@@ -132,7 +133,7 @@ void RoamingTrigger::Finish() {
 
 void RoamingTrigger::OnMessage(std::string_view message, const rt::Value& param) {
   AutoDamageRepeatTrigger::OnMessage(message, param);
-  m_glide.OnMessage(message, param);
+  m_positionSmoother.OnMessage(message, param);
   if (message == "finish") Finish();
 }
 
@@ -140,7 +141,7 @@ void RoamingTrigger::OnUpdate() {
   AutoDamageRepeatTrigger::OnUpdate();
   float dt = GameTime::gameDeltaTime();
   if (initialized()) Roam(dt);
-  else m_glide.Step(transform(), _Speed * dt);
+  else m_positionSmoother.Step(transform(), _Speed * dt);
 }
 
 rt::Vec3 RoamingTrigger::StepTowards(rt::Vec3 direction, float dt) {
@@ -151,7 +152,7 @@ rt::Vec3 RoamingTrigger::StepTowards(rt::Vec3 direction, float dt) {
 
 void RoamingTrigger::MoveTo(rt::Vec3 position) {
   transform().SetPosition(position);
-  SendNetMessage(NetGlide::kMessage, position);
+  SendNetMessage(NetPositionSmoother::kMessage, position);
 }
 
 void FirePillar::Init(std::string_view loid, std::string_view targetLoid, float damage, DamageType damageType,

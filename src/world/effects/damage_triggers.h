@@ -43,7 +43,7 @@ class AutoDamageTrigger : public NetObject {
   void OnTriggerEnter(rt::Collider& other) override;
 
  private:
-  AreaHit m_hit;
+  AreaHit m_areaHit;
   std::vector<SceneTarget> m_damaged;
   bool m_initialized = false;
 };
@@ -77,7 +77,7 @@ class AutoDamageRepeatTrigger : public NetObject {
  private:
   void DoSetEnable(bool enabled);
 
-  AreaHit m_hit;
+  AreaHit m_areaHit;
   TimedTargets m_targets;
   float m_duration = 0, m_time = 0;
   bool m_initialized = false, m_dealsDamage = true;
@@ -109,7 +109,7 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
   void MoveTo(rt::Vec3 position);
 
  private:
-  NetGlide m_glide;
+  NetPositionSmoother m_positionSmoother;
   bool m_waitForDestroy = false;
 };
 

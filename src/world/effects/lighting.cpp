@@ -64,10 +64,10 @@ void Lighting::OnMessage(std::string_view message, const rt::Value& param) {
 }
 
 void Lighting::OnUpdate() {
-  if (m_processed == m_damagedTargets.size()) return;
+  if (m_hitTargetCount == m_damagedTargets.size()) return;
   m_chaingTime += vald::GameTime::gameDeltaTime();
-  while (m_processed < m_damagedTargets.size() && m_chaingTime >= _ChainDelay * float(m_processed)) {
-    std::size_t i = m_processed++;
+  while (m_hitTargetCount < m_damagedTargets.size() && m_chaingTime >= _ChainDelay * float(m_hitTargetCount)) {
+    std::size_t i = m_hitTargetCount++;
     if (!m_attackerLOID.empty()) Hit(m_damagedTargets[i].target, 1 - 0.25f * float(i));
     if (i > 0) ShowLink(m_damagedTargets[i - 1].lightingPos(), m_damagedTargets[i].lightingPos());
   }

@@ -39,7 +39,7 @@ class Lighting : public NetObject {
   float m_damage = 0;
   game::DamageType m_damageType{};
   std::vector<Target> m_damagedTargets;
-  std::size_t m_processed = 0;  // how many of these have been hit
+  std::size_t m_hitTargetCount = 0;  // how many of these have been hit
   float m_chaingTime = 0;
 };
 

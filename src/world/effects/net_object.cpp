@@ -73,11 +73,11 @@ void NetObject::OnMessage(std::string_view message, const rt::Value& param) {
   }
 }
 
-void NetGlide::OnMessage(std::string_view message, const rt::Value& param) {
+void NetPositionSmoother::OnMessage(std::string_view message, const rt::Value& param) {
   if (auto* position = param.GetIf<rt::Vec3>(); position && message == kMessage) m_netDesiredPos = *position;
 }
 
-void NetGlide::Step(rt::Transform& transform, float share) const {
+void NetPositionSmoother::Step(rt::Transform& transform, float share) const {
   transform.SetPosition(rt::Lerp(transform.position(), m_netDesiredPos, share));
 }
 

@@ -47,7 +47,7 @@ class NetObject : public rt::Component, public INetObjectCopy {
 };
 
 // Moves the copy of a roaming effect towards the last position that the creator has sent.
-class NetGlide {
+class NetPositionSmoother {
  public:
   static constexpr char kMessage[] = "pos";
 

@@ -56,7 +56,7 @@ void Tornado::OnTargetEnter(rt::Collider& other) {
 void Tornado::OnUpdate() {
   float dt = vald::GameTime::gameDeltaTime();
   if (m_attackerLOID.empty() || (m_time += dt) >= m_duration) return;
-  m_targets.Step(dt, _RepeatInterval, [&](const SceneTarget& target) {
+  m_targets.HitDueTargets(dt, _RepeatInterval, [&](const SceneTarget& target) {
     SendHit(m_attackerLOID, target.loid(), m_damage, m_damageType, PushOf(target));
   });
 }

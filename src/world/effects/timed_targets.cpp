@@ -19,7 +19,7 @@ void TimedTargets::SetTimes(float time) {
 }
 
 void TimedTargets::RemoveGone() {
-  std::erase_if(m_targets, [](const Target& entry) { return entry.target.gone(); });
+  std::erase_if(m_targets, [](const Target& entry) { return entry.target.isGone(); });
 }
 
 const TimedTargets::Target* TimedTargets::Find(std::string_view loid) const {

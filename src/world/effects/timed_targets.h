@@ -34,7 +34,7 @@ class TimedTargets {
   // Removes the dead and the hidden, then calls `hit` for each target that is inside and whose timer has reached
   // `interval`. Those timers restart at `restart`.
   template <class Hit>
-  void Step(float dt, float interval, Hit hit, float restart = 0) {
+  void HitDueTargets(float dt, float interval, Hit hit, float restart = 0) {
     RemoveGone();
     for (Target& entry : m_targets) {
       entry.time += dt;

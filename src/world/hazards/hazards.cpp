@@ -66,7 +66,7 @@ void Hazard::ProcessTargets(float dt, float restart) {
     SendHit(loid(), target.loid(), m_enemy->damage(), _DamageType,
             Helpers::GetDir3(transform().position(), target.GetPosition()) * m_enemy->pushBack());
   };
-  m_targets.Step(dt, attackInterval(), hit, restart);
+  m_targets.HitDueTargets(dt, attackInterval(), hit, restart);
 }
 
 void DamageArea::OnUpdate() {

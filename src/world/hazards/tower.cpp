@@ -131,7 +131,7 @@ void Tower::Aim(float dt) {
       rt::RotateTowards((_Cannon ? _Cannon : _Turret)->forward(), wanted, _TurretRotSpeed * dt * rt::kToRadians, 0);
   _Turret->SetForward({turned.x, 0, turned.z});
   if (_Cannon) _Cannon->SetForward(turned);
-  m_targetAngleDelta = rt::Angle(turned, wanted);
+  m_targetAngleDelta = rt::DegreesBetween(turned, wanted);
 }
 
 void Tower::Fire() {

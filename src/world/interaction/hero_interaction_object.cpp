@@ -76,14 +76,14 @@ void HeroInteractionObject::OnInteraction(std::string_view /*actorID*/) {
 }
 
 void HeroInteractionObject::NoteRequest(std::string_view heroID) {
-  m_requested = true;
+  m_hasRequest = true;
   auto* definition = gameItem() ? gameItem()->asInteractable() : nullptr;
   if (definition && !definition->neededItem().empty())
     gameitem::PromisedItem::Offer(heroID, definition->neededItem(), 1);
 }
 
 bool HeroInteractionObject::TakeRequest(std::string_view actorID) {
-  return App::game()->IsLocalHero(actorID) && (std::exchange(m_requested, false) || App::isMaster());
+  return App::game()->IsLocalHero(actorID) && (std::exchange(m_hasRequest, false) || App::isMaster());
 }
 
 // --- Heroes who are using it

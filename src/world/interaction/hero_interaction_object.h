@@ -84,7 +84,7 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
 
   bool m_selected = false, m_selectable = true;
   bool m_availableForInteraction = false, m_interactionLocked = false;
-  bool m_instant = false, m_requested = false;
+  bool m_instant = false, m_hasRequest = false;
   std::vector<Interaction> m_interactionProgresses;  // in the order in which they began
 };
 

@@ -33,9 +33,9 @@ using rt::Vec3;
 
 namespace {
 
-constexpr float kGroundReach = 0.05f;  // metres
-constexpr float kLevelGround = 0.9f;   // the least y of a ground's normal: steeper faces don't count as ground
-constexpr float kTopSpeed = 10, kTopFallSpeed = 20;  // metres a second
+constexpr float kMaxGroundDistance = 0.05f;  // metres
+constexpr float kMinGroundNormalY = 0.9f;    // the least y of a ground's normal: steeper faces don't count as ground
+constexpr float kMaxSpeed = 10, kMaxFallSpeed = 20;  // metres a second
 
 // The shape that is cast down to find the ground below a collider. It ignores the object's scale; spheres and capsules
 // are 5 % slimmer.
@@ -156,8 +156,9 @@ bool HIO_CarriedItem::IsGrounded() const {
   for (auto& collider : m_colliders) {
     auto feeler = collider ? GroundCastShape(*collider, transform().rotation()) : std::nullopt;
     if (!feeler) continue;
-    for (rt::CastHit& hit : rt::Physics::CastAll(*feeler, -rt::kUp, kGroundReach, hits, mask, rt::Triggers::Ignore))
-      if (hit.normal.y > kLevelGround &&
+    for (rt::CastHit& hit :
+         rt::Physics::CastAll(*feeler, -rt::kUp, kMaxGroundDistance, hits, mask, rt::Triggers::Ignore))
+      if (hit.normal.y > kMinGroundNormalY &&
           std::ranges::count(m_colliders, hit.collider, &rt::Ref<rt::Collider>::get) == 0)
         return true;
   }
@@ -184,8 +185,8 @@ void HIO_CarriedItem::OnFixedUpdate() {
       App::game()->currentLocationDungeon())
     return OnFallenOut();
   Vec3 v = m_rigidbody->velocity();
-  m_rigidbody->SetVelocity({std::clamp(v.x, -kTopSpeed, kTopSpeed), std::clamp(v.y, -kTopFallSpeed, 0.0f),
-                            std::clamp(v.z, -kTopSpeed, kTopSpeed)});
+  m_rigidbody->SetVelocity({std::clamp(v.x, -kMaxSpeed, kMaxSpeed), std::clamp(v.y, -kMaxFallSpeed, 0.0f),
+                            std::clamp(v.z, -kMaxSpeed, kMaxSpeed)});
 }
 
 void HIO_CarriedItem::OnFallenOut() {

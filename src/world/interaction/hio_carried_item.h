@@ -91,9 +91,9 @@ class HIO_PlatformItem : public HIO_CarriedItem {
   rt::Ref<rt::AudioSource> _PlatformSound;
 
   PlatformItemType platformItemType() const { return _PlatformItemType; }
-  bool firewood() const { return _PlatformItemType == PlatformItemType::Firewood; }
-  bool consumable() const override { return firewood(); }
-  bool useGravityWhenLaying() const override { return firewood(); }
+  bool isFirewood() const { return _PlatformItemType == PlatformItemType::Firewood; }
+  bool consumable() const override { return isFirewood(); }
+  bool useGravityWhenLaying() const override { return isFirewood(); }
 
   void EnablePlatformEffect(bool enable);
   void PlayOnPlatformSound();

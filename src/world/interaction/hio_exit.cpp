@@ -13,12 +13,12 @@ using rt::Vec3;
 constexpr float kAskAgainDistance = 0.5f;  // metres; asks again when the hero is this much further out
 constexpr float kForgetDistance = 4;  // metres; beyond this distance the hero is forgotten, and asked anew on return
 
-Vec3 HIO_Exit::PlaceOf(const GameItemObject& gio) const {
+Vec3 HIO_Exit::OffsetFromCenter(const GameItemObject& gio) const {
   return transform().ToLocal(gio.transform().position()) - Get<rt::BoxCollider>()->center();
 }
 
 Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
-  const Vec3 place = PlaceOf(gio), size = Get<rt::BoxCollider>()->size();
+  const Vec3 place = OffsetFromCenter(gio), size = Get<rt::BoxCollider>()->size();
   if (std::abs(place.x) / size.x > std::abs(place.z) / size.z) return {place.x < 0 ? 1.0f : -1.0f, 0, 0};
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
@@ -33,7 +33,7 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
     return;
   }
   const Vec3 outward = ExitDirection(*gio);
-  m_visitors.push_back({gio, outward, Dot(PlaceOf(*gio), outward)});
+  m_visitors.push_back({gio, outward, Dot(OffsetFromCenter(*gio), outward)});
   Report(*this, *gio, true);
 }
 
@@ -46,7 +46,7 @@ void HIO_Exit::OnTriggerExit(rt::Collider& other) {
 bool HIO_Exit::HasLeft(const Visitor& visitor) const {
   if (!visitor.gio) return true;
   if (visitor.inside) return false;
-  const Vec3 place = PlaceOf(*visitor.gio), size = Get<rt::BoxCollider>()->size();
+  const Vec3 place = OffsetFromCenter(*visitor.gio), size = Get<rt::BoxCollider>()->size();
   const bool hasLeftSideways = visitor.outward.x != 0 ? std::abs(place.z) > size.z : std::abs(place.x) > size.x;
   return hasLeftSideways || Dot(place, visitor.outward) < 0 || place.Length() > kForgetDistance;
 }
@@ -54,7 +54,7 @@ bool HIO_Exit::HasLeft(const Visitor& visitor) const {
 void HIO_Exit::OnUpdate() {
   std::erase_if(m_visitors, [this](const Visitor& visitor) { return HasLeft(visitor); });
   for (Visitor& visitor : m_visitors) {
-    const float distance = Dot(PlaceOf(*visitor.gio), visitor.outward);
+    const float distance = Dot(OffsetFromCenter(*visitor.gio), visitor.outward);
     const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.outward) > 0.7f;
     if (!facesOut) visitor.lastAskedDistance = distance;
     if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;

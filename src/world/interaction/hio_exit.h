@@ -21,7 +21,7 @@ class HIO_Exit : public HIO_Trigger {
     float lastAskedDistance = 0;  // how far out the hero was when last asked, or when last facing another way
     bool inside = true;  // false: has left the box, but is still tracked
   };
-  rt::Vec3 PlaceOf(const GameItemObject& gio) const;  // relative to the box's centre, in its space
+  rt::Vec3 OffsetFromCenter(const GameItemObject& gio) const;  // relative to the box's centre, in its space
   rt::Vec3 ExitDirection(const GameItemObject& gio) const;
   bool HasLeft(const Visitor& visitor) const;
 

@@ -126,7 +126,7 @@ void HIO_GameResource::Init() {
 }
 
 int HIO_GameResource::Mine(float power) {
-  if (!(power > 0) || !initialized() || object().destroyed()) return 0;
+  if (!(power > 0) || !initialized() || object().isDestroyed()) return 0;
   m_powerDone += power;
   int mined = _MinePower > 0 ? int(std::min(float(m_amount), std::floor(m_powerDone / _MinePower))) : m_amount;
   m_amount -= mined;

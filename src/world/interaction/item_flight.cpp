@@ -22,12 +22,12 @@ bool ItemFlight::Advance(float dt, rt::Vec3 landing) {
 
 // --- FuelFlights
 
-std::vector<HIO_PlatformItem*> FuelFlights::DroppedIn(const TriggerGameObjectDetector* detector) {
+std::vector<HIO_PlatformItem*> FuelFlights::FirewoodDroppedIn(const TriggerGameObjectDetector* detector) {
   std::vector<HIO_PlatformItem*> dropped;
   if (!detector) return dropped;
   for (auto& gio : detector->triggedGameObjects()) {
     auto* item = dynamic_cast<HIO_PlatformItem*>(gio.get());
-    if (item && item->firewood() && item->state() == State::Dropped) dropped.push_back(item);
+    if (item && item->isFirewood() && item->state() == State::Dropped) dropped.push_back(item);
   }
   return dropped;
 }
@@ -38,7 +38,7 @@ void FuelFlights::Burn(HIO_PlatformItem& firewood) {
 }
 
 void FuelFlights::Add(HIO_PlatformItem& firewood, rt::Vec3 landing, float speed) {
-  if (firewood.object().destroyed() || std::ranges::count(m_flights, &firewood, &ItemFlight::item) > 0) return;
+  if (firewood.object().isDestroyed() || std::ranges::count(m_flights, &firewood, &ItemFlight::item) > 0) return;
   m_flights.emplace_back(firewood, landing, speed);
   firewood.OnControlled();
 }

@@ -30,7 +30,7 @@ class ItemFlight {
 // The firewood that is flying into a stove or an engine.
 class FuelFlights {
  public:
-  static std::vector<HIO_PlatformItem*> DroppedIn(const TriggerGameObjectDetector* detector);
+  static std::vector<HIO_PlatformItem*> FirewoodDroppedIn(const TriggerGameObjectDetector* detector);
   static void Burn(HIO_PlatformItem& firewood);  // call it on the master only: removes the firewood for all peers
 
   // Does nothing if the firewood is flying already.

@@ -29,7 +29,7 @@ void Stove::Init() {
 
 // Any peer may send the item's loid, so check that it is firewood: a puzzle's box must not burn.
 void Stove::AddItem(HIO_PlatformItem* item) {
-  if (item && item->firewood() && _LandingPoint) m_items.Add(*item, _LandingPoint->position(), _FlySpeed);
+  if (item && item->isFirewood() && _LandingPoint) m_items.Add(*item, _LandingPoint->position(), _FlySpeed);
 }
 
 void Stove::OnGameEvent(const game::IEvent& e) {
@@ -40,7 +40,7 @@ void Stove::OnGameEvent(const game::IEvent& e) {
 
 void Stove::OnUpdate() {
   if (!initialized()) return;
-  for (HIO_PlatformItem* firewood : FuelFlights::DroppedIn(_FuelDetector.get())) {
+  for (HIO_PlatformItem* firewood : FuelFlights::FirewoodDroppedIn(_FuelDetector.get())) {
     AddItem(firewood);
     if (!isMaster())
       TQEvents::SendA2A_CustomEvent(loid(),

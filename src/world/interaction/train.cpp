@@ -56,13 +56,13 @@ bool IsObstacle(const GameItemObject& gio) {
   using Type = gameitem::GameItem::Type;
   Type kind = gio.gameItem() ? gio.gameItem()->gameItemType() : Type::None;
   if (kind != Type::Interactable) return kind == Type::Hero || kind == Type::Enemy || kind == Type::HP;
-  if (auto* item = dynamic_cast<const HIO_PlatformItem*>(&gio)) return item->firewood();
+  if (auto* item = dynamic_cast<const HIO_PlatformItem*>(&gio)) return item->isFirewood();
   if (auto* gap = dynamic_cast<const PlatformObject*>(&gio)) return !gap->item();
   return dynamic_cast<const HIO_StateMachine*>(&gio) != nullptr;
 }
 
 void SetPlaying(const rt::Ref<rt::AudioSource>& sound, bool on) {
-  if (!sound || sound->playing() == on) return;
+  if (!sound || sound->isPlaying() == on) return;
   if (on) sound->Play();
   else sound->Stop();
 }
@@ -208,7 +208,7 @@ void Train::UpdateBroken() {
 
 void Train::Drive(float dt) {
   if (m_state != State::Repair && m_state != State::Finished)
-    for (HIO_PlatformItem* firewood : FuelFlights::DroppedIn(_FuelDetector.get())) AddItem(*firewood);
+    for (HIO_PlatformItem* firewood : FuelFlights::FirewoodDroppedIn(_FuelDetector.get())) AddItem(*firewood);
 
   if (m_state == State::Moving || m_state == State::GoAway) UpdateTrainPosition();
   if (m_state == State::Moving || m_state == State::Stopped) BurnFuel(dt);

@@ -72,10 +72,10 @@ bool CanBePutBack(const GameItemObject& thing) {
 
 }  // namespace
 
-HeroActionButton::Purpose HeroActionButton::Decide() const {
+HeroActionButton::Purpose HeroActionButton::DecidePurpose() const {
   const SceneTarget target = Target();
   if (const char* rule = ReasonToAttack()) return {.target = target, .rule = rule};
-  GameItemObject* thing = Thing();
+  GameItemObject* thing = FindThing();
   if (thing && (!target || ViewOffsetTo(*thing) < ViewOffsetTo(target)))
     return {.thing = thing, .rule = "it looks at this thing"};
   if (target) return {.target = target, .rule = IsFoe(target) ? "a foe is near" : "something to smash is near"};
@@ -90,8 +90,8 @@ std::string HeroActionButton::Purpose::ToString() const {
 
 // If a thing's prompt was up until just now, the press uses that thing, although a foe has come nearer: the player
 // hasn't had time to react.
-HeroActionButton::Purpose HeroActionButton::ForButton() const {
-  const Purpose purpose = Decide();
+HeroActionButton::Purpose HeroActionButton::PurposeForButton() const {
+  const Purpose purpose = DecidePurpose();
   GameItemObject* offered = m_promptedThing.get();
   const bool wasJustOffered = offered && vald::GameTime::gameTime() - m_promptTime < kReactionSeconds &&
                               m_parts.inputBuffer.lastTurnTime() < m_promptTime;
@@ -119,7 +119,7 @@ SceneTarget HeroActionButton::TowerInTheWay() const {
 }
 
 const char* HeroActionButton::ReasonToAttack() const {
-  if (m_parts.In(State::Block)) return "its shield is up";
+  if (m_parts.IsIn(State::Block)) return "its shield is up";
   if (isAttackingInReach()) return "it goes on with the foe that it is attacking";
   if (m_parts.movement.isChasing() && IsFoe(m_parts.targets.autoTarget)) return "it is on its way to a foe";
   return nullptr;
@@ -162,12 +162,12 @@ bool HeroActionButton::isFighting() const {
 
 SceneTarget HeroActionButton::FindBestNearby(bool (*wanted)(const SceneTarget&)) const {
   SceneTarget best;
-  for (const SceneTarget& target : m_parts.targets.inMeleeRange())
+  for (const SceneTarget& target : m_parts.targets.targetsInMeleeRange())
     if (target && wanted(target) && (!best || ViewOffsetTo(target) < ViewOffsetTo(best))) best = target;
   return best;
 }
 
-GameItemObject* HeroActionButton::Thing() const {
+GameItemObject* HeroActionButton::FindThing() const {
   const bool fighting = isFighting();
   GameItemObject* best = nullptr;
   for (GameItemObject* thing : m_parts.interactions.ThingsWithin(kReachTolerance)) {
@@ -200,16 +200,16 @@ HeroActionButton::ViewOffset HeroActionButton::ViewOffsetTo(const GameItemObject
 }
 
 HeroActionButton::ViewOffset HeroActionButton::ViewOffsetTo(Vec3 place, float radius) const {
-  const Vec3 way = OffsetTo(place),
-             ahead = m_parts.inputBuffer.isSteering() ? m_parts.inputBuffer.way() : m_parts.body.forwardDirection;
+  const Vec3 way = OffsetTo(place), ahead = m_parts.inputBuffer.isSteering() ? m_parts.inputBuffer.stickDirection()
+                                                                             : m_parts.body.forwardDirection;
   const float distance = way.Length(), halfWidthAngle = std::asin(std::min(1.0f, radius / std::max(distance, 0.01f)));
-  const float aside = std::max(0.0f, rt::Angle(ahead, way) - halfWidthAngle * rt::kToDegrees);
+  const float aside = std::max(0.0f, rt::DegreesBetween(ahead, way) - halfWidthAngle * rt::kToDegrees);
   return {aside <= kViewDegrees ? aside : 180, distance - radius};
 }
 
 // --- Clicks
 
-HeroActionButton::Purpose HeroActionButton::ForClick(std::span<GameItemObject* const> under) const {
+HeroActionButton::Purpose HeroActionButton::PurposeForClick(std::span<GameItemObject* const> under) const {
   auto first = [&](auto&& wanted) {
     auto found = std::ranges::find_if(under, wanted);
     return found == under.end() ? nullptr : *found;
@@ -233,7 +233,7 @@ HeroActionButton::Purpose HeroActionButton::ForClick(std::span<GameItemObject* c
   constexpr const char* kClicked = "it was clicked";
   if (struck) return {.target = struck->sceneTarget(), .rule = kClicked};
   GameItemObject* thing = first(isUsable);
-  if (!thing && m_hero.carrying()) thing = first([](GameItemObject* gio) { return AcceptsFirewood(*gio); });
+  if (!thing && m_hero.isCarrying()) thing = first([](GameItemObject* gio) { return AcceptsFirewood(*gio); });
   return thing ? Purpose{.thing = thing, .rule = kClicked} : Purpose();
 }
 

@@ -19,11 +19,11 @@ class HeroActionButton : public HeroPart {
 
   using HeroPart::HeroPart;
 
-  Purpose Decide() const;
-  Purpose ForButton() const;               // like Decide, but a prompt that was up until just now still counts
+  Purpose DecidePurpose() const;
+  Purpose PurposeForButton() const;        // like DecidePurpose, but a prompt that was up until just now still counts
   void NotePrompt(GameItemObject& thing);  // call it while the thing's prompt is up
   // `under`: everything under the cursor, the nearest first
-  Purpose ForClick(std::span<GameItemObject* const> under) const;
+  Purpose PurposeForClick(std::span<GameItemObject* const> under) const;
   SceneTarget Target() const;  // a foe, or else something that can be smashed
   SceneTarget FindFoe() const;
   SceneTarget ShieldTarget() const;  // the foe that a raised shield faces; may be out of attack range
@@ -47,7 +47,7 @@ class HeroActionButton : public HeroPart {
   ViewOffset ViewOffsetTo(const GameItemObject& thing) const;
   SceneTarget FindBestNearby(bool (*wanted)(const SceneTarget&)) const;
   SceneTarget TowerInTheWay() const;
-  GameItemObject* Thing() const;
+  GameItemObject* FindThing() const;
   bool HelpsInFight(const GameItemObject& thing) const;
   bool MayShowPrompt(const GameItemObject& thing) const;
 

@@ -23,12 +23,12 @@ void HeroAnimation::Init() {
 }
 
 void HeroAnimation::PlayAnim(rt::NameHash animation) {
-  m_requested = animation;
-  AnimatorState::SetState(m_animator, animation, m_hero.owned());
+  m_requestedAnimation = animation;
+  AnimatorState::SetState(m_animator, animation, m_hero.isOwned());
 }
 
 void HeroAnimation::KeepPlaying(rt::NameHash animation) {
-  if (animation != m_requested) PlayAnim(animation);
+  if (animation != m_requestedAnimation) PlayAnim(animation);
 }
 
 bool HeroAnimation::IsInAnimState(rt::NameHash animation) const {

@@ -45,7 +45,7 @@ class HeroAnimation : public HeroPart {
 
  private:
   rt::Ref<rt::Animator> m_animator;
-  rt::NameHash m_requested = 0;
+  rt::NameHash m_requestedAnimation = 0;
 };
 
 }  // namespace rpg::gameobject

@@ -30,7 +30,7 @@ void HeroBody::Init() {
   m_hero._Collider->SetRadius(m_hero.radius());
   if (m_hero._SwampWalkEffect) m_hero._SwampWalkEffect->Stop();
   forwardDirection = forward();
-  if (!m_parts.owned) SetKinematic(true);
+  if (!m_parts.isOwned) SetKinematic(true);
 }
 
 void HeroBody::SetKinematic(bool kinematic) {
@@ -44,16 +44,16 @@ void HeroBody::AddImpulse(float distance, float startSpeed, Vec3 direction) {
 // --- Fixed step
 
 void HeroBody::MoveHero(float dt) {
-  if (m_parts.In(State::Taken, State::Die, State::Dead) || App::game()->OnFallDeath(loid())) return;
+  if (m_parts.IsIn(State::Taken, State::Die, State::Dead) || App::game()->OnFallDeath(loid())) return;
 
   m_parts.movement.Steer(dt);
   Vec3 pushed = AdvanceImpulses(dt);
   Vec3 step = Flat(velocity) * dt;
-  if (!m_parts.In(State::PushPull, State::Block)) step = TurnTowardsStep(step, dt);
-  if (!m_parts.In(State::PushPull)) step += pushed;
+  if (!m_parts.IsIn(State::PushPull, State::Block)) step = TurnTowardsStep(step, dt);
+  if (!m_parts.IsIn(State::PushPull)) step += pushed;
 
   UpdateCurrentTerrainType(dt);
-  if (m_onSwamp) step *= GlobalParams::game().swampSpeedMultiplier;
+  if (m_isOnSwamp) step *= GlobalParams::game().swampSpeedMultiplier;
 
   forwardDirection = Flat(forwardDirection).Normalized();
   m_hero.transform().SetForward(forwardDirection);
@@ -97,18 +97,18 @@ void HeroBody::UpdateCurrentTerrainType(float dt) {
   if (!areas) return;
   m_currentTerrainTime += dt;
   bool swamp = areas->GetTerrainType(m_hero._Collider->transform().position()) == TerrainAreas::TerrainType::Swamp;
-  if (swamp != m_onSwamp) EnterTerrain(swamp);
+  if (swamp != m_isOnSwamp) EnterTerrain(swamp);
   else if (swamp) Sink(dt);
 }
 
 void HeroBody::EnterTerrain(bool swamp) {
-  m_onSwamp = swamp;
+  m_isOnSwamp = swamp;
   m_currentTerrainTime = 0;
   m_drownTime = GlobalParams::game().drownDamageInterval;  // the first hit comes at once
   m_timeToWarning = 0;
   m_hero.transform().SetPosition(m_hero._Collider->transform().position());
   SetSinkDepth(0);
-  SetMoveOnSwamp(swamp && m_parts.In(State::Move, State::PushPull));
+  SetMoveOnSwamp(swamp && m_parts.IsIn(State::Move, State::PushPull));
 }
 
 void HeroBody::Sink(float dt) {

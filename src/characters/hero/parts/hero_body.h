@@ -29,7 +29,7 @@ class HeroBody : public HeroPart {
 
   bool IsGrounded() const;
   bool HasGround(rt::Vec3 point) const;  // whether a hero can step there without falling
-  bool onSwamp() const { return m_onSwamp; }
+  bool isOnSwamp() const { return m_isOnSwamp; }
   // A capsule for obstacle tests: a little slimmer than the hero, and above the steps that it can climb.
   rt::Shape ObstacleCapsule() const;
 
@@ -52,7 +52,7 @@ class HeroBody : public HeroPart {
   rt::CollisionMode m_notKinematicCDMode{};
   std::vector<ImpulseSimulator> m_impulses;
 
-  bool m_onSwamp = false;
+  bool m_isOnSwamp = false;
   float m_currentTerrainTime = 0;
   float m_drownTime = 0;      // seconds since the last damage
   float m_timeToWarning = 0;  // seconds until the next effect

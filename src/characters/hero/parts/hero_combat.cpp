@@ -40,13 +40,13 @@ bool HeroCombat::hasJustFought() const {
 }
 
 void HeroCombat::Press(SceneTarget target) {
-  if (m_parts.In(State::Action) && !m_parts.actionButton.FindFoe())
+  if (m_parts.IsIn(State::Action) && !m_parts.actionButton.FindFoe())
     return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
   if (hasJustFought()) m_fightEndsAt = std::max(m_fightEndsAt, GameTime::gameTime() + kRepeatedPressSeconds);
-  const bool again = m_parts.In(State::Attack) && target == m_parts.targets.autoTarget && !autoAttacks();
-  if (!m_parts.takesCommands() || again)
+  const bool again = m_parts.IsIn(State::Attack) && target == m_parts.targets.autoTarget && !isAutoAttacking();
+  if (!m_parts.canTakeCommands() || again)
     return m_parts.inputBuffer.Keep([this, target] {
-      const bool hasEnded = target.target() && target.gone();
+      const bool hasEnded = target.target() && target.isGone();
       if (!hasEnded) Press(target);
     });
 
@@ -57,7 +57,7 @@ void HeroCombat::Press(SceneTarget target) {
 }
 
 void HeroCombat::Attack(SceneTarget target) {
-  if (!m_parts.item->weapon() || (m_parts.In(State::Attack) && target == m_parts.targets.autoTarget)) return;
+  if (!m_parts.item->weapon() || (m_parts.IsIn(State::Attack) && target == m_parts.targets.autoTarget)) return;
   bool caged = target && target.loid() == m_cageLOID;
   bool waitsForRescue = caged && std::ranges::any_of(App::game()->heroes(), [&](const auto& other) {
                           return other->alive() && other->instanceID() != loid();
@@ -77,22 +77,22 @@ void HeroCombat::ResumeFight() {
 
 bool HeroCombat::MayInterruptAttack() const {
   auto* p = m_parts.states.GetCurrentStateParam<AttackParams>(State::Attack);
-  return p && (p->pausing || p->isFollowingThrough);
+  return p && (p->isPausing || p->isFollowingThrough);
 }
 
-bool HeroCombat::withinInterval() const {
+bool HeroCombat::isWithinAttackInterval() const {
   const double now = GameTime::gameTime();
   return now - m_lastAttackTime < m_hero._AttackInterval || now - m_lastSwingTime < kSwingSeconds;
 }
 
 void HeroCombat::Attack_Enter(AttackParams& p) {
-  if (withinInterval() && m_lastAttackDamage) PauseAfterHit(p);
+  if (isWithinAttackInterval() && m_lastAttackDamage) PauseAfterHit(p);
   else Swing(p);
   m_parts.look.SetOnAttackWeapon(true);
 }
 
 void HeroCombat::Attack_Update(float dt, AttackParams& p) {
-  bool waiting = p.pausing ? withinInterval() : m_parts.animation.IsInAnimState(AnimationType::attack);
+  bool waiting = p.isPausing ? isWithinAttackInterval() : m_parts.animation.IsInAnimState(AnimationType::attack);
   if (!waiting && !ContinueAttack(p)) return;
 
   SceneTarget target = m_parts.targets.autoTarget;
@@ -112,8 +112,8 @@ bool HeroCombat::ContinueAttack(AttackParams& p) {
   const SceneTarget& target = m_parts.targets.autoTarget;
   if (m_onBlock) Block();
   else if (m_parts.inputBuffer.waiting()) m_parts.idling.Idle_Fight();
-  else if (withinInterval() && m_lastAttackDamage) PauseAfterHit(p);
-  else if (!autoAttacks() && p.attackNumber > 0) m_parts.idling.Idle_Fight();
+  else if (isWithinAttackInterval() && m_lastAttackDamage) PauseAfterHit(p);
+  else if (!isAutoAttacking() && p.attackNumber > 0) m_parts.idling.Idle_Fight();
   else if (target && !m_parts.targets.AtMeleeDistance(target)) m_parts.movement.MoveAutoTarget(target);
   else Swing(p);
   return !m_parts.states.hasNewState();
@@ -121,7 +121,7 @@ bool HeroCombat::ContinueAttack(AttackParams& p) {
 
 // Whether attacks go on after one press. Never against the heroes' own defences: a single press would tear down a wall
 // that somebody has built.
-bool HeroCombat::autoAttacks() const {
+bool HeroCombat::isAutoAttacking() const {
   const SceneTarget& target = m_parts.targets.autoTarget;
   return App::autoAttack() && target && !GameHelpers::IsTarget(target, TargetType::Defense);
 }
@@ -129,13 +129,13 @@ bool HeroCombat::autoAttacks() const {
 void HeroCombat::Swing(AttackParams& p) {
   m_parts.animation.PlayAnim(AnimationType::attack);
   m_lastAttackTime = m_lastSwingTime = GameTime::gameTime();
-  m_lastAttackDamage = p.pausing = p.isFollowingThrough = false;
+  m_lastAttackDamage = p.isPausing = p.isFollowingThrough = false;
   ++p.attackNumber;
 }
 
 void HeroCombat::PauseAfterHit(AttackParams& p) {
   m_parts.animation.PlayAnim(AnimationType::attackIdle);
-  p.pausing = true;
+  p.isPausing = true;
 }
 
 void HeroCombat::Strike(const SceneTarget& target) {
@@ -150,20 +150,20 @@ void HeroCombat::Strike(const SceneTarget& target) {
 
 bool HeroCombat::isBlocking() const {
   const rt::NameHash shown = m_parts.animation.tag();
-  return m_parts.owned ? m_onBlock : shown == AnimationType::block || shown == AnimationType::runBlock;
+  return m_parts.isOwned ? m_onBlock : shown == AnimationType::block || shown == AnimationType::runBlock;
 }
 
 void HeroCombat::Block(bool block, bool changed) {
   m_onBlock = block;
   if (!block) {
-    if (!m_parts.In(State::Block)) return;
+    if (!m_parts.IsIn(State::Block)) return;
     m_parts.movement.MoveAutoTarget(m_parts.targets.autoTarget);
     return m_parts.idling.IdleUnlessLeaving();
   }
-  if (changed) m_parts.inputBuffer.Forget();  // an older press would lower the shield again
-  if (!m_parts.takesCommands() || m_parts.In(State::Block)) return;
-  if (!changed && m_parts.In(State::Move, State::Action, State::Attack)) return;
-  if (m_parts.In(State::PushPull)) return m_parts.idling.Idle();
+  if (changed) m_parts.inputBuffer.ForgetCommand();  // an older press would lower the shield again
+  if (!m_parts.canTakeCommands() || m_parts.IsIn(State::Block)) return;
+  if (!changed && m_parts.IsIn(State::Move, State::Action, State::Attack)) return;
+  if (m_parts.IsIn(State::PushPull)) return m_parts.idling.Idle();
   m_parts.hands.DropCarriedItem();
   Block();
 }
@@ -240,7 +240,7 @@ bool HeroCombat::CanKick(const Hero& other) const {
 }
 
 void HeroCombat::Kick(Hero& other) {
-  if (m_parts.In(State::Kick)) return;
+  if (m_parts.IsIn(State::Kick)) return;
   m_parts.hands.DropCarriedItem();
   m_parts.states.SetState(State::Kick, KickParams{&other});
 }
@@ -252,7 +252,7 @@ void HeroCombat::Kick_Enter(KickParams& p) {
 
 void HeroCombat::Kick_Update(float, KickParams& p) {
   if (std::exchange(p.kick, false) && p.obj) {
-    int yaw = int(rt::Angle(forward(), rt::kForward));
+    int yaw = int(rt::DegreesBetween(forward(), rt::kForward));
     if (forward().x < 0) yaw = 360 - yaw;
     game::TQEvents::SendA2A_Social(p.obj->loid(), {.kicked = yaw + 1, .kicker = loid()});
   }
@@ -282,7 +282,7 @@ void HeroCombat::CreateWeaponEffect(std::string_view name) const {
 // --- Cages
 
 void HeroCombat::OnTriggerEnter(const ev::M2A_OnTriggerEnter& e) {
-  if (e->loid == loid() && KindOf(e.receiver()) == location::BehaviorType::iCage) m_cageLOID = e.receiver();
+  if (e->loid == loid() && BehaviorTypeOf(e.receiver()) == location::BehaviorType::iCage) m_cageLOID = e.receiver();
 }
 
 void HeroCombat::OnTriggerExit(const ev::M2A_OnTriggerExit& e) {

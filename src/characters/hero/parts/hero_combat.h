@@ -53,7 +53,7 @@ class HeroCombat : public HeroPart {
   static constexpr double kLongAgo = -std::numeric_limits<float>::max();
 
   struct AttackParams {
-    bool pausing = false;             // waits for the attack interval after a hit
+    bool isPausing = false;           // waits for the attack interval after a hit
     bool doDamage = false;            // the clip has just reached the moment of the hit
     bool isFollowingThrough = false;  // the moment of the hit is over, and only the follow-through is left
     int attackNumber = 0;
@@ -79,8 +79,8 @@ class HeroCombat : public HeroPart {
   void Swing(AttackParams& p);
   void PauseAfterHit(AttackParams& p);
   void Strike(const SceneTarget& target);
-  bool withinInterval() const;
-  bool autoAttacks() const;
+  bool isWithinAttackInterval() const;
+  bool isAutoAttacking() const;
 
   void Block();
   void Block_Enter(BlockParams& p);

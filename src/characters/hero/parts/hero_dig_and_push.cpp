@@ -28,11 +28,11 @@ void HeroDigAndPush::Init() {
 // --- Dig
 
 void HeroDigAndPush::Dig() {
-  if (m_parts.In(State::Dig)) return;  // a second press doesn't begin anew
+  if (m_parts.IsIn(State::Dig)) return;  // a second press doesn't begin anew
   // Enters a state that was requested in this frame, such as a run: from there the hero may have to stop or wait first.
   if (m_parts.states.hasNewState()) m_parts.states.ManualUpdate(0);
-  if (m_parts.inputBuffer.busy() || m_parts.In(State::Block)) return m_parts.inputBuffer.Keep([this] { Dig(); });
-  m_parts.inputBuffer.Forget();
+  if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block)) return m_parts.inputBuffer.Keep([this] { Dig(); });
+  m_parts.inputBuffer.ForgetCommand();
   m_parts.hands.DropCarriedItem();
   m_parts.interactions.IgnoreStickBriefly();
   m_parts.idling.PrepareChangeTo(State::Dig);
@@ -49,7 +49,7 @@ rt::Vec3 HeroDigAndPush::DigSpot() const {
 }
 
 void HeroDigAndPush::Dig_Enter(DiggingParams& p) {
-  if (m_parts.owned) m_parts.body.forwardDirection = DirectionTo(DigSpot());
+  if (m_parts.isOwned) m_parts.body.forwardDirection = DirectionTo(DigSpot());
   p.showTreassure.Reset(kDigSeconds);
   m_parts.animation.PlayAnim(AnimationType::dig);
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Digging);
@@ -71,7 +71,7 @@ void HeroDigAndPush::Dig_Leave(DiggingParams&) {
 
 void HeroDigAndPush::ThrowDirt() const {
   AutoEffect::Create(m_hero._DiggingEffect, DigSpot(), {});
-  if (m_parts.owned) Vibration::PlayVibration(Vibrations::Digging, loid());
+  if (m_parts.isOwned) Vibration::PlayVibration(Vibrations::Digging, loid());
 }
 
 // --- PushPull
@@ -106,7 +106,7 @@ void HeroDigAndPush::SteerTo(rt::Vec3 point) {
 
 void HeroDigAndPush::LetGo() const {
   auto* p = m_parts.states.GetCurrentStateParam<PushPullParams>(State::PushPull);
-  if (p && m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), p->loid);
+  if (p && m_parts.isOwned) TQEvents::SendA2M_DropFromHand(loid(), p->loid);
 }
 
 void HeroDigAndPush::PushPull_Enter(PushPullParams& p) {
@@ -116,7 +116,7 @@ void HeroDigAndPush::PushPull_Enter(PushPullParams& p) {
   if (!p.movable) return;
   p.movable->SelectForInteraction(false);
   p.movable->SetOnMove(true);
-  if (!m_parts.owned) return;
+  if (!m_parts.isOwned) return;
 
   // The hero faces the block before the two are joined: turning afterwards would swing the block round.
   m_parts.body.forwardDirection = p.pushDir;
@@ -129,7 +129,7 @@ void HeroDigAndPush::PushPull_Enter(PushPullParams& p) {
 }
 
 void HeroDigAndPush::PushPull_Update(float dt, PushPullParams& p) {
-  if (!m_parts.owned) return;
+  if (!m_parts.isOwned) return;
   if (!HasGrip(p)) return m_parts.idling.Idle();
 
   if (p.distanceLeft <= 0) p.dir = {};
@@ -149,7 +149,7 @@ void HeroDigAndPush::PushPull_Leave(PushPullParams& p) {
   m_parts.interactions.ForgetSelection(p.movable.get());
   m_parts.look.ShowWeapon(true);
   if (!p.movable) return;
-  if (m_parts.owned) p.movable->EnableMove(HIO_Movable::MoveType::None);
+  if (m_parts.isOwned) p.movable->EnableMove(HIO_Movable::MoveType::None);
   p.movable->SetOnMove(false);
 }
 

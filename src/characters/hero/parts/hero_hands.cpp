@@ -25,7 +25,7 @@ void HeroHands::Init() {
 }
 
 void HeroHands::Update() {
-  if (!m_heldID.empty() && !carrying()) Release();  // the thing was destroyed in the hero's hands
+  if (!m_heldID.empty() && !isCarrying()) Release();  // the thing was destroyed in the hero's hands
   if (auto* preview = dynamic_cast<InHandItem_LocObj*>(m_model.get())) preview->SetHeroTransform(position(), forward());
 }
 
@@ -33,7 +33,7 @@ void HeroHands::Update() {
 
 // If the hero can't take the thing any more, tells the master that it has been dropped.
 void HeroHands::OnTakenToHand(const ev::M2A_TakenToHand& e) {
-  if (!Take(e.data()) && m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), e.data());
+  if (!Take(e.data()) && m_parts.isOwned) TQEvents::SendA2M_DropFromHand(loid(), e.data());
 }
 
 bool HeroHands::Take(const std::string& id) {
@@ -72,15 +72,15 @@ void HeroHands::Hold(rt::Transform& thing, rt::Vec3 shift, std::string id) {
   thing.SetLocalPosition(shift);
   thing.SetLocalRotation({});
   m_parts.look.UpdateHands();
-  if (m_parts.takesCommands()) m_parts.idling.Idle();  // otherwise the hero first ends his skill, or drinks up
-  if (!m_hero.alive()) GiveBack();  // the hero has died while it waited for the master's answer
+  if (m_parts.canTakeCommands()) m_parts.idling.Idle();  // otherwise the hero first ends his skill, or drinks up
+  if (!m_hero.alive()) GiveBackHeldItem();               // the hero has died while it waited for the master's answer
 }
 
 // --- Letting go
 
 void HeroHands::DropCarriedItem() {
   if (m_model) {
-    if (m_parts.owned && !Place(*m_model)) Release();
+    if (m_parts.isOwned && !Place(*m_model)) Release();
     else Empty();
   } else if (m_carried) {
     Throw(*m_carried);
@@ -88,7 +88,7 @@ void HeroHands::DropCarriedItem() {
   }
 }
 
-void HeroHands::GiveBack() {
+void HeroHands::GiveBackHeldItem() {
   if (m_model) Empty();
   else DropCarriedItem();
 }
@@ -113,7 +113,7 @@ void HeroHands::Throw(GameItemObject& gio) {
 }
 
 void HeroHands::Release() {
-  if (m_parts.owned) TQEvents::SendA2M_DropFromHand(loid(), m_heldID);
+  if (m_parts.isOwned) TQEvents::SendA2M_DropFromHand(loid(), m_heldID);
   Empty();
 }
 
@@ -147,23 +147,23 @@ void HeroHands::Taken_Enter(TakenParams& p) {
   rt::RigidBody& body = m_parts.body.rigidbody();
   body.SetVelocity({});
   body.SetAngularVelocity({});
-  SetPassive(true);
+  SetBodyPassive(true);
   p.constraints = body.constraints();
   body.SetConstraints(rt::Freeze::None);
   vald::LOG::Log("Enter");
 }
 
 void HeroHands::Taken_Leave(TakenParams& p) {
-  SetPassive(false);
+  SetBodyPassive(false);
   m_parts.body.rigidbody().SetConstraints(p.constraints);
   vald::LOG::Log("Leave");
 }
 
-void HeroHands::SetPassive(bool passive) {
+void HeroHands::SetBodyPassive(bool passive) {
   m_parts.body.rigidbody().SetDetectCollisions(!passive);
-  m_parts.body.SetKinematic(passive || !m_parts.owned);
+  m_parts.body.SetKinematic(passive || !m_parts.isOwned);
   m_hero._Collider->SetEnabled(!passive);
-  m_hero._Agent->SetEnabled(!passive && m_parts.owned);
+  m_hero._Agent->SetEnabled(!passive && m_parts.isOwned);
 }
 
 }  // namespace rpg::gameobject

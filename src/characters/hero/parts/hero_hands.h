@@ -24,11 +24,11 @@ class HeroHands : public HeroPart {
   void Init();
   void Update();
 
-  bool carrying() const { return m_carried || m_model; }
+  bool isCarrying() const { return m_carried || m_model; }
   // Throws or places what the hero carries; a trap that has no room goes back into the backpack.
   void DropCarriedItem();
   // Like DropCarriedItem, but never places a trap: the game model returns it when the hero leaves or resurrects.
-  void GiveBack();
+  void GiveBackHeldItem();
 
   void Taken();  // the hero itself is picked up by another one
 
@@ -54,7 +54,7 @@ class HeroHands : public HeroPart {
 
   void Taken_Enter(TakenParams& p);
   void Taken_Leave(TakenParams& p);
-  void SetPassive(bool passive);
+  void SetBodyPassive(bool passive);
 
   rt::Ref<GameItemObject> m_carried;
   rt::Ref<InHandItem> m_model;

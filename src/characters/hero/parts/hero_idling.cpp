@@ -14,7 +14,7 @@ void HeroIdling::Init() {
 
   const game::Game& game = *App::game();
   bool storyBegins = game.currentLocationID() == "level_tutorial_v2" && !game.hasCurrentLocationSave();
-  if (m_parts.owned && storyBegins && !App::isMultiplayer()) m_parts.states.SetState(State::Lie);
+  if (m_parts.isOwned && storyBegins && !App::isMultiplayer()) m_parts.states.SetState(State::Lie);
   else Idle();
 }
 
@@ -30,7 +30,7 @@ void HeroIdling::Idle_Fight() {
 
 void HeroIdling::PrepareChangeTo(State next) {
   const bool works =
-      m_parts.In(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !m_parts.In(next);
+      m_parts.IsIn(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !m_parts.IsIn(next);
   if (works && !m_parts.states.CanSetNewStateTo(next)) Idle();
 }
 
@@ -40,15 +40,15 @@ void HeroIdling::IdleUnlessLeaving() {
 
 void HeroIdling::Idle_Enter(IdleParams& p) {
   m_parts.look.ShowShadow(true);  // the shadow is hidden while the hero lies
-  if (m_parts.owned) m_parts.animation.PlayAnim(StanceAnimation(p));
+  if (m_parts.isOwned) m_parts.animation.PlayAnim(StanceAnimation(p));
 }
 
 void HeroIdling::Idle_Update(float, IdleParams& p) {
-  if (m_parts.owned) m_parts.animation.KeepPlaying(StanceAnimation(p));
+  if (m_parts.isOwned) m_parts.animation.KeepPlaying(StanceAnimation(p));
 }
 
 rt::NameHash HeroIdling::StanceAnimation(const IdleParams& p) const {
-  if (m_hero.carrying()) return AnimationType::idleCarry;
+  if (m_hero.isCarrying()) return AnimationType::idleCarry;
   return p.timer.waiting() || m_parts.targets.HasEnemyTarget() ? AnimationType::attackIdle : AnimationType::idle;
 }
 

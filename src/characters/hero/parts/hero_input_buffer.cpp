@@ -6,11 +6,11 @@ namespace rpg::gameobject {
 
 using vald::GameTime;
 
-constexpr float kTurnDegrees = 20;  // a smaller change is only an unsteady thumb
+constexpr float kMinTurnDegrees = 20;  // a smaller change is only an unsteady thumb
 
 bool HeroInputBuffer::busy() const {
-  return m_parts.In(State::AttackSkill, State::CastSkill, State::UsePotion, State::Lie, State::GetUp) ||
-         (m_parts.In(State::Attack) && !m_parts.combat.MayInterruptAttack());
+  return m_parts.IsIn(State::AttackSkill, State::CastSkill, State::UsePotion, State::Lie, State::GetUp) ||
+         (m_parts.IsIn(State::Attack) && !m_parts.combat.MayInterruptAttack());
 }
 
 void HeroInputBuffer::RunBufferedCommand() {
@@ -26,16 +26,18 @@ void HeroInputBuffer::RunBufferedCommand() {
 // at rest before, not if it turns.
 void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
-  if (m_stick == rt::Vec2{}) m_stickSince = now, m_movedWhileBusy = busy() && !m_parts.In(State::Lie, State::GetUp);
+  if (m_stick == rt::Vec2{}) m_stickSince = now, m_movedWhileBusy = busy() && !m_parts.IsIn(State::Lie, State::GetUp);
   const rt::Vec2 before = std::exchange(m_stick, direction);
-  if (before == rt::Vec2{}) m_lastDirection = m_parts.body.forwardDirection, Forget();
-  if (direction != rt::Vec2{} && rt::Angle(m_lastDirection, way()) > kTurnDegrees) m_lastDirection = way(), m_lastTurnTime = now;
+  if (before == rt::Vec2{}) m_lastDirection = m_parts.body.forwardDirection, ForgetCommand();
+  if (direction != rt::Vec2{} && rt::DegreesBetween(m_lastDirection, stickDirection()) > kMinTurnDegrees)
+    m_lastDirection = stickDirection(), m_lastTurnTime = now;
   if (!busy() || hasPress()) return;
   if (direction != rt::Vec2{}) return BufferRun([this, direction] { m_hero.MoveTo(direction); });
-  Forget();
+  ForgetCommand();
   const rt::Vec3 way = rt::Vec3{before.x, 0, before.y}.Normalized();
   const SceneTarget& foe = m_parts.targets.autoTarget;
-  if (!m_movedWhileBusy || way == rt::Vec3{} || (foe && rt::Angle(way, DirectionTo(foe.GetPosition())) < 60)) return;
+  if (!m_movedWhileBusy || way == rt::Vec3{} || (foe && rt::DegreesBetween(way, DirectionTo(foe.GetPosition())) < 60))
+    return;
   const rt::Vec3 step = way * float(now - m_stickSince) * m_hero._Speed;
   BufferRun([this, step] { m_hero.MoveTo(position() + step, true); });
 }

@@ -16,19 +16,19 @@ class HeroInputBuffer : public HeroPart {
   bool hasPress() const { return m_command && !m_isRun; }
 
   void Keep(std::function<void()> press) { m_command = std::move(press), m_isRun = false; }
-  // For a direction or a mouse button that may have been held for long: doesn't replace a press. Call Forget when it is
-  // new.
+  // For a direction or a mouse button that may have been held for long: doesn't replace a press. Call ForgetCommand
+  // when it is new.
   void BufferRun(std::function<void()> run) {
     if (!hasPress()) m_command = std::move(run), m_isRun = true;
   }
   void BufferPotion(std::function<void()> drink) { m_drink = std::move(drink); }
-  void Forget() { m_command = nullptr; }
+  void ForgetCommand() { m_command = nullptr; }
   void RunBufferedCommand();
 
   // Call it at every change of the stick or the keys, and in every frame in which they are held.
   void OnStick(rt::Vec2 direction);
   bool isSteering() const { return m_stick != rt::Vec2{}; }
-  rt::Vec3 way() const { return {m_stick.x, 0, m_stick.y}; }
+  rt::Vec3 stickDirection() const { return {m_stick.x, 0, m_stick.y}; }
   double lastTurnTime() const { return m_lastTurnTime; }  // when the stick last changed its direction
 
  private:

@@ -47,7 +47,7 @@ void HeroInteractions::Init() {
   m_parts.states.Bind<&Self::Action_Enter, &Self::Action_Update, &Self::Action_Leave>(State::Action, this);
 
   vald::engine::TriggerActions& heroDetector = *m_hero._HeroesTriggerActions;
-  heroDetector.object().SetActive(m_parts.owned);
+  heroDetector.object().SetActive(m_parts.isOwned);
   heroDetector.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
     auto* otherHero = other.Get<Hero>();
     if (otherHero && !std::ranges::count(m_heroesInReach, otherHero)) m_heroesInReach.emplace_back(otherHero);
@@ -71,7 +71,7 @@ void HeroInteractions::OnBodyExit(rt::Collider& trigger) {
 void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
   int layer = trigger.object().layer();
   if (layer == Layers::triggerLightArea()) return OnLightCrossed(trigger, entering);
-  if (!m_parts.owned) return;
+  if (!m_parts.isOwned) return;
   if (layer == Layers::gameItem() || layer == Layers::pet()) {
     auto* hio = trigger.Get<HeroInteractionObject>();
     if (entering || !hio) return;
@@ -90,7 +90,7 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
 // it had just been lit.
 void HeroInteractions::OnLightCrossed(const rt::Collider& area, bool entering) const {
   auto* torch = area.object().GetInParents<GameItemObject>();
-  if (!torch || KindOf(torch->loid()) != location::BehaviorType::iTorch) return;
+  if (!torch || BehaviorTypeOf(torch->loid()) != location::BehaviorType::iTorch) return;
   game::Game& game = *App::game();
   if (!entering) return game.RemoveHeroAtTorch(torch->loid(), loid());
   game.SetHeroAtTorch(torch->loid(), loid());
@@ -150,17 +150,17 @@ std::vector<GameItemObject*> HeroInteractions::ThingsWithin(float metres) const 
   return things;
 }
 
-bool HeroInteractions::InReach(const GameItemObject& gio) const {
+bool HeroInteractions::IsInReach(const GameItemObject& gio) const {
   return std::ranges::count(ThingsWithin(0), &gio) > 0;
 }
 
 void HeroInteractions::UpdateSelection() {
-  if (m_parts.In(State::PushPull, State::Action)) return;
-  if (m_hero.carrying()) {  // remembers the carried thing, whose prompt shows again once it has been put down
+  if (m_parts.IsIn(State::PushPull, State::Action)) return;
+  if (m_hero.isCarrying()) {  // remembers the carried thing, whose prompt shows again once it has been put down
     if (current()) m_justPutDown = current();
     return ForgetSelection(nullptr);
   }
-  GameItemObject* best = m_hero.alive() ? m_parts.actionButton.Decide().thing : nullptr;
+  GameItemObject* best = m_hero.alive() ? m_parts.actionButton.DecidePurpose().thing : nullptr;
   if (auto used = std::exchange(m_used, nullptr); used && used != best) Select(used.get(), false);
   if (best) m_parts.actionButton.NotePrompt(*best);
   // A thing that was in somebody's hands isn't selected yet.
@@ -193,27 +193,27 @@ void HeroInteractions::OnAction(bool on, bool changed) {
   // In a series of fast presses, the first one after this time counts as a first tap again.
   const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;
   if (!isSecondTap) m_firstTapTime = now;
-  const bool holds = m_parts.In(State::PushPull) || m_hero.carrying();
+  const bool holds = m_parts.IsIn(State::PushPull) || m_hero.isCarrying();
   const bool heldBefore = std::exchange(m_handsFullAtPress, holds);
   if (isSecondTap && holds) return rt::TracePress("{} ignores it: the first of the two taps has picked it up", loid());
   if (isSecondTap && heldBefore && !m_parts.actionButton.isFighting())
     return rt::TracePress("{} ignores it: the first of the two taps has put it down", loid());
-  if (m_parts.In(State::PushPull)) m_parts.idling.Idle();
+  if (m_parts.IsIn(State::PushPull)) m_parts.idling.Idle();
   else DoAction();
 }
 
 void HeroInteractions::DoAction() {
-  if (m_hero.carrying()) {
+  if (m_hero.isCarrying()) {
     rt::TracePress("{} puts down what it carries", loid());
     m_parts.hands.DropCarriedItem();
-    if (m_parts.takesCommands()) m_parts.idling.Idle();  // otherwise the hero drinks up
+    if (m_parts.canTakeCommands()) m_parts.idling.Idle();  // otherwise the hero drinks up
     return;
   }
   // Decides now what the press is for, even if that has to wait: a press that was meant for a dying wolf must not open
   // a chest.
-  const HeroActionButton::Purpose purpose = m_parts.actionButton.ForButton();
+  const HeroActionButton::Purpose purpose = m_parts.actionButton.PurposeForButton();
   rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.inputBuffer.busy() ? ", as soon as it is free" : "");
-  m_parts.inputBuffer.Forget();
+  m_parts.inputBuffer.ForgetCommand();
   if (!purpose.thing) return m_parts.combat.Press(purpose.target);
   Use(*purpose.thing);
 }
@@ -223,17 +223,17 @@ void HeroInteractions::IgnoreStickBriefly() {
 }
 
 void HeroInteractions::Use(GameItemObject& gio) {
-  if (m_parts.inputBuffer.busy() || m_parts.In(State::Block))
+  if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block))
     return m_parts.inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
       if (thing) Use(*thing);
     });
   IgnoreStickBriefly();
-  if (InReach(gio)) Action(&gio);
+  if (IsInReach(gio)) Action(&gio);
   else m_hero.MoveToAction(gio);
 }
 
 void HeroInteractions::DoAction(GameItemObject& gio) {
-  if (m_hero.carrying()) {
+  if (m_hero.isCarrying()) {
     m_parts.hands.DropCarriedItem();
     m_parts.idling.Idle();
   }
@@ -291,8 +291,8 @@ void HeroInteractions::Action_Leave(ActionParams& p) {
   m_parts.look.ShowWeapon(true);
 }
 
-bool HeroInteractions::ignoresStick() const {
-  return m_parts.In(State::Action, State::Dig, State::Kick, State::Move) && !m_parts.movement.steered() &&
+bool HeroInteractions::isIgnoringStick() const {
+  return m_parts.IsIn(State::Action, State::Dig, State::Kick, State::Move) && !m_parts.movement.isSteered() &&
          vald::GameTime::gameTime() < m_ignoreStickUntil;
 }
 
@@ -302,7 +302,8 @@ void HeroInteractions::OnActionMoment() {
 
 void HeroInteractions::SendRequest(ActionParams& p) {
   if (!AsHIO(p.obj.get())) return;
-  if (KindOf(p.loid) == location::BehaviorType::iHeal && m_parts.item->health() >= float(m_parts.item->maxHealth())) {
+  if (BehaviorTypeOf(p.loid) == location::BehaviorType::iHeal &&
+      m_parts.item->health() >= float(m_parts.item->maxHealth())) {
     // If the hero is at full health, notifies the player instead of using up the healing object: it heals only once.
     ClientEvents::SendEvent("answer", Localization::GetUIText("notif_unhurt"));
     return m_parts.idling.Idle();
@@ -323,12 +324,13 @@ void HeroInteractions::SendRequest(ActionParams& p) {
 // --- The master's answers
 
 void HeroInteractions::OnInteraction(const ev::M2A_OnInteraction& e) {
-  if (e.data() == loid() && KindOf(e.receiver()) == location::BehaviorType::iHealingPoint) m_onHealingPoint = true;
+  if (e.data() == loid() && BehaviorTypeOf(e.receiver()) == location::BehaviorType::iHealingPoint)
+    m_onHealingPoint = true;
 }
 
 void HeroInteractions::OnInteracted(const ev::M2A_Interacted& e) {
   if (e.data() != loid()) return;
-  if (m_parts.In(State::Action)) m_parts.idling.Idle();
+  if (m_parts.IsIn(State::Action)) m_parts.idling.Idle();
   m_onHealingPoint = false;
 }
 

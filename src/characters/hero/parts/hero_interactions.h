@@ -25,7 +25,7 @@ class HeroInteractions : public HeroPart {
 
   // --- reach
   std::vector<GameItemObject*> ThingsWithin(float metres) const;
-  bool InReach(const GameItemObject& gio) const;
+  bool IsInReach(const GameItemObject& gio) const;
   bool hasJustPutDown(const GameItemObject& gio) const { return m_justPutDown == &gio; }
   GameItemObject* current() const { return m_currentInteractionObject.get(); }
   void UpdateSelection();
@@ -43,11 +43,11 @@ class HeroInteractions : public HeroPart {
   void IgnoreStickBriefly();
   // Whether the hero has just begun to use something. For that moment the stick is ignored, so that the player can let
   // go.
-  bool ignoresStick() const;
+  bool isIgnoringStick() const;
   void OnActionMoment();  // called when the clip's hand touches the thing
 
   // --- the master's answers
-  bool onHealingPoint() const { return m_onHealingPoint; }
+  bool isOnHealingPoint() const { return m_onHealingPoint; }
   void OnInteraction(const ev::M2A_OnInteraction& e);
   void OnInteracted(const ev::M2A_Interacted& e);
   void OnInteractionStopped(const ev::M2A_InteractionStopped& e);

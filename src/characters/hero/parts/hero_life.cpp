@@ -54,24 +54,24 @@ void HeroLife::OnDamage(const ev::S2S_Damaged& e) {
   Sound::OnHitLanded(m_hero.transform().position());
   rt::Vec3 push = e->pushBackImpulse.asVector();
   if (e->blockedDamage > 0) {
-    ShowBlocked();
+    ShowBlockedHit();
     game::ITransformation* attacker = App::game()->GetHeroTransform(e->attacker);
     // A blocked hit hardly pushes the hero back.
     push = attacker ? DirectionTo(attacker->position.asVector()) * -0.05f : rt::Vec3{};
   } else if (e->receivedDamage > 0) {
     ShowWound(e->damageType);
   }
-  if (!m_hero.alive() || !m_parts.owned) return;
+  if (!m_hero.alive() || !m_parts.isOwned) return;
 
   m_parts.body.AddImpulse(push.Length(), kPushSpeed, push.Normalized());
   if (push.Length() >= kMinVibratingPush) Vibration::PlayVibration(Vibrations::PushBack, loid());
   const SceneTarget attacker = GameHelpers::GetSceneTarget(e->attacker);
   m_parts.targets.NoteFoe(attacker);
-  if (m_parts.In(State::Dig)) m_parts.idling.Idle();
+  if (m_parts.IsIn(State::Dig)) m_parts.idling.Idle();
   else if (App::autoAttack() && IsFoe(attacker)) FightBack(attacker);
 }
 
-void HeroLife::ShowBlocked() {
+void HeroLife::ShowBlockedHit() {
   m_parts.sounds.PlaySound(SoundType::DamageBlocked);
   m_parts.look.FlashShield(m_hero._DamageHighlightColor);
   AutoEffect::Create(m_hero._BlockEffect, m_hero._ShieldPoint);
@@ -85,11 +85,11 @@ void HeroLife::ShowWound(DamageType damageType) {
 }
 
 void HeroLife::FightBack(const SceneTarget& attacker) {
-  if (m_parts.In(State::Block) && !m_parts.targets.autoTarget) m_parts.targets.autoTarget = attacker;
+  if (m_parts.IsIn(State::Block) && !m_parts.targets.autoTarget) m_parts.targets.autoTarget = attacker;
 
   float gap = rt::Distance(attacker.GetPosition(), position()) - m_hero.radius() - attacker.radius();
   // the hero stands still, and isn't about to start something
-  const bool idle = m_parts.In(State::Idle) && !m_parts.states.hasNewState();
+  const bool idle = m_parts.IsIn(State::Idle) && !m_parts.states.hasNewState();
   if (idle && !attacker.target()->stationary() && gap <= m_parts.item->meleeAttackDistance())
     m_parts.movement.MoveAutoTarget(attacker);
 }
@@ -99,14 +99,14 @@ void HeroLife::FightBack(const SceneTarget& attacker) {
 void HeroLife::OnHealed(const ev::S2S_Healed& e) {
   if (m_parts.social.onUI() || e->value <= 0 || e->healer.empty()) return;
   // A healing point shows a lasting effect instead.
-  if (KindOf(e->healer) == location::BehaviorType::iHealingPoint) return;
+  if (BehaviorTypeOf(e->healer) == location::BehaviorType::iHealingPoint) return;
   bool food = e->healer.starts_with("item_") && !e->healer.starts_with("item_potion_");
   AutoEffect::Create(food ? m_hero._HealEffectItems : m_hero._HealEffect, &m_hero.transform());
 }
 
 void HeroLife::UpdateHealingEffect() {
   const gameitem::Hero& hero = *m_parts.item;
-  bool healing = m_parts.interactions.onHealingPoint() ||
+  bool healing = m_parts.interactions.isOnHealingPoint() ||
                  (hero.HasPowerUp(game::PowerUpType::Heal) && hero.health() < float(hero.maxHealth()));
   if (!healing) return ObjectHelper::Destroy(std::exchange(m_healingEffect, nullptr));
   if (m_healingEffect || !hero.alive()) return;
@@ -129,7 +129,7 @@ void HeroLife::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
 
 void HeroLife::OnDie(const ev::S2S_Dead& e) {
   // Skips the death animation after a fall: the hero just goes on falling.
-  if (e.data() == DamageType::Fall) return m_parts.hands.GiveBack();
+  if (e.data() == DamageType::Fall) return m_parts.hands.GiveBackHeldItem();
   m_parts.hands.DropCarriedItem();
   if (Coop* coop = App::coop()) coop->DeinitGameItemObject(m_hero);
   m_parts.states.SetState(State::Die, DieParams{e.data()});
@@ -142,7 +142,7 @@ void HeroLife::Die_Enter(DieParams& p) {
   DestroyEffects();
   m_parts.social.DestroySigns();
   m_parts.interactions.LeaveCameraZones();
-  if (m_parts.owned) {
+  if (m_parts.isOwned) {
     Sound::PlaySoundAtPoint(m_hero._DeathMusic.get(), position(), m_hero._DeathMusicDelay, false, Sound3DRange::Default,
                             false);
     Vibration::PlayVibration(Vibrations::HeroDeath, loid());
@@ -153,7 +153,7 @@ void HeroLife::Die_Enter(DieParams& p) {
 
 // For another peer's hero, waits a second: an animation that its owner requested before the death may still arrive.
 void HeroLife::Die_Update(float, DieParams&) {
-  bool settled = m_parts.owned || m_parts.states.stateTime() > 1;
+  bool settled = m_parts.isOwned || m_parts.states.stateTime() > 1;
   if (settled && !m_parts.animation.IsInAnimState(AnimationType::die))
     m_parts.states.SetState(State::Dead, DeadParams{});
 }

@@ -22,7 +22,7 @@ class HeroLife : public HeroPart {
   void Init();
   void Update();
 
-  void ShowBlocked();
+  void ShowBlockedHit();
   void DestroyOnDie(rt::Component* effect);
   void DestroyEffects();
 

@@ -43,7 +43,7 @@ void UpdateHead(Hero& hero) {
 
 void HeroLook::Init() {
   for (const auto& renderer : m_hero._HighlightRenderers) m_highlighter.AddHighglight(std::array{renderer.get()});
-  Dress();
+  ApplyCustomisation();
   UpdateEquipment();
   UpdateHead(m_hero);
   UpdateCoopIndicator();
@@ -62,10 +62,10 @@ void HeroLook::Update() {
   UpdateHead(m_hero);
   if (std::exchange(m_updateEquipment, false)) UpdateEquipment();
   if (std::exchange(m_newBackpack, false)) {
-    Dress();
+    ApplyCustomisation();
     AutoEffect::Create(m_hero._BackpackUpgradeEffect, m_hero._BackpackPoint);
   }
-  if (m_parts.owned) return;
+  if (m_parts.isOwned) return;
 
   // Asks the animator: nothing else knows what another peer's hero is doing.
   rt::NameHash doing = m_parts.animation.tag();
@@ -75,7 +75,7 @@ void HeroLook::Update() {
 
 // --- Customisation
 
-void HeroLook::Dress() {
+void HeroLook::ApplyCustomisation() {
   SetupCustomisation(m_parts.item->customisation, m_parts.item->backpackGameItem()->upgradeIndex());
 }
 
@@ -176,7 +176,7 @@ void HeroLook::ShowWeapon(bool show) {
 }
 
 void HeroLook::UpdateHands() {
-  bool show = m_showWeapon && !m_hero.carrying();
+  bool show = m_showWeapon && !m_hero.isCarrying();
   Show(m_weapon, show);
   Show(m_shield, show);
 }
@@ -195,8 +195,8 @@ void HeroLook::SetOnAttackWeapon(bool onAttack) const {
 
 void HeroLook::SwitchLights() const {
   bool dungeon = App::game()->currentLocationDungeon();
-  bool alone = m_parts.owned && !App::isCouch(), couch = m_parts.owned && App::isCouch();
-  bool coop = !m_parts.owned && App::isCoop();
+  bool alone = m_parts.isOwned && !App::isCouch(), couch = m_parts.isOwned && App::isCouch();
+  bool coop = !m_parts.isOwned && App::isCoop();
   Show(m_hero._Light, !dungeon && alone);
   Show(m_hero._LightCouch, !dungeon && couch);
   Show(m_hero._LightCoop, !dungeon && coop);

@@ -49,7 +49,7 @@ class HeroLook : public HeroPart {
   void OnItemUpgraded(const ev::A2A_ItemUpgraded& e);
 
  private:
-  void Dress();
+  void ApplyCustomisation();
   void CreateCustomiseObject(rt::Ref<rt::SceneObject>& slot, rt::SceneObject* piece,
                              const rt::Ref<rt::Transform>& point, Pieces* items);
   void UpdateEquipment();

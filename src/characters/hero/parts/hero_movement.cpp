@@ -44,7 +44,7 @@ void HeroMovement::Init() {
   agent._Speed = m_hero._Speed;
   agent._AngularSpeed = m_hero._RotationVelocity * rt::kToDegrees;
   agent._MovesObject = agent._TurnsObject = agent._Avoids = false;
-  m_obstacles =
+  m_obstacleLayers =
       Layers::CalculateLayerCollisionMask(Layers::hero()) &
       ~Layers::ToMask({Layers::hero(), Layers::pet(), Layers::enemy(), Layers::drop(), Layers::decorationPhysics()});
   for (int area : {NavMeshAreas::swamp(), NavMeshAreas::hazard()}) agent.SetAreaCost(area, kBadGroundCost);
@@ -66,7 +66,7 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
 }
 
 void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
-  if (m_parts.In(State::Idle)) {  // a touch held on unreachable ground doesn't start a move
+  if (m_parts.IsIn(State::Idle)) {  // a touch held on unreachable ground doesn't start a move
     MoveParams trial{.moveToPoint = point, .direct = direct};
     if (!GoalOf(trial)) return;
   }
@@ -74,7 +74,7 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
   p.moveToPoint = point;
   p.direct = direct;
   if (direct) return;
-  p.held = false;
+  p.isStuck = false;
   p.onPath = false;  // finds a new path: that of a held touch may have ended before a wall
   p.lastPositions.fill(kNowhere);
 }
@@ -86,7 +86,7 @@ void HeroMovement::MoveAlong(Vec3 direction) {
   MoveParams& p = Move(MoveParams::MoveType::Directional);
   const Vec3 before = std::exchange(p.moveDir, direction.Normalized());
   // If the stick was only tapped, the hero finishes a larger turn while standing.
-  if (p.moveDir == Vec3{} && before != Vec3{} && rt::Angle(forward(), before) > kDiagonalDegrees + 1)
+  if (p.moveDir == Vec3{} && before != Vec3{} && rt::DegreesBetween(forward(), before) > kDiagonalDegrees + 1)
     m_parts.body.forwardDirection = before;
 }
 
@@ -101,7 +101,7 @@ void HeroMovement::MoveGIO(GameItemObject& gio) {
   Move(MoveParams::MoveType::GIO).io = &gio;
 }
 
-bool HeroMovement::steered() const {
+bool HeroMovement::isSteered() const {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   return p && p->moveType == MoveParams::MoveType::Directional && p->moveDir != Vec3{};
 }
@@ -125,8 +125,8 @@ static void AttackTargetInTheWay(HeroParts& parts) {
 
 void HeroMovement::Move_Update(float, MoveParams& p) {
   std::optional<Vec3> goal = GoalOf(p);
-  if (goal && p.held && p.moveType == MoveParams::MoveType::AutoTarget) AttackTargetInTheWay(m_parts);
-  if (!goal || p.held) return m_parts.idling.IdleUnlessLeaving();
+  if (goal && p.isStuck && p.moveType == MoveParams::MoveType::AutoTarget) AttackTargetInTheWay(m_parts);
+  if (!goal || p.isStuck) return m_parts.idling.IdleUnlessLeaving();
 
   m_parts.animation.KeepPlaying(GaitAnimation());
   m_parts.sounds.PlaySound(HeroSounds::SoundType::Steps);
@@ -152,17 +152,17 @@ std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
     case MoveParams::MoveType::AutoTarget: return ChasedTarget(p);
     case MoveParams::MoveType::GIO:
       if (!p.io) break;
-      if (m_parts.interactions.InReach(*p.io)) {
+      if (m_parts.interactions.IsInReach(*p.io)) {
         m_parts.interactions.Action(p.io.get());
         break;
       }
-      if (m_hero.carrying() && AcceptsFirewood(*p.io) &&
+      if (m_hero.isCarrying() && AcceptsFirewood(*p.io) &&
           OffsetTo(p.io->transform().position()).Length() < kFirewoodThrowRange) {
         m_hero.transform().SetForward(DirectionTo(p.io->transform().position()));
         m_parts.hands.DropCarriedItem();
         break;
       }
-      if (KindOf(p.io->loid()) == location::BehaviorType::iTreasure &&
+      if (BehaviorTypeOf(p.io->loid()) == location::BehaviorType::iTreasure &&
           OffsetTo(p.io->transform().position()).Length() < kDigRange) {
         m_parts.digAndPush.Dig();
         break;
@@ -188,11 +188,11 @@ float HeroMovement::Speed() const {
   float bySkill = m_parts.skills.speedSkillValue(), byPowerUp = m_parts.item->GetSpeedPowerUpValue();
   float speedFactor = std::max({bySkill, byPowerUp, 1.0f});
   if (bySkill > 1 && byPowerUp > 1) speedFactor *= 1.1f;
-  return m_hero._Speed * speedFactor * (m_hero.carrying() ? m_hero._CarrySpeedMultiplier : 1);
+  return m_hero._Speed * speedFactor * (m_hero.isCarrying() ? m_hero._CarrySpeedMultiplier : 1);
 }
 
 rt::NameHash HeroMovement::GaitAnimation() const {
-  if (m_hero.carrying()) return AnimationType::runCarry;
+  if (m_hero.isCarrying()) return AnimationType::runCarry;
   return m_parts.look.weapon() ? AnimationType::run : AnimationType::runNoWeapon;
 }
 
@@ -204,7 +204,7 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   rt::NavAgent& agent = *m_hero._Agent;
   if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrivalDistance) return true;
 
-  const bool wades = m_parts.body.onSwamp() || IsSwamp(point);
+  const bool wades = m_parts.body.isOnSwamp() || IsSwamp(point);
   agent._AreaMask = wades ? rt::kAllNavAreas : ~NavMeshAreas::ToMask(NavMeshAreas::swamp());
   p.pathDestination = point;
   p.onPath = agent.Warp(agent.transform().position());
@@ -217,7 +217,7 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   const rt::NavFilter filter{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
   rt::NavHit rim;
   if (!found && p.moveType != MoveParams::MoveType::ToPoint &&
-      rt::Navigation::Sample(point, kMaxHoleRadius, filter, rim))
+      rt::Navigation::FindGround(point, kMaxHoleRadius, filter, rim))
     found = agent.FindPath(rim.position, m_path);
   const bool there = p.moveType != MoveParams::MoveType::ToPoint || m_path.status() == rt::NavPath::Status::Complete;
   const bool detour = m_path.Length() > kMaxDetourFactor * rt::Distance(position(), point);
@@ -235,8 +235,9 @@ void HeroMovement::Steer(float dt) {
     return;
   }
   if ((p->sinceProgressCheck += dt) >= kProgressCheckInterval) {
-    p->held = rt::Distance(position(), std::exchange(p->lastPositions[0],
-                                                     std::exchange(p->lastPositions[1], position()))) < kStuckDistance;
+    p->isStuck =
+        rt::Distance(position(), std::exchange(p->lastPositions[0], std::exchange(p->lastPositions[1], position()))) <
+        kStuckDistance;
     p->sinceProgressCheck = 0;
   }
 
@@ -261,7 +262,7 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
   }
   const Vec3 way = OffsetTo(LeaveGapInNavMesh(p.goal));
   const Vec3 ahead = position() + way.Normalized() * std::min(kGroundCheckAhead, way.Length());
-  const bool sinks = IsSwamp(ahead) && !m_parts.body.onSwamp() && !IsSwamp(p.goal);
+  const bool sinks = IsSwamp(ahead) && !m_parts.body.isOnSwamp() && !IsSwamp(p.goal);
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
 }
 
@@ -273,7 +274,7 @@ Vec3 HeroMovement::LeaveGapInNavMesh(Vec3 goal) const {
   const rt::NavFilter filter{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
   rt::NavHit ground;
   const bool stuck =
-      agent.running() && !agent.onMesh() && rt::Navigation::Sample(position(), kMaxGapWidth, filter, ground);
+      agent.isRunning() && !agent.isOnMesh() && rt::Navigation::FindGround(position(), kMaxGapWidth, filter, ground);
   return stuck ? ground.position : goal;
 }
 
@@ -291,7 +292,7 @@ Vec3 HeroMovement::SteerAroundObstacle(Vec3 direction, Vec3 goal) const {
   auto findObstacle = [&](Vec3 aside, Vec3 way, float distance) {
     rt::Shape there = heroCapsule;
     there.center += aside;
-    return rt::Physics::Cast(there, way, distance, m_obstacles, rt::Triggers::Ignore);
+    return rt::Physics::Cast(there, way, distance, m_obstacleLayers, rt::Triggers::Ignore);
   };
   const auto obstacle = findObstacle({}, direction, kObstacleRange);
   if (!obstacle || obstacle->normal.y > kWalkable) return direction;
@@ -311,7 +312,7 @@ Vec3 HeroMovement::SteerAroundObstacle(Vec3 direction, Vec3 goal) const {
     for (Vec3 side : {Vec3{direction.z, 0, -direction.x}, Vec3{-direction.z, 0, direction.x}}) {
       const Vec3 beyond = position() + side * far + direction * kFreeDistanceAhead;
       if (findObstacle({}, side, far) || findObstacle(side * far, direction, kFreeDistanceAhead)) continue;
-      if (m_parts.body.HasGround(beyond) && (m_parts.body.onSwamp() || !IsSwamp(beyond)))
+      if (m_parts.body.HasGround(beyond) && (m_parts.body.isOnSwamp() || !IsSwamp(beyond)))
         return (side + direction * 0.5f).Normalized();
     }
   return direction;
@@ -365,7 +366,7 @@ void HeroMovement::Approach_Leave(ApproachParams&) {
 // --- Fall. The game model decides whether it kills.
 
 void HeroMovement::CheckFall() {
-  if (!m_parts.In(State::Fall) && position().y < -1 && m_parts.body.rigidbody().velocity().y < -0.5f)
+  if (!m_parts.IsIn(State::Fall) && position().y < -1 && m_parts.body.rigidbody().velocity().y < -0.5f)
     m_parts.states.SetState(State::Fall);
 }
 

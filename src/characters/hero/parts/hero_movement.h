@@ -28,7 +28,7 @@ class HeroMovement : public HeroPart {
   void MoveGIO(GameItemObject& gio);               // runs to the thing and uses it
 
   void Steer(float dt);    // at every fixed step
-  bool steered() const;    // whether the stick moves the hero; it gives a new direction every frame
+  bool isSteered() const;  // whether the stick moves the hero; it gives a new direction every frame
   bool isChasing() const;  // whether the hero is running to a target
 
   void Approach(const SceneTarget& target, float maxDist);
@@ -52,7 +52,7 @@ class HeroMovement : public HeroPart {
     rt::Vec3 goal;  // as of this frame
     float speed = 0;
 
-    bool held = false;  // the hero runs against something, and makes no progress
+    bool isStuck = false;  // the hero runs against something, and makes no progress
     float sinceProgressCheck = 0;
     std::array<rt::Vec3, 2> lastPositions;  // positions at the last two checks for progress
   };
@@ -87,7 +87,7 @@ class HeroMovement : public HeroPart {
 
   std::shared_ptr<MoveParams> m_newMove;  // parameters of the last requested Move state
   rt::NavPath m_path;                     // a member, so that its memory is reused
-  rt::LayerMask m_obstacles = 0;          // layers of obstacles; neither creatures nor things that give way
+  rt::LayerMask m_obstacleLayers = 0;     // layers of obstacles; neither creatures nor things that give way
 };
 
 }  // namespace rpg::gameobject

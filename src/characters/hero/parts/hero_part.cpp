@@ -8,7 +8,7 @@
 
 namespace rpg::gameobject {
 
-location::BehaviorType HeroPart::KindOf(std::string_view loid) {
+location::BehaviorType HeroPart::BehaviorTypeOf(std::string_view loid) {
   location::Location* location = App::game()->location();
   location::ILocationObject* object = location ? location->GetObject(loid) : nullptr;
   return object ? object->behaviorType() : location::BehaviorType::None;

@@ -27,7 +27,7 @@ class HeroPart {
   rt::Vec3 DirectionTo(rt::Vec3 point) const { return OffsetTo(point).Normalized(); }
   static rt::Vec3 Flat(rt::Vec3 v) { return {v.x, 0, v.z}; }
 
-  static location::BehaviorType KindOf(std::string_view loid);  // None if the location has no such object
+  static location::BehaviorType BehaviorTypeOf(std::string_view loid);  // None if the location has no such object
 
   // Validation of what other peers send
   static bool IsSafeFileName(std::string_view name);  // whether the name can safely be the end of a resource path

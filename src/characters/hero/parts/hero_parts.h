@@ -29,7 +29,7 @@ struct HeroParts {
 
   Hero& hero;
   std::shared_ptr<gameitem::Hero> item;  // null until the hero is set up, and for the Hero of an avatar
-  bool owned = false;
+  bool isOwned = false;
   vald::StateMachine<State> states{State::None};  // hero.cpp has the allowed transitions
 
   HeroAnimation animation{hero, *this};
@@ -51,10 +51,10 @@ struct HeroParts {
   HeroLife life{hero, *this};                  // Die, Dead
 
   template <class... States>
-  bool In(States... any) const {
+  bool IsIn(States... any) const {
     return ((states.state() == any) || ...);
   }
-  bool takesCommands() const { return item && !In(State::AttackSkill, State::CastSkill, State::UsePotion); }
+  bool canTakeCommands() const { return item && !IsIn(State::AttackSkill, State::CastSkill, State::UsePotion); }
 };
 
 }  // namespace rpg::gameobject

@@ -21,7 +21,7 @@ namespace rpg::gameobject {
 namespace TQEvents = game::TQEvents;
 
 void HeroPickups::Init() {
-  m_hero._PickTriggerActions->object().SetActive(m_parts.owned);
+  m_hero._PickTriggerActions->object().SetActive(m_parts.isOwned);
   m_hero._PickTriggerActions->onEnterActions.Add(&m_hero, [this](rt::Collider& other) { OnPickTriggerEnter(other); });
 }
 

@@ -51,8 +51,8 @@ void HeroSkills::Init() {
 
 void HeroSkills::UseSkill(SkillType skillType) {
   State state = skillType == RoundAttack ? State::AttackSkill : State::CastSkill;
-  const bool isFree = m_parts.In(State::PushPull) || m_parts.states.CanSetNewStateTo(state);
-  if (m_hero.carrying() || !m_parts.item->weapon() || !isFree || !m_parts.item->UseSkill(skillType)) return;
+  const bool isFree = m_parts.IsIn(State::PushPull) || m_parts.states.CanSetNewStateTo(state);
+  if (m_hero.isCarrying() || !m_parts.item->weapon() || !isFree || !m_parts.item->UseSkill(skillType)) return;
 
   rt::NameHash animation = AnimationType::castAura;
   if (skillType == RoundAttack) animation = AnimationType::attackRound;
@@ -79,7 +79,7 @@ void HeroSkills::Skill_Leave(SkillParams&) {
 }
 
 void HeroSkills::OnHeroSkillUsed(const ev::A2A_HeroSkillUsed& e) {
-  if (m_parts.owned) return;
+  if (m_parts.isOwned) return;
   m_parts.item->UseSkill(e.data());
 
   // Limits the pets of another peer's hero by the cooldown alone: this copy of the hero doesn't know which skills it
@@ -112,8 +112,8 @@ void HeroSkills::SetUp(AutoEffect& effect, const Skill& skill) {
       m_hero._SpecialMeleeTrigger->Init(loid(), skill.value(), DamageType::Hit, skill.pushBack());
       m_hero._SpecialMeleeTrigger->object().SetActive(true);
       return m_parts.life.DestroyOnDie(&effect);
-    case Aura: ObjectHelper::Destroy(std::exchange(m_auraEffect, &effect)); return Attach(effect);
-    case Speed: m_speedEffect = &effect; return Attach(effect);
+    case Aura: ObjectHelper::Destroy(std::exchange(m_auraEffect, &effect)); return AttachToHero(effect);
+    case Speed: m_speedEffect = &effect; return AttachToHero(effect);
     case LightingAttack: return AimLightning(effect, skill);
     case Ghosts: return ReleaseGhosts(effect, skill);
     case UnleashHounds:
@@ -140,7 +140,7 @@ void HeroSkills::SetUp(AutoEffect& effect, const Skill& skill) {
   }
 }
 
-void HeroSkills::Attach(AutoEffect& effect) {
+void HeroSkills::AttachToHero(AutoEffect& effect) {
   effect.Get<NetObject>()->SetParent(loid());
   m_parts.life.DestroyOnDie(&effect);
 }
@@ -194,35 +194,35 @@ void HeroSkills::CreatePet(std::string_view itemID, Vec3 position) const {
 
 // --- Lasting effects
 
-bool HeroSkills::IsRunning(SkillType skillType) const {
+bool HeroSkills::IsSkillActive(SkillType skillType) const {
   auto skill = m_parts.item->GetSkill(skillType);
   return skill && skill->onSkill();
 }
 
 float HeroSkills::speedSkillValue() const {
-  return IsRunning(Speed) ? m_parts.item->GetSkill(Speed)->value() : 0;
+  return IsSkillActive(Speed) ? m_parts.item->GetSkill(Speed)->value() : 0;
 }
 
 // The effects of other peers' heroes are synced by the network.
 void HeroSkills::Update() {
-  if (!m_parts.owned) return;
-  if (m_auraEffect && !IsRunning(Aura)) ObjectHelper::Destroy(std::exchange(m_auraEffect, nullptr));
+  if (!m_parts.isOwned) return;
+  if (m_auraEffect && !IsSkillActive(Aura)) ObjectHelper::Destroy(std::exchange(m_auraEffect, nullptr));
   UpdateSpeedEffect();
 }
 
 void HeroSkills::UpdateSpeedEffect() {
-  if (!m_parts.item->HasPowerUp(game::PowerUpType::Speed) && !IsRunning(Speed))
+  if (!m_parts.item->HasPowerUp(game::PowerUpType::Speed) && !IsSkillActive(Speed))
     return ObjectHelper::Destroy(std::exchange(m_speedEffect, nullptr));
   if (m_speedEffect || !m_hero.alive()) return;
   m_speedEffect = CreateEffect(Speed);
-  if (m_speedEffect) Attach(*m_speedEffect);
+  if (m_speedEffect) AttachToHero(*m_speedEffect);
 }
 
 // --- Potions
 
 // Tells the player why an item can't be used: he is at full health, or has built enough walls and towers.
 void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
-  if (!m_parts.owned) return;
+  if (!m_parts.isOwned) return;
   game::IBackpack* slots = e->quickPanel ? nullptr : m_parts.item->GetBackpack(e->backpack);
   const game::IBackpackSlot* slot = slots ? slots->GetSlot(e->slot) : nullptr;
   const std::shared_ptr<gameitem::GameItem> item =
@@ -240,7 +240,7 @@ void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
 void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
   if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // a double tap
-  if (m_parts.owned && !m_parts.takesCommands())
+  if (m_parts.isOwned && !m_parts.canTakeCommands())
     return m_parts.inputBuffer.BufferPotion(
         [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
   m_parts.idling.PrepareChangeTo(State::UsePotion);
@@ -269,7 +269,7 @@ void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
   if (!bottle || bottle->empty()) return;
   std::string itemID = bottle->item()->itemID();
   if (!m_parts.item->UseBackpackPotion(backpack, slot)) return;
-  App::game()->NotePotion(loid(), itemID);
+  App::game()->RecordPotionUsedAtBoss(loid(), itemID);
 
   m_parts.life.DestroyOnDie(AutoEffect::Create(m_hero._PotionEffect, &m_hero.transform()));
   if (App::isCoop())
@@ -277,7 +277,7 @@ void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
 }
 
 void HeroSkills::OnPotionUsed(const ev::PotionUsed& e) {
-  if (!m_parts.owned) m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
+  if (!m_parts.isOwned) m_parts.item->UsePotion(GameItemManager::CreateGameItem(e->param));
 }
 
 }  // namespace rpg::gameobject

@@ -52,13 +52,13 @@ class HeroSkills : public HeroPart {
   void CreateSkill(SkillType skillType);
   AutoEffect* CreateEffect(SkillType skillType) const;
   void SetUp(AutoEffect& effect, const Skill& skill);
-  void Attach(AutoEffect& effect);  // attaches it to the hero, on every peer
+  void AttachToHero(AutoEffect& effect);  // attaches it to the hero, on every peer
   void AimLightning(AutoEffect& effect, const Skill& skill);
   void ReleaseGhosts(AutoEffect& first, const Skill& skill) const;
   void CreatePets(SkillType skillType) const;
   void CreatePet(std::string_view itemID, rt::Vec3 position) const;
 
-  bool IsRunning(SkillType skillType) const;
+  bool IsSkillActive(SkillType skillType) const;
   void UpdateSpeedEffect();
 
   void UsePotion_Enter(UsePotionParams& p);

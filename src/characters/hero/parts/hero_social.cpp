@@ -85,20 +85,20 @@ void HeroSocial::UpdateBuffs() const {
 
 void HeroSocial::WatchWindows() {
   Coop* coop = App::coop();
-  if (auto* player = coop && !m_parts.owned ? coop->GetPlayer(loid()) : nullptr)
+  if (auto* player = coop && !m_parts.isOwned ? coop->GetPlayer(loid()) : nullptr)
     if (std::exchange(m_notOwnedOnUI, player->onUI) != player->onUI) ShowOnUI(player->onUI);
 
   OnUIType before = std::exchange(m_onUI, App::onUI());
   if (m_onUI == before) return;
   // Updates the indicator, since the pause menu's options can switch it on or off.
   if (before == OnUIType::OnPause) m_parts.look.UpdateCoopIndicator();
-  if (!m_parts.owned) return;
+  if (!m_parts.isOwned) return;
 
   if (onUI()) {
-    m_parts.inputBuffer.Forget();
+    m_parts.inputBuffer.ForgetCommand();
     m_parts.combat.Block_MoveAlong({});
   }
-  if (onUI() && m_parts.In(State::Move, State::PushPull, State::Attack, State::Dig)) {
+  if (onUI() && m_parts.IsIn(State::Move, State::PushPull, State::Attack, State::Dig)) {
     m_parts.idling.Idle();
     m_parts.states.ManualUpdate(0);
   }
@@ -112,12 +112,12 @@ void HeroSocial::WatchWindows() {
 void HeroSocial::GiveWay(float dt) {
   constexpr float kContactDistance = 1, kPushSecondsToYield = 2;  // metres, seconds
   const Coop* coop = App::coop();
-  const auto* own = coop && !m_parts.owned ? GameItemObject::GetByLOID<Hero>(App::game()->firstHeroID()) : nullptr;
+  const auto* own = coop && !m_parts.isOwned ? GameItemObject::GetByLOID<Hero>(App::game()->firstHeroID()) : nullptr;
   if (!own) return;
   const rt::Vec3 way = position() - own->transform().position();
-  if (way.Length() > kContactDistance) m_pushedFor = 0;
-  else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedFor += dt;
-  const bool yields = m_pushedFor > kPushSecondsToYield || IsBesideExit(position(), *coop);
+  if (way.Length() > kContactDistance) m_pushedSeconds = 0;
+  else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedSeconds += dt;
+  const bool yields = m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop);
   if (yields != m_hero._Collider->isTrigger()) m_hero._Collider->SetTrigger(yields);
 }
 
@@ -155,17 +155,17 @@ void HeroSocial::OnKicked(rt::Vec3 direction) {
   bool blocked = m_parts.combat.isBlocking() &&
                  game::GameUtils::IsDamageBlocked(m_hero.transform(), game::Position(position() - direction));
   if (blocked) {
-    m_parts.life.ShowBlocked();
+    m_parts.life.ShowBlockedHit();
   } else {
     m_parts.look.Flash(m_hero._DamageHighlightColor);
     AutoEffect::Create(m_hero._KickedEffect, &m_hero.transform());
   }
   Vibration::PlayVibration(blocked ? Vibrations::FriendlyKickBlocked : Vibrations::FriendlyKick, loid());
-  if (!m_parts.owned || onUI()) return;
+  if (!m_parts.isOwned || onUI()) return;
 
   float strength = blocked ? 0.1f : 1;
   m_parts.body.AddImpulse(2 * strength, 20 * strength, direction);
-  if (m_parts.In(State::PushPull, State::Action, State::Dig, State::Gesture)) m_parts.idling.Idle();
+  if (m_parts.IsIn(State::PushPull, State::Action, State::Dig, State::Gesture)) m_parts.idling.Idle();
 }
 
 // --- Gesture
@@ -176,7 +176,7 @@ void HeroSocial::Gesture(std::string_view gesture) {
   if (!known || !m_hero.alive()) return;
   m_parts.hands.DropCarriedItem();
   // On the other peers, the hero's animator follows its owner's.
-  if (m_parts.owned) m_parts.states.SetState(State::Gesture, GestureParams{hash});
+  if (m_parts.isOwned) m_parts.states.SetState(State::Gesture, GestureParams{hash});
 }
 
 void HeroSocial::Gesture_Enter(GestureParams& p) {

@@ -20,7 +20,7 @@ void HeroSounds::PlaySound(SoundType soundType) {
   if (soundType != SoundType::Steps && soundType != SoundType::Digging)
     return Sound::PlaySoundAtPoint(clip, position());
 
-  if (!m_audioSource || m_audioSource->IsPlaying(clip)) return;
+  if (!m_audioSource || m_audioSource->IsPlayingClip(clip)) return;
   m_audioSource->_Clip = clip;
   m_audioSource->_Loop = true;
   m_audioSource->Play();
@@ -33,8 +33,9 @@ void HeroSounds::StopSounds() {
 rt::AudioClip* HeroSounds::ClipOf(SoundType soundType) const {
   switch (soundType) {
     case SoundType::Steps:
-      if (m_parts.body.onSwamp()) return m_hero._SwampStepsSound.get();
-      return (m_hero.carrying() || m_parts.In(State::PushPull) ? m_hero._TreasureStepsSound : m_hero._StepsSound).get();
+      if (m_parts.body.isOnSwamp()) return m_hero._SwampStepsSound.get();
+      return (m_hero.isCarrying() || m_parts.IsIn(State::PushPull) ? m_hero._TreasureStepsSound : m_hero._StepsSound)
+          .get();
     case SoundType::Damage: return GetClip(m_hero._DamageSounds);
     case SoundType::DamageBlocked: return m_hero._DamageBlockedSound.get();
     case SoundType::DrownDamage: return m_hero._DrownDamageSound.get();

@@ -22,7 +22,7 @@ static ItemType TypeOf(const SceneTarget& target) {
 
 // The target that this collider belongs to. Unset for a weak spot: when only that leaves the trigger, its creature is
 // still in range.
-static SceneTarget BodyOf(const rt::Collider& collider) {
+static SceneTarget TargetOf(const rt::Collider& collider) {
   return collider.Get<TargetPoint>() ? SceneTarget() : GameHelpers::GetSceneTarget(collider);
 }
 
@@ -32,14 +32,14 @@ bool IsFoe(const SceneTarget& target) {
 
 void HeroTargets::Init() {
   vald::engine::TriggerActions& trigger = *m_hero._MeleeTriggerActions;
-  trigger.object().SetActive(m_hero.owned());
+  trigger.object().SetActive(m_hero.isOwned());
   trigger.onEnterActions.Add(&m_hero, [this](rt::Collider& other) {
-    AddTarget(BodyOf(other));
+    AddTarget(TargetOf(other));
     const auto* point = other.Get<TargetPoint>();
     // This trigger surrounds the stars over a stunned boss.
     if (point && point->pointID() == "reel") m_stunnedBoss = GameHelpers::GetSceneTarget(other);
   });
-  trigger.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_targets, BodyOf(other)); });
+  trigger.onExitActions.Add(&m_hero, [this](rt::Collider& other) { std::erase(m_targets, TargetOf(other)); });
 }
 
 void HeroTargets::AddTarget(const SceneTarget& target) {
@@ -47,11 +47,11 @@ void HeroTargets::AddTarget(const SceneTarget& target) {
 }
 
 void HeroTargets::ForgetDeadTargets() {
-  if (autoTarget.gone()) autoTarget = {};
+  if (autoTarget.isGone()) autoTarget = {};
   NoteFoe(autoTarget);
-  if (m_lastFoe.gone()) m_lastFoe = {};
-  if (m_stunnedBoss.gone()) m_stunnedBoss = {};
-  std::erase_if(m_targets, std::mem_fn(&SceneTarget::gone));
+  if (m_lastFoe.isGone()) m_lastFoe = {};
+  if (m_stunnedBoss.isGone()) m_stunnedBoss = {};
+  std::erase_if(m_targets, std::mem_fn(&SceneTarget::isGone));
 }
 
 bool HeroTargets::HasEnemyTarget() const {
@@ -75,10 +75,10 @@ SceneTarget HeroTargets::GetTarget(std::span<const SceneTarget> targets, bool ch
 
 float HeroTargets::Weight(const SceneTarget& target) const {
   float rank = IsFoe(target) ? 2 : TypeOf(target) == ItemType::HP ? 1 : 0;
-  return rank + 1 - rt::Angle(forward(), OffsetTo(target.GetPosition())) / 180;
+  return rank + 1 - rt::DegreesBetween(forward(), OffsetTo(target.GetPosition())) / 180;
 }
 
-bool HeroTargets::InReach(const SceneTarget& target, float reachFactor) const {
+bool HeroTargets::IsInReach(const SceneTarget& target, float reachFactor) const {
   return game::GameUtils::IsAtMeleeDistance(position(), m_hero.radius(), target,
                                             reachFactor * m_hero.hero().meleeAttackDistance());
 }

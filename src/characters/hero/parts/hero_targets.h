@@ -18,7 +18,7 @@ class HeroTargets : public HeroPart {
   void NoteFoe(const SceneTarget& target);  // call it when this target attacks the hero, or the hero attacks it
 
   // Targets in the melee trigger
-  const std::vector<SceneTarget>& inMeleeRange() const { return m_targets; }
+  const std::vector<SceneTarget>& targetsInMeleeRange() const { return m_targets; }
   bool HasEnemyTarget() const;
   const SceneTarget& lastFoe() const { return m_lastFoe; }
   const SceneTarget& stunnedBoss() const { return m_stunnedBoss; }  // a stunned boss whom the hero has come near
@@ -27,12 +27,12 @@ class HeroTargets : public HeroPart {
   // front.
   SceneTarget GetTarget(std::span<const SceneTarget> targets, bool checkMeleeDistance) const;
 
-  bool AtMeleeDistance(const SceneTarget& target) const { return InReach(target, 1); }
-  bool AtMeleeStartDistance(const SceneTarget& target) const { return InReach(target, 0.7f); }
+  bool AtMeleeDistance(const SceneTarget& target) const { return IsInReach(target, 1); }
+  bool AtMeleeStartDistance(const SceneTarget& target) const { return IsInReach(target, 0.7f); }
 
  private:
   void AddTarget(const SceneTarget& target);
-  bool InReach(const SceneTarget& target, float reachFactor) const;
+  bool IsInReach(const SceneTarget& target, float reachFactor) const;
   float Weight(const SceneTarget& target) const;
 
   std::vector<SceneTarget> m_targets;

@@ -149,10 +149,10 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
   std::weak_ptr<gl::Program>& shared = m_programs[defines + vertexLines + "\n" + surfaceLines];
   std::shared_ptr<gl::Program> program = shared.lock();
   if (!program) {
-    const std::string start = glsl::kFrame + defines;
+    const std::string start = glsl::kSceneShaderStart + defines;
     program = std::make_shared<gl::Program>(
-        m_window, shader.name, start + ReplaceMarker(vertexLines, "VERTEX", glsl::kVertex),
-        start + (isShadowPass ? "void main() {}" : ReplaceMarker(surfaceLines, "SURFACE", glsl::kSurface)));
+        m_window, shader.name, start + ReplaceMarker(vertexLines, "VERTEX", glsl::kVertexShader),
+        start + (isShadowPass ? "void main() {}" : ReplaceMarker(surfaceLines, "SURFACE", glsl::kSurfaceShader)));
     if (program->isValid() && reads) program->FindParameters(shader);
     shared = program;
     if (!m_loading) shader.m_gpu.m_gpuData->lastLocation = kNeverFreed;
@@ -163,11 +163,13 @@ const gl::Program& Drawer::ProgramOf(const DrawList::Look& look, const DrawList:
 const gl::Program& Drawer::ProgramOf(Effect effect) {
   static constexpr struct {
     const char *name, *start, *text;
-  } kEffects[] = {
-      {"lamps", glsl::kFrame, glsl::kLampMap},        {"bright", glsl::kVersion, glsl::kBright},
-      {"blur", glsl::kVersion, glsl::kBlur},          {"soften", glsl::kVersion, glsl::kSmallBlur},
-      {"finish", glsl::kVersion, glsl::kPostEffects}, {"finish, light", glsl::kVersionSmooth, glsl::kPostEffects},
-      {"stretch", glsl::kVersion, glsl::kCopyPicture}};
+  } kEffects[] = {{"lamps", glsl::kSceneShaderStart, glsl::kLampMap},
+                  {"bright", glsl::kVersion, glsl::kBright},
+                  {"blur", glsl::kVersion, glsl::kBlur},
+                  {"soften", glsl::kVersion, glsl::kSmallBlur},
+                  {"finish", glsl::kVersion, glsl::kPostEffects},
+                  {"finish, light", glsl::kVersionSmooth, glsl::kPostEffects},
+                  {"stretch", glsl::kVersion, glsl::kCopyPicture}};
   std::optional<gl::Program>& program = m_effects[effect];
   const auto& [name, start, text] = kEffects[effect];
   if (!program) program.emplace(m_window, name, glsl::kFullscreenVertexShader, std::string(start) + text);
@@ -224,11 +226,13 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
       for (std::size_t i = 0; i < program.parameters(); ++i) {
         const ShaderValues::Value* value = list.values(look)[i];
         if (!program.IsTexture(i)) program.Set(i, value);
-        else gl::BindTexture(gl::Program::kFirstUnit + int(i), TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
+        else
+          gl::BindTexture(gl::Program::kFirstParameterUnit + int(i),
+                          TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
       }
     }
     last = &batch;
-    gl::BindTexture(gl::Program::kMainUnit, TextureOf(batch.texture));
+    gl::BindTexture(gl::Program::kMainTextureUnit, TextureOf(batch.texture));
     glFrontFace(batch.mirrored ? GL_CCW : GL_CW);
     const gl::Geometry& geometry = GeometryOf(*batch.mesh);
     if (batch.pass == Pass::Transparent && look.shader->blend == Shader::Blend::None) {
@@ -241,7 +245,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     }
     geometry.Draw(batch, m_instanceData);
     ++calls;
-    part += batch.triangles();
+    part += batch.triangleCount();
     if (m_isSoftwareRendered && part >= kMinTrianglesPerFlush &&
         (!filled || glClientWaitSync(filled, 0, 0) != GL_TIMEOUT_EXPIRED)) {
       glDeleteSync(filled);
@@ -305,8 +309,8 @@ int Drawer::Draw(const View& view, const DrawList& list) {
     glClear(GL_DEPTH_BUFFER_BIT);
     calls += DrawBatches(list, {all.begin(), seen}, view.lowQuality);
   }
-  gl::BindTexture(gl::Program::kSecondUnit, m_shadowMap ? m_shadowMap->texture : 0u);
-  gl::BindTexture(gl::Program::kLampUnit, m_lampMap ? m_lampMap->texture : 0u);
+  gl::BindTexture(gl::Program::kSecondTextureUnit, m_shadowMap ? m_shadowMap->texture : 0u);
+  gl::BindTexture(gl::Program::kLampTextureUnit, m_lampMap ? m_lampMap->texture : 0u);
 
   // A camera that clears the picture draws into a framebuffer of its own when it needs antialiasing or a lower
   // resolution. Cameras that draw over an existing picture draw straight into that.
@@ -338,7 +342,7 @@ int Drawer::Draw(const View& view, const DrawList& list) {
 static void Run(const gl::Program& program, Vec4 settings, const Canvas& from, const Canvas& to) {
   program.Use();
   program.Set("u_settings", settings);
-  gl::BindTexture(gl::Program::kMainUnit, from.texture);
+  gl::BindTexture(gl::Program::kMainTextureUnit, from.texture);
   to.Bind();
   glDrawArrays(GL_TRIANGLES, 0, 6);
 }
@@ -386,7 +390,7 @@ void Drawer::ApplyPostEffects(const View& view, const Canvas& drawn, gl::Target&
   glBindVertexArray(m_emptyVertexArray);
   const Canvas& bloom =
       hasBloom ? DrawBloom(*from, effects->_Bloom->threshold, target, view.lowQuality, redrawsBloom) : *from;
-  gl::BindTexture(gl::Program::kSecondUnit, bloom.texture);
+  gl::BindTexture(gl::Program::kSecondTextureUnit, bloom.texture);
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   // With lowQuality, applies the effects before scaling up: there are fewer pixels then, which leaves time for
   // antialiasing.

@@ -36,7 +36,7 @@ class Drawer {
   const gl::Geometry& GeometryOf(const Mesh& mesh);
   gl::Target& TargetOf(const RenderTexture* texture);
   const gl::Program& ProgramOf(const DrawList::Look& look, const DrawList::Batch& batch, bool lowQuality);
-  enum Effect { kLampMap, kBright, kBlur, kSmallBlur, kPostEffects, kSmoothPostEffects, kCopyPicture, kEffects };
+  enum Effect { kLampMap, kBright, kBlur, kSmallBlur, kPostEffects, kSmoothPostEffects, kCopyPicture, kEffectCount };
   const gl::Program& ProgramOf(Effect effect);
   gl::Canvas& WaitUntilFree(gl::Canvas& canvas);  // waits until it may be drawn into
   gl::Canvas& EnsureSize(std::unique_ptr<gl::Canvas>& canvas, int width, int height,
@@ -59,7 +59,7 @@ class Drawer {
   bool m_loading = true;
   int m_framesUntilTrim = 0;  // frames until unused memory is returned to the system; 0: done
   gl::Handle m_frameData, m_instanceData, m_emptyVertexArray;
-  std::array<std::optional<gl::Program>, kEffects> m_effects;              // each compiled on first use
+  std::array<std::optional<gl::Program>, kEffectCount> m_effects;          // each compiled on first use
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // shader programs by their source text
   gl::Target m_screen;
   struct {

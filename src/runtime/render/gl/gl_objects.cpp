@@ -133,7 +133,7 @@ void BindTexture(int unit, unsigned texture) {
 }
 
 void SetSampling(unsigned texture, bool smooth, bool clamp) {
-  BindTexture(Program::kMainUnit, texture);
+  BindTexture(Program::kMainTextureUnit, texture);
   for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
     glTexParameteri(GL_TEXTURE_2D, filter, smooth ? GL_LINEAR : GL_NEAREST);
   for (GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
@@ -247,8 +247,8 @@ Program::Program(const std::shared_ptr<Window>& window, std::string_view name, c
   }
   m_isValid = true;
   Use();
-  glUniform1i(glGetUniformLocation(m_program, "u_second"), kSecondUnit);
-  glUniform1i(glGetUniformLocation(m_program, "u_lamps"), kLampUnit);
+  glUniform1i(glGetUniformLocation(m_program, "u_second"), kSecondTextureUnit);
+  glUniform1i(glGetUniformLocation(m_program, "u_lamps"), kLampTextureUnit);
 }
 
 void Program::Use() const {
@@ -262,14 +262,15 @@ void Program::Set(const char* name, Vec4 value) const {
 void Program::FindParameters(const Shader& shader) {
   for (const std::string& declared : shader.parameters) {
     Parameter& parameter = m_parameters.emplace_back();
-    std::string name(Shader::NameIn(declared));
+    std::string name(Shader::ParameterNameIn(declared));
     const char* start = name.c_str();
     GLuint index = GL_INVALID_INDEX;
     glGetUniformIndices(m_program, 1, &start, &index);
     if (index == GL_INVALID_INDEX) continue;  // this program doesn't read it
     glGetActiveUniform(m_program, index, 0, nullptr, &parameter.size, &parameter.kind, nullptr);
     parameter.location = glGetUniformLocation(m_program, start);
-    if (parameter.kind == GL_SAMPLER_2D) glUniform1i(parameter.location, kFirstUnit + int(m_parameters.size()) - 1);
+    if (parameter.kind == GL_SAMPLER_2D)
+      glUniform1i(parameter.location, kFirstParameterUnit + int(m_parameters.size()) - 1);
   }
 }
 

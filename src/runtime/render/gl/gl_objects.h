@@ -95,7 +95,7 @@ class Program {
   void Set(std::size_t parameter, const ShaderValues::Value* value) const;  // for all kinds but textures
 
   // Texture units: the main texture, "u_second" (shadow map or bloom), "u_lamps", and one for each parameter.
-  static constexpr int kMainUnit = 0, kSecondUnit = 1, kLampUnit = 2, kFirstUnit = 3;
+  static constexpr int kMainTextureUnit = 0, kSecondTextureUnit = 1, kLampTextureUnit = 2, kFirstParameterUnit = 3;
 
  private:
   struct Parameter {

@@ -5,7 +5,7 @@
 namespace rt::glsl {
 
 // Stands in front of the next three: View::Frame as a uniform block, and the light of one lamp.
-constexpr const char* kFrame = R"(#version 330 core
+constexpr const char* kSceneShaderStart = R"(#version 330 core
 layout(std140) uniform Frame {
   mat4 u_camera, u_sunCamera;
   vec3 eye;        float time;
@@ -41,7 +41,7 @@ void main() {
 }
 )";
 
-constexpr const char* kVertex = R"(
+constexpr const char* kVertexShader = R"(
 layout(location = 0) in vec3 local;
 layout(location = 1) in vec4 a_normal;  // w: glow
 layout(location = 2) in vec2 a_uv;
@@ -91,7 +91,7 @@ void main() {
 }
 )";
 
-constexpr const char* kSurface = R"(
+constexpr const char* kSurfaceShader = R"(
 in vec3 world, v_normal;
 in vec2 uv;
 in vec4 v_color;

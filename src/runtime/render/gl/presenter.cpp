@@ -130,8 +130,9 @@ void Presenter::Run() {
       filled = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
       glFlush();
     });
-    constexpr GLuint64 kSecond = 1'000'000'000;
-    glClientWaitSync(filled, 0, kSecond);  // waiting for the pixels takes longest, and the game draws meanwhile
+    constexpr GLuint64 kTimeoutNanoseconds = 1'000'000'000;
+    glClientWaitSync(filled, 0,
+                     kTimeoutNanoseconds);  // waiting for the pixels takes longest, and the game draws meanwhile
     WithDriver([&] {
       glDeleteSync(filled);
       SDL_GL_SwapWindow(m_window);

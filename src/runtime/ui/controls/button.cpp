@@ -12,7 +12,7 @@ void Button::Click() {
 }
 
 void Button::OnSubmit() {
-  if (!usable()) return;
+  if (!canBeUsed()) return;
   PlaySound();
   Click();
 }

@@ -34,19 +34,19 @@ void Control::SetInteractable(bool interactable) {
   RefreshState();
 }
 
-bool Control::allowed() const {
+bool Control::isAllowed() const {
   for (const SceneObject* at = &object(); at; at = at->parent())
     if (const Group* group = at->Get<Group>(); group && group->enabled() && !group->interactable()) return false;
   return _Interactable;
 }
 
-bool Control::usable() const {
-  return running() && allowed();
+bool Control::canBeUsed() const {
+  return isRunning() && isAllowed();
 }
 
 void Control::RefreshState() {
-  if (!running()) return;
-  State state = !allowed()                       ? State::Disabled
+  if (!isRunning()) return;
+  State state = !isAllowed()                     ? State::Disabled
                 : m_pressed && m_hovered         ? State::Pressed
                 : Focus::selected() == &object() ? State::Selected
                 : m_hovered                      ? State::Hovered
@@ -108,25 +108,25 @@ void Control::Select() {
 }
 
 void Control::OnMove(Side side) {
-  if (Control* next = Neighbour(side)) next->Select();
+  if (Control* next = FindNeighbour(side)) next->Select();
 }
 
-Control* Control::Neighbour(Side side) {
+Control* Control::FindNeighbour(Side side) {
   if (_Links.mode == Links::Mode::Explicit) return _Links[side].get();
   if (_Links.mode == Links::Mode::None) return nullptr;
-  if (_Links[side] && _Links[side]->usable()) return _Links[side].get();
+  if (_Links[side] && _Links[side]->canBeUsed()) return _Links[side].get();
   // Searches inside the own scroll view first: its rows that are scrolled out of sight lie behind the controls around
   // it.
   for (SceneObject* at = object().parent(); at; at = at->parent()) {
     const Group* group = at->Get<Group>();
     bool last = (group && group->_Modal) || !at->parent();
     if (!last && !at->Get<ScrollView>()) continue;
-    if (Control* found = Nearest(side, *at); found || last) return found;
+    if (Control* found = FindNearest(side, *at); found || last) return found;
   }
   return nullptr;
 }
 
-Control* Control::Nearest(Side side, SceneObject& among) {
+Control* Control::FindNearest(Side side, SceneObject& among) {
   // Turns an area so that the move goes to the right.
   auto turned = [side](Area a) -> Area {
     if (side == Side::Up || side == Side::Down) a = {{a.min.y, a.min.x}, {a.max.y, a.max.x}};
@@ -146,7 +146,8 @@ Control* Control::Nearest(Side side, SceneObject& among) {
   Control* best = nullptr;
   float minDistance = INFINITY;
   for (Control* other : among.GetAllInChildren<Control>(false)) {
-    if (other == this || !other->usable() || other->_Links.mode == Links::Mode::None || other->object().destroyed())
+    if (other == this || !other->canBeUsed() || other->_Links.mode == Links::Mode::None ||
+        other->object().isDestroyed())
       continue;
     if (left && other->transform().IsChildOf(left->transform())) continue;
     Area area = other->rect().screenArea();

@@ -38,10 +38,10 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
 
   bool interactable() const { return _Interactable; }  // the control's own flag
   void SetInteractable(bool interactable);
-  bool usable() const;  // running and interactable, and so are the groups above it
+  bool canBeUsed() const;  // running and interactable, and so are the groups above it
   State state() const { return m_state; }
   void Select();
-  Control* Neighbour(Side side);
+  Control* FindNeighbour(Side side);
 
   struct Look {
     float light = 0, grey = 0, pressDepth = 0;
@@ -68,9 +68,9 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
 
  private:
   friend class Group;
-  bool allowed() const;
+  bool isAllowed() const;
   void RefreshState();
-  Control* Nearest(Side side, SceneObject& among);
+  Control* FindNearest(Side side, SceneObject& among);
 
   bool _Interactable = true;
   State m_state = State::Normal;

@@ -87,7 +87,7 @@ void Dropdown::OnDisable() {
 }
 
 void Dropdown::OnSubmit() {
-  if (!usable()) return;
+  if (!canBeUsed()) return;
   PlaySound();
   open() ? Close() : Open();
 }

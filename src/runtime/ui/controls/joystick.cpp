@@ -38,7 +38,7 @@ void Joystick::SetValue(Vec2 value) {
 
 void Joystick::ManualUpdate(float dt) {
   constexpr float kReturnSpeed = 25;  // share of the remaining distance, per second
-  if (dragged() || !_Knob) return;
+  if (isDragged() || !_Knob) return;
   Transform& knob = _Knob->transform();
   knob.SetLocalPosition(knob.localPosition() * std::max(1 - kReturnSpeed * dt, 0.0f));
 }

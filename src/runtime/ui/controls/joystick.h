@@ -15,7 +15,7 @@ class Joystick : public Widget, public IPressHandler, public IDragHandler {
   Signal<Vec2> onChange;  // zero when it is let go or hidden
 
   Vec2 value() const { return m_value; }  // no longer than 1; y is up
-  bool dragged() const { return m_pointer.has_value(); }
+  bool isDragged() const { return m_pointer.has_value(); }
   void ManualUpdate(float dt);  // lets the knob spring back
 
   void OnPointerDown(const PointerEvent& event) override;

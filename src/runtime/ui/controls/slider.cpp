@@ -51,7 +51,7 @@ void Slider::OnLaidOut() {
 
 bool Slider::UsesMove(Side side) {
   bool linked = _Links.mode == Links::Mode::Explicit && _Links[side];
-  return (side == Side::Left || side == Side::Right) && !linked && usable();
+  return (side == Side::Left || side == Side::Right) && !linked && canBeUsed();
 }
 
 void Slider::OnMove(Side side) {
@@ -67,7 +67,7 @@ void Slider::OnPointerDown(const PointerEvent& event) {
 
 void Slider::OnDrag(const PointerEvent& event) {
   std::optional<Vec2> at = rect().FromScreen(event.position);
-  if (at && usable() && travel() > 0) SetValue(Lerp(_Min, _Max, at->x / travel() + 0.5f));
+  if (at && canBeUsed() && travel() > 0) SetValue(Lerp(_Min, _Max, at->x / travel() + 0.5f));
 }
 
 }  // namespace rt

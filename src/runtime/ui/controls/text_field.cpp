@@ -46,7 +46,7 @@ void TextField::ShowValue() {
 }
 
 void TextField::BeginEdit() {
-  if (m_editing || !usable()) return;
+  if (m_editing || !canBeUsed()) return;
   if (Focus::selected() != &object()) Select();
   m_awaitsTyping = false;
   m_editing = true;
@@ -122,7 +122,7 @@ void TextField::OnPointerClick(const PointerEvent& event) {
 
 void TextField::OnSubmit() {
   if (!m_editing) return BeginEdit();
-  if (_Next && !_Next->usable()) return;  // something is still missing: keeps typing here
+  if (_Next && !_Next->canBeUsed()) return;  // something is still missing: keeps typing here
   EndEdit();
   if (!_Next) return Control::OnMove(Side::Down);
   if (auto* button = dynamic_cast<Button*>(_Next.get())) button->OnSubmit();

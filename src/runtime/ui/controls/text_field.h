@@ -23,7 +23,7 @@ class TextField : public Control, public IClickHandler, public ISubmitHandler {
   const std::string& text() const { return m_text; }
   void SetText(std::string text);  // a change runs the handlers at once
 
-  bool editing() const { return m_editing; }
+  bool isEditing() const { return m_editing; }
   void BeginEdit();
   void BeginEditOnce();  // starts the typing, once after each selection
   void EndEdit();

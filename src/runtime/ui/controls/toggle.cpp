@@ -38,7 +38,7 @@ void Toggle::NotifyChange() {
 }
 
 void Toggle::OnSubmit() {
-  if (!usable()) return;
+  if (!canBeUsed()) return;
   PlaySound();
   SetOn(!_On);
 }

@@ -110,7 +110,7 @@ const Atlas::Entry& Atlas::Of(const Skin& skin, float pixelsPerUnit) {
 }
 
 const Atlas::Entry& Atlas::Icon(Texture& painted, int pixels, int outline) {
-  constexpr Color kOutline{0.165f, 0.102f, 0.071f, 1};
+  constexpr Color kOutlineColor{0.165f, 0.102f, 0.071f, 1};
   Ref<Texture> identity = &painted;
   Key key{std::size_t(identity.identity()), std::uint32_t(pixels), 0, 0, float(outline)};
   if (auto known = m_entries.find(key); known != m_entries.end()) return known->second;
@@ -133,7 +133,7 @@ const Atlas::Entry& Atlas::Icon(Texture& painted, int pixels, int outline) {
   }
   Entry& entry = Add(key, width, height, [&](int x, int y) {
     float coverage = float(around[std::size_t(y * width + x)]) / 255;
-    return BlendOver(Premultiplied(resized.Pixel(x - outline, y - outline)), kOutline * (coverage * coverage));
+    return BlendOver(Premultiplied(resized.Pixel(x - outline, y - outline)), kOutlineColor * (coverage * coverage));
   });
   entry.origin = {float(outline), float(outline)};
   return entry;

@@ -14,7 +14,7 @@ namespace {
 
 using Source = Painter::Brush::Source;
 
-constexpr const char* kVertex = R"(#version 330 core
+constexpr const char* kVertexShader = R"(#version 330 core
 layout(location = 0) in vec3 a_place;
 layout(location = 1) in vec2 a_uv;
 layout(location = 2) in vec4 a_color;
@@ -32,7 +32,7 @@ void main() {
 )";
 
 // The inserted lines must declare `color`, with premultiplied alpha.
-constexpr const char* kSurface = R"(#version 330 core
+constexpr const char* kSurfaceShader = R"(#version 330 core
 in vec2 uv;
 flat in vec4 v_color;
 flat in vec2 v_look;
@@ -113,8 +113,8 @@ const gl::Program& GpuResources::ProgramOf(Source source, Shader* shader) {
   }
   int covers = !shader || shader->blend != Shader::Blend::Add;
   gl::Program& made = programs
-                          .try_emplace(shader, m_window.lock(), shader ? shader->name : "interface", kVertex,
-                                       fmt::format(kSurface, parameters, lines, covers))
+                          .try_emplace(shader, m_window.lock(), shader ? shader->name : "interface", kVertexShader,
+                                       fmt::format(kSurfaceShader, parameters, lines, covers))
                           .first->second;
   if (shader && made.isValid()) made.FindParameters(*shader);
   if (shader && Graphics::drawer()->loading()) m_compiledWhileLoading.emplace_back(shader);
@@ -136,10 +136,11 @@ bool GpuResources::Use(const Painter::Brush& brush, Drawer& drawer) {
     const ShaderValues::Value* value = material->Find(name) ? material->Find(name) : Graphics::globals().Find(name);
     if (!program.IsTexture(i)) program.Set(i, value);
     else
-      gl::BindTexture(gl::Program::kFirstUnit + int(i), drawer.TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
+      gl::BindTexture(gl::Program::kFirstParameterUnit + int(i),
+                      drawer.TextureOf(ShaderValues::As<Ref<Texture>>(value).get()));
   }
   const Texture* texture = brush.texture || !material ? brush.texture : material->mainTexture();
-  gl::BindTexture(gl::Program::kMainUnit, brush.source == Source::Texture ? drawer.TextureOf(texture) : m_atlas);
+  gl::BindTexture(gl::Program::kMainTextureUnit, brush.source == Source::Texture ? drawer.TextureOf(texture) : m_atlas);
   auto whole = [](float pixels) { return GLint(std::lround(pixels)); };
   auto [min, max] = brush.clip;
   glScissor(whole(min.x), whole(min.y), std::max(whole(max.x) - whole(min.x), 0),

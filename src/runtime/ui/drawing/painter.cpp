@@ -30,7 +30,7 @@ static Vec2 MapPoint(Vec2 point, const Area& from, const Area& to) {
 void Painter::Paint() {
   if (float scale = Canvas::pixelsPerUnit(); std::exchange(m_pixelsPerUnit, scale) != scale)
     m_atlas = Atlas(scale > 1.1f ? 4096 : 2048);
-  const std::vector<ShownElement>& all = Interface::Collect();
+  const std::vector<ShownElement>& all = Interface::CollectShownElements();
   PaintAll(all);
   for (int tries = 3; m_atlas.full() && tries > 0; --tries) {
     m_atlas.ClearAndGrow();
@@ -102,7 +102,7 @@ void Painter::PaintImage(const Image& image, Area area) {
 }
 
 void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
-  constexpr float kOutline = 3, kMaxIconPixels = 512;  // units, pixels
+  constexpr float kIconOutlineWidth = 3, kMaxIconPixels = 512;  // units, pixels
   Vec2 pixels = image._Sprite ? image._Sprite->size() : Vec2{float(texture.width()), float(texture.height())};
   if (pixels.x <= 0 || pixels.y <= 0) return;
   if (image._KeepAspect) area = Area::Around({}, pixels * std::min(area.size().x / pixels.x, area.size().y / pixels.y));
@@ -113,7 +113,7 @@ void Painter::PaintPicture(const Image& image, Texture& texture, Area area) {
   float units = std::max(area.size().x, area.size().y);
   if (!texture.marks().empty() && !image._Material && part == Vec4{0, 0, 1, 1} && units * m_scale <= kMaxIconPixels) {
     auto side = float(std::bit_ceil(unsigned(std::max(units * m_scale, 8.0f))));
-    float outline = image._Icon ? std::clamp(kOutline / units, 0.0f, 0.035f) * side : 0;
+    float outline = image._Icon ? std::clamp(kIconOutlineWidth / units, 0.0f, 0.035f) * side : 0;
     const Atlas::Entry& icon = m_atlas.Icon(texture, int(side), int(std::lround(outline)));
     area = area.Expanded(icon.origin.x / side * units);
     uv = icon.uv;
@@ -172,7 +172,7 @@ void Painter::PaintText(const Text& text, Area area) {
   const Text::Lines& lines = text.lines();
   const TextStyle& style = text.style();
   float size = lines.size, step = size * Text::kLineHeight, height = step * float(lines.all.size());
-  float firstMiddle = (Towards(text._Align).y * (area.size().y - height) + height - step) / 2;
+  float firstMiddle = (DirectionTo(text._Align).y * (area.size().y - height) + height - step) / 2;
 
   auto paintGlyphs = [&](std::span<const ShapedText::Glyph> glyphs, Vec2& pen, float outline, Color color) {
     for (const ShapedText::Glyph& glyph : glyphs) {
@@ -212,9 +212,9 @@ void Painter::PaintText(const Text& text, Area area) {
 // --- triangles
 
 void Painter::Flat(Area area, Color color) {
-  constexpr float kLargeArea = 400 * 400;  // units
+  constexpr float kMaxTexturedArea = 400 * 400;  // units
   Vec2 white = m_atlas.White().uv.middle();
-  Quad(area, {white, white}, color, area.size().x * area.size().y > kLargeArea ? Source::Flat : Source::Atlas);
+  Quad(area, {white, white}, color, area.size().x * area.size().y > kMaxTexturedArea ? Source::Flat : Source::Atlas);
 }
 
 void Painter::Quad(Area area, Area uv, Color color, Source source) {

@@ -22,7 +22,7 @@ constexpr std::string_view kLocations[] = {"level_bandit_boss", "level_camp",   
                                            "level_graveyard",   "level_smith",    "level_smith_dungeon",
                                            "level_tutorial_v2", "level_worker_v2"};
 
-Node* StartOf(const QuestSystem& graph) {
+Node* FindStartNode(const QuestSystem& graph) {
   for (const auto& node : graph.nodes())
     if (node->nodeType() == "startNode") return node.get();
   return nullptr;
@@ -41,7 +41,7 @@ struct Context {
 
   void ProcessNode(Node* node) {
     if (!node || !seenNodes.insert(node->nodeID).second) return;
-    if (QuestSystem* subquest = SubquestNode::GraphOf(*node)) return ProcessNode(StartOf(*subquest));
+    if (QuestSystem* subquest = SubquestNode::FindSubquest(*node)) return ProcessNode(FindStartNode(*subquest));
     if (!Replay(*node)) return;
     if (auto* quest = dynamic_cast<QuestNode*>(node); quest && currentNPC) AddTasks(*quest);
     for (Node* next : node->outNodes()) ProcessNode(next);
@@ -104,9 +104,9 @@ bool AddLocation(const Params& param, std::string_view locationID, Journal& jour
     return param.questProvider->Load<QuestSystem>(fmt::format("{}.{}", locationID, subquestID));
   };
   graph->Init(state.get(), callbacks);
-  if (!StartOf(*graph)) throw std::runtime_error(fmt::format("the quests of {} have no start", locationID));
+  if (!FindStartNode(*graph)) throw std::runtime_error(fmt::format("the quests of {} have no start", locationID));
   Context context{locationID, journal};
-  context.ProcessNode(StartOf(*graph));
+  context.ProcessNode(FindStartNode(*graph));
   return context.needSave;
 }
 

@@ -15,21 +15,21 @@ using rt::Json;
 
 namespace {
 
-constexpr std::string_view kLevels = "gameVariables.m_variables.v";
-constexpr std::string_view kQuestFlags = "gameVariables.m_variables.v.sys_globalQuestVariables.v";
-constexpr const char* kWarriorMet = "level_c2_road_encounter_first_warrior";
-constexpr const char* kBanditBossQuest = "EySfVwyVi0mEsHxZKho1";
+constexpr std::string_view kLevelVariablesPath = "gameVariables.m_variables.v";
+constexpr std::string_view kQuestFlagsPath = "gameVariables.m_variables.v.sys_globalQuestVariables.v";
+constexpr const char* kWarriorEncounter = "level_c2_road_encounter_first_warrior";
+constexpr const char* kBanditBossQuestNodeID = "EySfVwyVi0mEsHxZKho1";
 
 // --- Progress, in the entry "game"
 
 bool IsOpen(EntryTree& game, std::string_view level) {
-  return game.Is(fmt::format("{}.{}.v.sys_open", kLevels, level), true);
+  return game.Is(fmt::format("{}.{}.v.sys_open", kLevelVariablesPath, level), true);
 }
 
 // Keeps the variables that the level has already. It may have some before it is open, since even reading a variable
 // creates the level's store.
 bool Open(EntryTree& game, std::string_view level) {
-  std::string store = fmt::format("{}.{}", kLevels, level);
+  std::string store = fmt::format("{}.{}", kLevelVariablesPath, level);
   game.Set(store + ".v.sys_open", true);
   if (auto* members = game.At(store); !game.Find(store + ".$type"))
     members->insert(members->begin(), {"$type", "rpg.game.Variables, thornquill"});  // must be the first member
@@ -38,7 +38,7 @@ bool Open(EntryTree& game, std::string_view level) {
 
 bool OpenSwamp(const Params& param) {
   EntryTree game(*param.saveProvider, "game");
-  return game.At(kLevels) && !IsOpen(game, "level_c3_swamp_lord") && Open(game, "level_c3_swamp_lord");
+  return game.At(kLevelVariablesPath) && !IsOpen(game, "level_c3_swamp_lord") && Open(game, "level_c3_swamp_lord");
 }
 
 // --- The states of quests
@@ -112,8 +112,8 @@ bool PatchThiefQuest1(const Params& param, const QuestSystemState& tavern) {
   NodeState* shopOpened = FindNodeState(ACTIVATE_SHOP_ID, &tavern);
   if (!shopOpened || !shopOpened->passed) return false;
   EntryTree game(*param.saveProvider, "game");
-  std::string flag = fmt::format("{}.tavern_thief_quest1", kQuestFlags);
-  if (!game.At(kQuestFlags) || game.Is(flag, "true")) return false;
+  std::string flag = fmt::format("{}.tavern_thief_quest1", kQuestFlagsPath);
+  if (!game.At(kQuestFlagsPath) || game.Is(flag, "true")) return false;
   game.Set(flag, "true");
   return game.Store();
 }
@@ -188,11 +188,11 @@ bool Patch_0_9_83::PatchSave(const Params& param) const {
 bool Patch_0_9_84::PatchSave(const Params& param) const {
   EntryTree game(*param.saveProvider, "game");
   auto butcher = param.questStateProvider->Load<QuestSystemState>("level_c2_butcher");
-  if (!game.At(kQuestFlags) || !butcher) return false;
+  if (!game.At(kQuestFlagsPath) || !butcher) return false;
   bool changed = false;
   for (auto [nodeID, name] :
        {std::pair("6_GiGDqQdEmmGg9XA76h", "butcher_take_pie"), std::pair("xFVsaXubCE6pDP8I_Y3d", "butcher_speaked")}) {
-    std::string flag = fmt::format("{}.{}", kQuestFlags, name);
+    std::string flag = fmt::format("{}.{}", kQuestFlagsPath, name);
     bool isUnset = !game.Find(flag) || (game.At<std::string>(flag) && !game.Is(flag, "true"));
     if (!isUnset || !IsCurrent(*butcher, nodeID)) continue;
     game.Set(flag, "true");
@@ -203,7 +203,7 @@ bool Patch_0_9_84::PatchSave(const Params& param) const {
 
 bool Patch_0_9_85::PatchSave(const Params& param) const {
   auto state = param.questStateProvider->Load<QuestSystemState>("level_bandit_boss");
-  QuestSystemState* subquest = SubquestStateOf(StateOf(state.get(), kBanditBossQuest));
+  QuestSystemState* subquest = SubquestStateOf(StateOf(state.get(), kBanditBossQuestNodeID));
   NodeState* node = StateOf(subquest, "YpjayMEajUGgxubWgPdl");
   if (!node) return false;
   if (node->passed) {
@@ -220,7 +220,8 @@ bool Patch_0_9_86::PatchSave(const Params& param) const {
 }
 
 bool Patch_0_9_90::PatchSave(const Params& param) const {
-  return EntryTree(*param.saveProvider, "world_map").ListContains("playedRobbery", kWarriorMet) && OpenSwamp(param);
+  return EntryTree(*param.saveProvider, "world_map").ListContains("playedRobbery", kWarriorEncounter) &&
+         OpenSwamp(param);
 }
 
 bool Patch_0_9_95::PatchSave(const Params& param) const {
@@ -237,7 +238,7 @@ bool Patch_1_0_8::PatchSave(const Params& param) const {
   constexpr Dialog kDialogs[] = {
       {"level_c3_bandits_camp", "", "VMs8mubJrUKd9_cCf6S8", "iLn52ZXEmkaVMOeLfY73"},  // at the ship
       {"level_c2_interior_butcher_house", "", "LkseoHhAnkuJPNVfUjqp", "n9WTh7k7QUWivvi2ndO9"},
-      {"level_bandit_boss", kBanditBossQuest, "vmL6TviXTEKS7k95-zZv", "iidWqJvmbkqnqUs1jMey"},
+      {"level_bandit_boss", kBanditBossQuestNodeID, "vmL6TviXTEKS7k95-zZv", "iidWqJvmbkqnqUs1jMey"},
       {"level_camp", "nid#aae306:542", "nid#aae0d5:475", "nid#aae0d5:473"},  // the drunkard
   };
   bool changed = false;
@@ -257,7 +258,7 @@ bool Patch_1_0_15::PatchSave(const Params& param) const {
   EntryTree map(*param.saveProvider, "world_map");
   if (!map.At<Json::Array>("playedRobbery")) return false;
   bool arrived =
-      map.ListContains("playedRobbery", kWarriorMet) || param.locationStateProvider->Exist("level_c2_tavern_out");
+      map.ListContains("playedRobbery", kWarriorEncounter) || param.locationStateProvider->Exist("level_c2_tavern_out");
   return arrived && OpenSwamp(param);
 }
 

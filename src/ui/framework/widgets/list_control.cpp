@@ -27,7 +27,7 @@ namespace rpg::ui {
 using game::GameDifficulty;
 
 void ListControl::SetSelectedIndex(int index) {
-  m_selectedIndex = std::clamp(index, 0, last());
+  m_selectedIndex = std::clamp(index, 0, lastIndex());
   if (_Text && !m_values.empty()) _Text->SetText(m_values[std::size_t(m_selectedIndex)]);
 }
 
@@ -38,7 +38,7 @@ void ListControl::SetValues(std::vector<std::string> values) {
 
 void ListControl::ChangeIndex(int change) {
   int index = m_selectedIndex + change;
-  if (_Loop) index = index < 0 ? last() : index > last() ? 0 : index;
+  if (_Loop) index = index < 0 ? lastIndex() : index > lastIndex() ? 0 : index;
   SetSelectedIndex(index);
   onSelectedIndexChanged(m_selectedIndex);
 }

@@ -47,7 +47,7 @@ class ListControl : public rt::Component {
   void OnUpdate() override;
 
  private:
-  int last() const { return std::max(int(m_values.size()) - 1, 0); }
+  int lastIndex() const { return std::max(int(m_values.size()) - 1, 0); }
 
   std::vector<std::string> m_values;
   int m_selectedIndex = 0;

@@ -29,7 +29,7 @@ void WhoseTurn::OnUpdate() {
   const bool known = App::isCouch() && input && found != players.end();
   const int player = known ? int(found - players.begin()) : -1;
   Show(_Sign, known);
-  if (std::exchange(m_shown, player) == player || !known) return;
+  if (std::exchange(m_shownPlayer, player) == player || !known) return;
   _Label->SetText(FormatText(Localization::GetUIText(_TextID), player + 1));
   if (std::size_t(player) < _Colors.size()) _Background->_Color = _Colors[std::size_t(player)];
 }

@@ -21,11 +21,11 @@ class WhoseTurn : public rt::Component {
   bool _OfOwner = false;  // shows the window's owner, also while another player controls it
   std::vector<rt::Color> _Colors;
 
-  void OnEnable() override { m_shown = -1; }
+  void OnEnable() override { m_shownPlayer = -1; }
   void OnUpdate() override;
 
  private:
-  int m_shown = -1;
+  int m_shownPlayer = -1;
 };
 
 }  // namespace rpg::ui

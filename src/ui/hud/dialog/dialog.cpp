@@ -121,7 +121,7 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
     Show(_Text, !_Text->text().empty());
     AddToJournal(speech);
     if (m_owner) GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);
-  } else if (int number = NumberFor(senderID); number >= 0) {
+  } else if (int number = AnswerNumberFor(senderID); number >= 0) {
     rt::Ref<DialogAnswer> answer = answers()[number];
     if (std::ranges::none_of(m_speeches, &Speech::offered)) m_firstOffered = number;
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
@@ -133,8 +133,8 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
 }
 
 // An answer keeps its number when others have disappeared: players remember its key.
-int Dialog::NumberFor(const std::string& answerID) {
-  auto& owners = m_numbers[m_questionID];
+int Dialog::AnswerNumberFor(const std::string& answerID) {
+  auto& owners = m_answerIDs[m_questionID];
   auto firstFree = [&](auto isSuitable) {
     for (int i = 0; i < kAnswerCount; ++i)
       if (!m_speeches[i].offered && isSuitable(owners[i])) return i;

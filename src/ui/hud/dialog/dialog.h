@@ -82,7 +82,7 @@ class Dialog : public rt::Component {
 
   std::array<rt::Ref<DialogAnswer>, kAnswerCount> answers() const { return {_AnswerText1, _AnswerText2, _AnswerText3}; }
   void AddToJournal(const SpeechParams& speech);
-  int NumberFor(const std::string& answerID);  // from 0; -1 when all are taken
+  int AnswerNumberFor(const std::string& answerID);  // from 0; -1 when all are taken
   void HideAnswers();
   void Clear();
 
@@ -90,7 +90,7 @@ class Dialog : public rt::Component {
   int m_firstOffered = 0;  // the number of the answer that was offered first
   std::string m_questionID;
   // By question: the id of the answer that last had each number.
-  std::map<std::string, std::array<std::string, kAnswerCount>> m_numbers;
+  std::map<std::string, std::array<std::string, kAnswerCount>> m_answerIDs;
   OnNext m_next;
   std::shared_ptr<game::Journal::Conversation> m_converastion;
   bool m_owner = false;  // the talking hero's player is at this device; false: the player only watches

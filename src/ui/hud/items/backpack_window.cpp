@@ -88,7 +88,7 @@ void BackpackWindow::ManualUpdate(float dt) {
     UpdateWindow();
   }
   if (Window* shown = m_subWindows.shown()) shown->ManualUpdate(dt);
-  else if (UI::input()) ReadKeys(*UI::input());
+  else if (UI::input()) ProcessInput(*UI::input());
 }
 
 void BackpackWindow::OnGameEvent(const game::IEvent& e) {
@@ -180,7 +180,7 @@ void BackpackWindow::Use() {
 
 void BackpackWindow::Drop() {
   const UIItem& item = *currentItem();
-  if (m_currentSlot->worn()) {
+  if (m_currentSlot->isWorn()) {
     TQEvents::SendS2S_DropEquipped(heroID(), item.gameItem()->instanceID());
     HideInventoryItemWindow();
   } else if (item.amount() > 1) {

@@ -57,7 +57,7 @@ class BackpackWindow : public HudWindow {
 
   virtual void OnInit() = 0;
   virtual void UpdateWindow() = 0;  // from the model
-  virtual void ReadKeys(const IInputActions& input) = 0;
+  virtual void ProcessInput(const IInputActions& input) = 0;
   virtual void OnSwapItems(UISlot& to, UISlot& from) = 0;
   virtual void OnItemUsed(std::string_view entityID) = 0;
   virtual void OnTaken(std::string_view entityID) = 0;

@@ -67,7 +67,7 @@ const BackpackWindow::Side* ChestWindow::SideOf(const UISlot& slot) const {
 
 // The keys work on the slot that the player looks at. Only the side that would be sorted shows the hint of the sort
 // key.
-void ChestWindow::ReadKeys(const IInputActions& input) {
+void ChestWindow::ProcessInput(const IInputActions& input) {
   const rt::SceneObject* seen = rt::Focus::hoveredOrSelected();
   UISlot* slot = seen ? seen->GetInParents<UISlot>() : nullptr;
   const rt::Button* button = seen ? seen->GetInParents<rt::Button>() : nullptr;

@@ -20,7 +20,7 @@ class ChestWindow : public BackpackWindow {
   void OnCloseWindow() override;
   void UpdateWindow() override;
   void BuildNavigation();
-  void ReadKeys(const IInputActions& input) override;
+  void ProcessInput(const IInputActions& input) override;
   void OnSwapItems(UISlot& to, UISlot& from) override;
   void OnItemUsed(std::string_view entityID) override;
   void OnTaken(std::string_view entityID) override;

@@ -113,12 +113,12 @@ void InventoryItemWindow::ShowStat() {
 
 void InventoryItemWindow::ShowButtons(const UISlot& slot, int amount) {
   auto is = [this](const auto& other) { return GameItem::Same(m_item, other); };
-  bool lastWeapon = slot.worn() && is(m_hero->defaultWeapon());
+  bool lastWeapon = slot.isWorn() && is(m_hero->defaultWeapon());
   bool inUse = is(m_hero->weapon()) || is(m_hero->hat()) || is(m_hero->shield());
   bool wearable =
       (m_item->asWeapon() || m_item->asHat() || m_item->asShield()) && slot.slotType() == SlotType::Inventory && !chest;
   Show(_EquipButton, wearable && !inUse);
-  Show(_UnequipButton, slot.worn() ? !lastWeapon : wearable && inUse);
+  Show(_UnequipButton, slot.isWorn() ? !lastWeapon : wearable && inUse);
   Show(_DropButton, !game::Game::IsQuestItem(m_item) && !lastWeapon);
 
   bool inChest = slot.slotType() == SlotType::Chest;
@@ -182,7 +182,7 @@ bool InventoryItemWindow::active() const {
 
 void InventoryItemWindow::ManualUpdate(float) {
   const IInputActions* input = UI::input();
-  if (!input || !_QuickPanel->running() || !active()) return;
+  if (!input || !_QuickPanel->isRunning() || !active()) return;
   const IInputAction* keys[] = {&input->quickPanel1(), &input->quickPanel2(), &input->quickPanel3(),
                                 &input->quickPanel4()};
   for (std::size_t i = 0; i < std::size(keys); ++i)

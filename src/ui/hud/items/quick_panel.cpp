@@ -49,7 +49,7 @@ void QuickPanel::Init() {
   for (int i = 0; i < Hero::QUICK_SKILL_SLOT_COUNT && (atPoints || _SkillSlots); ++i) {
     UISkillSlot& slot = *m_skillSlots.emplace_back(ObjectCreator::CreateSkillSlot<UISkillSlot>());
     slot.object().SetName("QuickSkill" + std::to_string(i));
-    slot.keysOnly = _NotInteractable;
+    slot.isForKeysOnly = _NotInteractable;
     slot.onPress = [this, i](UISkillSlot&) {
       if (onPressSkill) onPressSkill(i);
     };

@@ -7,8 +7,8 @@ namespace rpg::ui {
 
 void SubWindows::Init(Window& host, rt::Ref<rt::SceneObject> back, rt::Ref<rt::Transform> point) {
   m_host = &host;
-  m_back = std::move(back);
-  m_point = std::move(point);
+  m_backdrop = std::move(back);
+  m_parent = std::move(point);
 }
 
 void SubWindows::Adopt(Window& window) {
@@ -19,26 +19,26 @@ void SubWindows::Adopt(Window& window) {
 
 void SubWindows::Open(Window& window, rt::Ref<rt::Component> selectAfter) {
   Close();
-  m_shown = &window;
+  m_shownWindow = &window;
   m_selectAfter = std::move(selectAfter);
   UI::ClearSelection();
-  Show(m_back, true);
+  Show(m_backdrop, true);
   window.OpenWindow();
 }
 
 void SubWindows::Close() {
-  if (m_shown) m_shown->CloseWindow();
+  if (m_shownWindow) m_shownWindow->CloseWindow();
 }
 
 bool SubWindows::Cancel() {
-  if (!m_shown) return false;
-  if (!m_shown->OnCancel()) Close();
+  if (!m_shownWindow) return false;
+  if (!m_shownWindow->OnCancel()) Close();
   return true;
 }
 
 void SubWindows::OnClosed() {
-  m_shown = nullptr;
-  Show(m_back, false);
+  m_shownWindow = nullptr;
+  Show(m_backdrop, false);
   m_host->UpdateControlInfoPanel();
   UI::Select(m_selectAfter);
 }

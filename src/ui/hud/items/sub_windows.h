@@ -19,7 +19,7 @@ class SubWindows {
 
   template <std::derived_from<Window> T>
   T& Add(const T& original) {  // a copy of a template
-    T& copy = *rt::World::current().Copy(original, m_point.get());
+    T& copy = *rt::World::current().Copy(original, m_parent.get());
     Adopt(copy);
     return copy;
   }
@@ -29,14 +29,14 @@ class SubWindows {
   void Open(Window& window, rt::Ref<rt::Component> selectAfter);
   void Close();   // the host's OnCloseWindow must call it, too
   bool Cancel();  // for the host's OnCancel; false when none is open
-  Window* shown() const { return m_shown.get(); }
+  Window* shown() const { return m_shownWindow.get(); }
 
  private:
   void OnClosed();
 
-  rt::Ref<Window> m_host, m_shown;
-  rt::Ref<rt::SceneObject> m_back;
-  rt::Ref<rt::Transform> m_point;
+  rt::Ref<Window> m_host, m_shownWindow;
+  rt::Ref<rt::SceneObject> m_backdrop;
+  rt::Ref<rt::Transform> m_parent;
   rt::Ref<rt::Component> m_selectAfter;
 };
 

@@ -93,15 +93,15 @@ void UIInventory::UpdateStats() {
   ShowExperience(hero, *_HeroLevel, *_ExperienceProgress, *_Experience);
 }
 
-void UIInventory::ReadKeys(const IInputActions& input) {
+void UIInventory::ProcessInput(const IInputActions& input) {
   if (input.uiAction2().down()) UI_SortInventory();
 }
 
 void UIInventory::OnSwapItems(UISlot& to, UISlot& from) {
-  if (to.worn() && from.worn()) return;
+  if (to.isWorn() && from.isWorn()) return;
   const std::string& moved = to.item()->gameItem()->instanceID();
-  if (to.worn()) TQEvents::SendS2S_EquipItem(heroID(), moved);
-  else if (from.worn()) TQEvents::SendS2S_EquipFromBackpack(heroID(), {m_backpack.IndexOf(&to), moved});
+  if (to.isWorn()) TQEvents::SendS2S_EquipItem(heroID(), moved);
+  else if (from.isWorn()) TQEvents::SendS2S_EquipFromBackpack(heroID(), {m_backpack.IndexOf(&to), moved});
   else SendSwap(from, m_backpack.type, m_backpack.IndexOf(&to));
   Sound::Play2DSound(_ItemSlotDropSound.get());
 }

@@ -29,7 +29,7 @@ class UIInventory : public BackpackWindow {
   void OnOpenWindow() override;
   void UpdateWindow() override;
   void UpdateStats();
-  void ReadKeys(const IInputActions& input) override;
+  void ProcessInput(const IInputActions& input) override;
   void OnSwapItems(UISlot& to, UISlot& from) override;
   void OnItemUsed(std::string_view entityID) override;
   void OnTaken(std::string_view entityID) override;

@@ -91,7 +91,7 @@ void UIItem::ShowStat(int value, int worn, rt::Text& label, rt::SceneObject& hol
     label.SetText(fmt::format("{:+}", value - worn));
     label.SetColor(value > worn ? _BetterColor : _WorseColor);
     holder.SetActive(value != worn);
-  } else if (m_currentSlot->worn() || m_currentSlot->slotType() == SlotType::Shop) {
+  } else if (m_currentSlot->isWorn() || m_currentSlot->slotType() == SlotType::Shop) {
     label.SetText(std::to_string(value));
     label.SetColor(_ParameterColor);
     holder.SetActive(true);
@@ -102,12 +102,12 @@ void UIItem::ShowStat(int value, int worn, rt::Text& label, rt::SceneObject& hol
 
 bool UIItem::draggable() const {
   if (!m_currentSlot) return false;
-  if (m_currentSlot->slotType() != SlotType::Weapon) return m_currentSlot->worn() || m_currentSlot->stored();
+  if (m_currentSlot->slotType() != SlotType::Weapon) return m_currentSlot->isWorn() || m_currentSlot->stored();
   return m_gameItem && m_hero && !GameItem::Same(m_gameItem, m_hero->defaultWeapon());
 }
 
 void UIItem::SetDragMode(bool drag) {
-  m_dragged = drag;
+  m_isDragged = drag;
   _CanvasGroup->_TakesPointer = !drag;  // so that the slot under it gets the drop
   if (!m_currentSlot) return;
   rt::Rect& rect = _CanvasGroup->rect();
@@ -122,7 +122,7 @@ void UIItem::OnBeginDrag(const rt::PointerEvent&) {
 }
 
 void UIItem::OnDrag(const rt::PointerEvent& event) {
-  if (m_dragged) transform().SetPosition(_CanvasGroup->rect().canvas()->ScreenToWorld(event.position));
+  if (m_isDragged) transform().SetPosition(_CanvasGroup->rect().canvas()->ScreenToWorld(event.position));
 }
 
 }  // namespace rpg::ui

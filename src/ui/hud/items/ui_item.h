@@ -44,7 +44,7 @@ class UIItem : public rt::Component, public rt::IDragHandler {
   UISlot* slot() const { return m_currentSlot.get(); }
 
   bool draggable() const;
-  bool dragged() const { return m_dragged; }
+  bool isDragged() const { return m_isDragged; }
   void SetDragMode(bool drag);  // false: returns the icon to its slot
   void OnBeginDrag(const rt::PointerEvent&) override;
   void OnDrag(const rt::PointerEvent& event) override;
@@ -58,7 +58,7 @@ class UIItem : public rt::Component, public rt::IDragHandler {
   int m_amount = 0;
   rt::Ref<UISlot> m_currentSlot;
   rt::Ref<rt::Transform> m_dragParent;
-  bool m_dragged = false;
+  bool m_isDragged = false;
 };
 
 }  // namespace rpg::ui

@@ -45,13 +45,13 @@ void UISkillSlot::OnPress() {
 void UISkillSlot::OnUpdate() {
   if (!m_skill || m_hideCooldown) return;
   ShowCooldown(m_skill->onCooldown());
-  if (m_onCooldown) _CooldownIndicator->_Amount = m_skill->cooldownNormalized();
+  if (m_isOnCooldown) _CooldownIndicator->_Amount = m_skill->cooldownNormalized();
 }
 
 void UISkillSlot::ShowCooldown(bool onCooldown) {
-  if (std::exchange(m_onCooldown, onCooldown) == onCooldown) return;
+  if (std::exchange(m_isOnCooldown, onCooldown) == onCooldown) return;
   Show(_CooldownIndicator, onCooldown);
-  _Button->SetInteractable(!onCooldown && !keysOnly);
+  _Button->SetInteractable(!onCooldown && !isForKeysOnly);
 }
 
 }  // namespace rpg::ui

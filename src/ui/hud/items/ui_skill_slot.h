@@ -18,7 +18,7 @@ class UISkillSlot : public rt::Component {
   rt::Ref<rt::Image> _SkillIcon, _CooldownIndicator;
   rt::Ref<rt::Button> _Button;
   std::function<void(UISkillSlot&)> onPress;
-  bool keysOnly = false;  // the button never accepts clicks, also without a cooldown
+  bool isForKeysOnly = false;  // the button never accepts clicks, also without a cooldown
 
   static rt::Sprite* LoadIcon(SkillType type);
 
@@ -36,7 +36,7 @@ class UISkillSlot : public rt::Component {
   void ShowCooldown(bool onCooldown);
 
   std::shared_ptr<gameitem::Hero::ISkill> m_skill;
-  bool m_onCooldown = false, m_hideCooldown = false;
+  bool m_isOnCooldown = false, m_hideCooldown = false;
 };
 
 }  // namespace rpg::ui

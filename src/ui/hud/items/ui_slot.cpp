@@ -43,7 +43,7 @@ void UISlot::SetSlotType(SlotType type) {
   _Button->SetEnabled(type != NonInteractable && type != SlotType::Shop);
 }
 
-bool UISlot::worn() const {
+bool UISlot::isWorn() const {
   return m_slotType == Hat || m_slotType == Weapon || m_slotType == Shield;
 }
 
@@ -78,7 +78,7 @@ bool UISlot::CanSet(const UIItem* view) const {
 bool UISlot::SetItem(UIItem* view, bool drop) {
   if (!view || !CanSet(view)) return false;
   UISlot* from = view->slot();
-  if ((worn() || stored()) && m_item && !from) return false;
+  if ((isWorn() || stored()) && m_item && !from) return false;
   DoSetItem(*view);
   if (drop && m_slotType != QuickPanel && onSwapItems) onSwapItems(*this, from);
   return true;
@@ -117,7 +117,7 @@ void UISlot::OnPress() {
 
 void UISlot::OnDrop(const rt::PointerEvent& event) {
   UIItem* view = event.dragged ? event.dragged->Get<UIItem>() : nullptr;
-  if (view && view->dragged() && m_slotType != QuickPanel) SetItem(view, true);
+  if (view && view->isDragged() && m_slotType != QuickPanel) SetItem(view, true);
 }
 
 void UISlot::OnSelect() {

@@ -40,7 +40,7 @@ class UISlot : public rt::Component, public rt::IDropHandler, public rt::ISelect
   void Init(SlotType type);  // only the first call counts
   void SetSlotType(SlotType type);
   SlotType slotType() const { return m_slotType; }
-  bool worn() const;    // hat, weapon or shield
+  bool isWorn() const;  // hat, weapon or shield
   bool stored() const;  // in backpack or chest
 
   UIItem* item() const { return m_item.get(); }

@@ -21,7 +21,7 @@ void MobileControls::ApplySettings() const {
 
 void MobileControls::Update(bool touched, bool gamepad, float dt, const rt::Ref<QuickPanel>& gamepadQuickPanel) {
   if (_Joystick) _Joystick->ManualUpdate(dt);
-  bool wanted = touched || (_Joystick && _Joystick->dragged()) || !gamepad;
+  bool wanted = touched || (_Joystick && _Joystick->isDragged()) || !gamepad;
   time = wanted ? 0 : time + dt;
   if (hidden != (time >= HIDE_DELAY)) SetVisibility(!hidden, gamepadQuickPanel);
 }

@@ -78,7 +78,7 @@ std::string LossWarning(const HUD& hud) {
   if (seconds < kNegligibleSeconds) return {};
   const Game& game = *App::game();
   if (game.currentLocationSurvival() || game.currentLocationCitadel()) return Localization::GetUIText("leave_arena");
-  if (App::isCoop() || hud.savesHere()) return {};
+  if (App::isCoop() || hud.canSaveHere()) return {};
   const int minutes = int(std::ceil(seconds / 60));
   return minutes == 1 ? Localization::GetUIText("leave_minute")
                       : FormatText(Localization::GetUIText("leave_minutes"), minutes);
@@ -223,7 +223,7 @@ void HUD::UI_DisconnectedOk() {
 // Saves before the player leaves. The master can also leave during another player's dialogue: leaving ends the game for
 // everybody, and so the dialogue.
 void HUD::SaveBeforeLeaving() {
-  if (App::isCoop() && !savesHere()) App::Autosave();
+  if (App::isCoop() && !canSaveHere()) App::Autosave();
   else SaveGame();
 }
 
@@ -233,7 +233,7 @@ void HUD::UI_CoopDialogExit() {
 }
 
 void HUD::Exit() {
-  AskBeforeLeaving(*this, PauseWindow::LeaveWarning(LossWarning(*this)), [this] {
+  AskBeforeLeaving(*this, PauseWindow::LeaveWarningText(LossWarning(*this)), [this] {
     SaveBeforeLeaving();
     App::LoadMainMenu();
   });
@@ -245,8 +245,9 @@ bool HUD::MayClose() {
   std::string loss = LossWarning(*this);
   // Saves first: afterwards nobody could be asked. During a dialogue online it only tests whether the file can be
   // written, since saving would end the dialogue, and the player may decide to stay.
-  if (loss.empty() && !(savesHere() ? SaveGame() : App::SaveToFile())) loss = Localization::GetUIText("leave_unsaved");
-  loss = PauseWindow::LeaveWarning(loss);
+  if (loss.empty() && !(canSaveHere() ? SaveGame() : App::SaveToFile()))
+    loss = Localization::GetUIText("leave_unsaved");
+  loss = PauseWindow::LeaveWarningText(loss);
   if (loss.empty() || !pause) return true;
   if (!pause->open()) OpenForFirstHero(_PauseWindow);
   pause->Ask(loss, [] { rt::World::current().Quit(); });

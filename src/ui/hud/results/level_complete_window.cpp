@@ -55,7 +55,7 @@ void LevelCompleteWindow::Init(const Loot& loot, std::string_view nextLevel,
   m_coopIndicators = std::move(coopIndicators);
   const std::string& locationID = App::game()->currentLocationID();
   _LocationName->SetText(Localization::GetSubstitution(locationID));
-  rt::Texture* own = GameHelpers::GetLocationPicture(locationID);
+  rt::Texture* own = GameHelpers::LoadLocationTexture(locationID);
   _LocationImage->_Texture = own ? own : ObjectCreator::CreateLocationImage(GameHelpers::GetLocationImage(locationID));
   _NextLocationText->SetText(
       nextLevel == game::Game::mapLocationID

@@ -61,11 +61,11 @@ void HeroTabsWindow::OnTab(Tab tab) {
 
 void HeroTabsWindow::ManualUpdate(float dt) {
   Window::ManualUpdate(dt);
-  if (UI::input() && UI::input()->tabLeft().down()) Step(-1);
-  if (UI::input() && UI::input()->tabRight().down()) Step(1);
+  if (UI::input() && UI::input()->tabLeft().down()) SwitchTab(-1);
+  if (UI::input() && UI::input()->tabRight().down()) SwitchTab(1);
 }
 
-void HeroTabsWindow::Step(int by) {
+void HeroTabsWindow::SwitchTab(int by) {
   m_toggles[vald::math::Math::Repeat(int(m_currentTab) - 1 + by, int(m_toggles.size()))]->SetOn(true);
 }
 

@@ -36,7 +36,7 @@ class HeroTabsWindow : public Window {
   void OnCloseWindow() override;
   void OnToggleValueChanged(Tab tab, bool isOn);
   void OnTab(Tab tab);
-  void Step(int by);
+  void SwitchTab(int by);
 
   std::array<rt::Ref<rt::Toggle>, 5> m_toggles;  // in the order of Tab, from Inventory on
   Tab m_currentTab = Tab::Inventory;

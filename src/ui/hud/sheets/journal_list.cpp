@@ -45,7 +45,7 @@ void JournalList::Clear() {
 
 void JournalList::AddLocation(std::string locationID) {
   JournalLocation& row = m_locationsPool.AppendTo(*m_panel);
-  Watch(row, [&row, id = std::move(locationID)](bool visible) {
+  FillWhenVisible(row, [&row, id = std::move(locationID)](bool visible) {
     row.SetLocationName(visible ? Localization::GetSubstitution(id) : "");
   });
 }
@@ -54,13 +54,13 @@ JournalTask& JournalList::AddTask(std::string_view taskID, const game::Journal::
   JournalTask& row = m_tasksPool.AppendTo(*m_panel);
   row.onSelect = {};
   row._TaskSlot->SetProgress(JournalWindow::GetTaskProgress(taskID, task.taskState));
-  Watch(row, [&row, id = task.descriptionID](bool visible) {
+  FillWhenVisible(row, [&row, id = task.descriptionID](bool visible) {
     row._TaskSlot->SetText(visible ? Localization::GetLocationText(id) : "");
   });
   return row;
 }
 
-void JournalList::Watch(rt::Component& row, std::function<void(bool)> fill) {
+void JournalList::FillWhenVisible(rt::Component& row, std::function<void(bool)> fill) {
   fill(false);  // clears the text of an earlier use
   m_visibilityUpdater.Add(&row.transform(), std::move(fill));
 }

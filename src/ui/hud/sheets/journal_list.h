@@ -64,7 +64,8 @@ class JournalList {
   void Clear();
   void AddLocation(std::string locationID);
   JournalTask& AddTask(std::string_view taskID, const game::Journal::Task& task);  // the row has no click handler yet
-  void Watch(rt::Component& row, std::function<void(bool visible)> fill);  // for a row that the caller has created
+  void FillWhenVisible(rt::Component& row,
+                       std::function<void(bool visible)> fill);  // for a row that the caller has created
 
   void UpdateTexts() { m_visibilityUpdater.Update(); }
   void Scroll(float dt) { m_autoscroll.Update(dt); }

@@ -67,7 +67,7 @@ void JournalWindow::Clear() {
 
 void JournalWindow::ClearSpeaches() {
   m_currentSpeeches.clear();
-  m_currentDialog = nullptr;
+  m_currentNPC = nullptr;
   m_heroSpeechesPool->RecycleAll();
   m_npcSpeechesPool->RecycleAll();
   JournalList::ResetScroll(m_dialogAutoscroll, _ScrollRectDialog);
@@ -81,7 +81,7 @@ void JournalWindow::Rebuild() {
     for (const auto& [npcID, npc] : location->npcs) AddCharacter(npcID, npc, chain);
   }
   Show(_NoEntries, !chain.first);
-  Show(_NobodyChosen, chain.first && !m_currentDialog);
+  Show(_NobodyChosen, chain.first && !m_currentNPC);
 }
 
 void JournalWindow::AddCharacter(const std::string& npcID, const std::shared_ptr<Journal::NPC>& npc,
@@ -89,7 +89,7 @@ void JournalWindow::AddCharacter(const std::string& npcID, const std::shared_ptr
   auto showTalk = [&](int conversation) { return [=, this](rt::Component&) { FillDialog(npcID, npc, conversation); }; };
 
   JournalDialog& character = m_dialogsPool->AppendTo(*_QuestsPanel);
-  m_list->Watch(character, [&character, npcID](bool visible) {
+  m_list->FillWhenVisible(character, [&character, npcID](bool visible) {
     character.SetCaption(visible ? Localization::GetNPCName(npcID) : "");
   });
   character.onSelect = {};
@@ -105,9 +105,9 @@ void JournalWindow::AddCharacter(const std::string& npcID, const std::shared_ptr
 
 void JournalWindow::FillDialog(const std::string& npcID, const std::shared_ptr<Journal::NPC>& npc,
                                int scrollToConversation) {
-  if (npc != m_currentDialog) {
+  if (npc != m_currentNPC) {
     ClearSpeaches();
-    m_currentDialog = npc;
+    m_currentNPC = npc;
     Show(_NobodyChosen, false);
     for (const auto& conversation : npc->conversations) AddSpeeches(npcID, *conversation);
   }

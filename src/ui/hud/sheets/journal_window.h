@@ -42,7 +42,7 @@ class JournalWindow : public HudWindow {
   std::optional<RowPool<JournalDialog>> m_dialogsPool;
   std::optional<RowPool<JournalSpeech>> m_heroSpeechesPool, m_npcSpeechesPool;
 
-  std::shared_ptr<game::Journal::NPC> m_currentDialog;    // a character at one location
+  std::shared_ptr<game::Journal::NPC> m_currentNPC;       // a character at one location
   std::vector<rt::Ref<JournalSpeech>> m_currentSpeeches;  // the first speech of each conversation that isn't empty
   AutoScroll m_dialogAutoscroll;
 };

@@ -28,14 +28,14 @@ namespace rpg::ui {
 
 namespace {
 
-constexpr std::string_view kIDs[] = {Shop::CURRENCY_SC_ID, Shop::CURRENCY_HC_ID, Shop::CURRENCY_R1_ID,
-                                     Shop::CURRENCY_R2_ID};
+constexpr std::string_view kCurrencyIDs[] = {Shop::CURRENCY_SC_ID, Shop::CURRENCY_HC_ID, Shop::CURRENCY_R1_ID,
+                                             Shop::CURRENCY_R2_ID};
 
 }  // namespace
 
 int CurrencyPanel::IndexOf(std::string_view currencyID) {
-  auto found = std::ranges::find(kIDs, currencyID);
-  return found == std::end(kIDs) ? -1 : int(found - kIDs);
+  auto found = std::ranges::find(kCurrencyIDs, currencyID);
+  return found == std::end(kCurrencyIDs) ? -1 : int(found - kCurrencyIDs);
 }
 
 CurrencyPanel::Currency* CurrencyPanel::Find(std::string_view currencyID) {
@@ -53,7 +53,7 @@ void CurrencyPanel::UpdateCurrency(std::string_view currencyID, int amount, floa
 }
 
 void CurrencyPanel::ForceUpdatePanel_Backpack(const gameitem::Hero& hero) {
-  for (int i = 0; i < kCount; ++i) all()[i]->value.SetValue(float(hero.backpack().GetAmount(kIDs[i])));
+  for (int i = 0; i < kCurrencyCount; ++i) all()[i]->value.SetValue(float(hero.backpack().GetAmount(kCurrencyIDs[i])));
 }
 
 rt::Vec3 CurrencyPanel::GetCurrencyPos(std::string_view currencyID) {

@@ -24,7 +24,7 @@ namespace rpg::ui {
 class CurrencyPanel : public rt::Component {
   RT_CLASS(CurrencyPanel, rt::Component)
  public:
-  static constexpr int kCount = 4;
+  static constexpr int kCurrencyCount = 4;
 
   struct Currency {
     RT_STRUCT(Currency)
@@ -51,7 +51,7 @@ class CurrencyPanel : public rt::Component {
   void OnUpdate() override;
 
  private:
-  std::array<Currency*, kCount> all() { return {&_SC, &_HC, &_R1, &_R2}; }
+  std::array<Currency*, kCurrencyCount> all() { return {&_SC, &_HC, &_R1, &_R2}; }
   Currency* Find(std::string_view currencyID);
 };
 

@@ -11,7 +11,7 @@ namespace {
 
 using Goods = GlobalParams::Shop;
 
-constexpr std::pair<std::string_view, std::vector<std::string> Goods::*> kTraders[] = {
+constexpr std::pair<std::string_view, std::vector<std::string> Goods::*> kTraderGoods[] = {
     {"smith", &Goods::smithItems},
     {"huckster", &Goods::hucksterItems},
     {"worker", &Goods::workerItems},
@@ -35,7 +35,7 @@ bool IsNotYetForSale(std::string_view shopName, std::string_view itemID, game::G
 }  // namespace
 
 std::optional<std::vector<std::string>> ShopGoods(std::string_view shopName, game::GameVariables& progress) {
-  for (auto [name, list] : kTraders) {
+  for (auto [name, list] : kTraderGoods) {
     if (name != shopName) continue;
     std::vector<std::string> goods = GlobalParams::shop().*list;
     vald::utils::Array::UnstableRemoveAll(goods,

@@ -143,7 +143,7 @@ void ShopWindow::ManualUpdate(float dt) {
     m_lastSelected = selected;
     if (auto* toggle = selected->Get<rt::Toggle>()) toggle->SetOn(true);
   }
-  if (UI::input()) ReadKeys(*UI::input());
+  if (UI::input()) ProcessInput(*UI::input());
   Show(_NoRows, shownTab().slots.empty());
 }
 
@@ -159,7 +159,7 @@ void ShopWindow::UpdateScroll(Tab& tab, float dt) {
   tab.autoScroll.Update(dt);
 }
 
-void ShopWindow::ReadKeys(const IInputActions& input) {
+void ShopWindow::ProcessInput(const IInputActions& input) {
   if (int step = input.tabRight().down() ? 1 : input.tabLeft().down() ? -1 : 0) {
     int index = int(shownTab().mode);
     do index = vald::math::Math::Repeat(index + step, int(tabs().size()));

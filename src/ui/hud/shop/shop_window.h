@@ -77,7 +77,7 @@ class ShopWindow : public HudWindow {
   void Clear();
   void ShowTrader();
   void UpdateScroll(Tab& tab, float dt);
-  void ReadKeys(const IInputActions& input);
+  void ProcessInput(const IInputActions& input);
   void UpdateInfoPanel();
   std::array<Tab*, 3> tabs() { return {&m_buy, &m_sell, &m_upgrade}; }
   Tab& shownTab();

@@ -36,7 +36,7 @@ void FightLine::OnStart() {
   m_lastNotice = vald::GameTime::gameTime() + 1;  // the tasks of a location are announced when it starts
 }
 
-std::string FightLine::OpenTasksText() {
+std::string FightLine::UnfinishedTasksText() {
   std::string lines, guarded;
   for (const TrackedTasks::Task& task : m_hud->tasks().all()) {
     if (task.complete() || task.descriptionID().empty()) continue;
@@ -67,7 +67,7 @@ void FightLine::OnUpdate() {
   if (now >= m_nextCheck) {
     m_nextCheck = now + kCheckInterval;
     m_boss = gameobject::BossFight::currentBoss();
-    const std::string tasks = OpenTasksText();
+    const std::string tasks = UnfinishedTasksText();
     _Name->SetText(m_boss ? m_boss->gameItem()->title() : "");
     _Tasks->SetText(tasks);
     Show(_Tasks, !tasks.empty());

@@ -33,7 +33,7 @@ class FightLine : public rt::Component {
   void FadeOverFighters(std::span<const rt::Vec2> fighters, float dt);
 
  private:
-  std::string OpenTasksText();
+  std::string UnfinishedTasksText();
   void WatchGuarded(std::string_view loid);
 
   rt::Ref<HUD> m_hud;

@@ -74,7 +74,7 @@ class Lobby : public rt::Component {
   void BuildNavigation(bool selectFirst);
 
   void AskForPassword(const NetServer::IGame& game);
-  void WithPlayerName(Action action);
+  void AskPlayerNameThen(Action action);
   void Join(const std::string& gameID, const std::string& password, int saveIndex, App::Customisation look);
   void StartOver();
   void ShowErrorText(std::string text);

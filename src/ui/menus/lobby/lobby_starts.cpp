@@ -48,7 +48,7 @@ void Lobby::PlaySave_Coop(int saveIndex, Customisation look, GameDifficulty diff
   _CreateCoopWindow->createGame = [=, this](std::string gameName, std::string password) {
     _ConnectingWindow->onCancel = [this] { StartOver(); };
     if (server().playerName().empty()) _CreateCoopWindow->CloseWindow();
-    WithPlayerName([=, this] {
+    AskPlayerNameThen([=, this] {
       std::optional<App::GameSaveInfo> info = App::GetSaveInfo(saveIndex);
       if (server().CreateGame(gameName, password, difficulty, blockCrossplay, info ? info->heroLevel : 1,
                               App::settings().game.friendlyKick(), onCreated, onFailed))
@@ -76,7 +76,7 @@ void Lobby::JoinGame(std::string gameID, std::string password) {
   heroes.onHeroSelected = [=, this](int saveIndex) {
     auto withLook = [=, this](Customisation look) {
       _ConnectingWindow->onCancel = [this] { StartOver(); };
-      WithPlayerName([=, this] { Join(gameID, password, saveIndex, look); });
+      AskPlayerNameThen([=, this] { Join(gameID, password, saveIndex, look); });
     };
     m_menu->CustomiseIfNeeded(saveIndex, [this](bool) { m_menu->_SelectHeroWindow->CloseWindow(); }, withLook, {});
   };
@@ -98,7 +98,7 @@ void Lobby::Join(const std::string& gameID, const std::string& password, int sav
 
 // --- Both
 
-void Lobby::WithPlayerName(Action action) {
+void Lobby::AskPlayerNameThen(Action action) {
   if (!server().playerName().empty()) return action();
   _EnterPlayerNameWindow->SetText({});
   _EnterPlayerNameWindow->onSumbit = [this, action](std::string name) {

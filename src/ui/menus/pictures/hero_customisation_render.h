@@ -11,7 +11,7 @@ namespace rpg::ui {
 // This is done in memory: no screen is needed, and the scene's lights have no effect.
 class HeroCustomisationRender {
  public:
-  static constexpr int kSmall = 256, kLarge = 448;  // pixels, width and height
+  static constexpr int kSmallPixels = 256, kLargePixels = 448;  // pixels, width and height
 
   // `head` 1 or above: a head from the story, in place of hair, glasses and face. `headVariation` is the player's own
   // version of it.

@@ -22,7 +22,7 @@ constexpr int kIconSize = 256;
 }  // namespace
 
 void GameSaves::Init() {
-  for (int index : App::SlotsIn(App::zipProvider())) {
+  for (int index : App::FindHeroSlots(App::zipProvider())) {
     GameSave& save = m_saves[index];
     save.index = index;
     try {

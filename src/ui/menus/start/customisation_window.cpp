@@ -54,7 +54,7 @@ void CustomisationWindow::AfterCloseWindow() {
 }
 
 void CustomisationWindow::Redraw() {
-  m_picture = HeroCustomisationRender::Render(m_customisation, HeroCustomisationRender::kLarge);
+  m_picture = HeroCustomisationRender::Render(m_customisation, HeroCustomisationRender::kLargePixels);
   _HeroImage->_Texture = m_picture.get();
 }
 

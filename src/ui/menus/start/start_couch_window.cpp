@@ -33,7 +33,7 @@ RT_DESCRIBE_NESTED(rpg::ui::StartCouchWindow, UIPlayer) {
 
 namespace rpg::ui {
 
-static constexpr float kCountDown = 3;  // seconds
+static constexpr float kCountDownSeconds = 3;  // seconds
 
 void StartCouchWindow::OnOpenWindow() {
   using enum ControlInfo::ControlType;
@@ -100,7 +100,7 @@ void StartCouchWindow::ManualUpdate(float dt) {
   if (m_state == State::Init) m_actions.push_back([this] { m_state = State::Default; });
   if (m_state == State::WaitForStart) return CountDown(dt);
   for (int slot = 0; slot < m_playerCount && m_state == State::Default; ++slot) {
-    if (m_players[slot].state != PlayerState::Empty) ReadPlayer(slot);
+    if (m_players[slot].state != PlayerState::Empty) ReadPlayerInput(slot);
     else if (Join(slot)) return;
   }
   CheckDisconnectedJoystics();
@@ -133,7 +133,7 @@ IInputActions* StartCouchWindow::ActionsFor(const std::shared_ptr<IController>& 
   return nullptr;
 }
 
-void StartCouchWindow::ReadPlayer(int slot) {
+void StartCouchWindow::ReadPlayerInput(int slot) {
   const IInputActions& input = *m_players[slot].choice.input;
   constexpr double kDoublePress = 0.5;  // seconds
   const double now = vald::GameTime::realTime();
@@ -185,7 +185,7 @@ void StartCouchWindow::SetHero(int slot, int heroIndex, App::Customisation custo
   player.choice.saveIndex = heroIndex;
   player.choice.customisation = customisation;
   player.picture = HeroCustomisationRender::Render(customisation.value_or(gameitem::Hero::Customisation()),
-                                                   HeroCustomisationRender::kSmall);
+                                                   HeroCustomisationRender::kSmallPixels);
   _Players[slot]._HeroImage->_Texture = player.picture.get();
   _Players[slot]._TextHero->SetText(GameSaves::LevelText(hero ? hero->level() : 1));
   SetState(slot, PlayerState::Set);
@@ -194,8 +194,8 @@ void StartCouchWindow::SetHero(int slot, int heroIndex, App::Customisation custo
 void StartCouchWindow::CountDown(float dt) {
   m_onStartTime += dt;
   _CountDownText->SetText(
-      FormatText(Localization::GetUIText("couch_countdown"), int(std::ceil(kCountDown - m_onStartTime))));
-  if (m_onStartTime < kCountDown) return;
+      FormatText(Localization::GetUIText("couch_countdown"), int(std::ceil(kCountDownSeconds - m_onStartTime))));
+  if (m_onStartTime < kCountDownSeconds) return;
 
   std::vector<App::CouchPlayer> players;
   for (const Player& player : m_players)

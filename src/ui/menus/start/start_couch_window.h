@@ -71,7 +71,7 @@ class StartCouchWindow : public Window {
 
   bool Join(int slot);
   IInputActions* ActionsFor(const std::shared_ptr<IController>& controller) const;
-  void ReadPlayer(int slot);
+  void ReadPlayerInput(int slot);
   void SelectHero(int slot);
   void SetHero(int slot, int heroIndex, App::Customisation customisation);
   void CountDown(float dt);
