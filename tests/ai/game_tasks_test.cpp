@@ -73,7 +73,7 @@ TEST_F(GameTasksTest, AnimationTasksStartAndAwaitStates) {
   EXPECT_EQ(mirrored, 2);
 }
 
-TEST_F(GameTasksTest, TargetIsAliveOnlyIfModelAndSceneObjectAre) {
+TEST_F(GameTasksTest, TargetCountsAsDeadWithoutHealthOrSceneObject) {
   kit::SetTable("enemies", "id, health\nenemy_rat, 20");
   kit::StartGameData();
   gameitem::Enemy::SetHealthMultilier(1);

@@ -57,7 +57,7 @@ TEST_F(GenericTasksTest, ListTasksSkipDestroyedObjects) {
   EXPECT_FALSE(on({gone}, "IsGameObjectListNotEmpty"));
 }
 
-TEST_F(GenericTasksTest, ForEachSkipsItemsAddedOrRemovedMeanwhile) {
+TEST_F(GenericTasksTest, ForEachSkipsItemsAddedOrRemovedDuringLoop) {
   Objects all{At({}), At({}), At({})}, visited;
   for (int change : {1, -1}) {
     Run("var list objects\nvar one object\nForEach_GameObject $list $one\n  Send visit $one\n  WaitFrame 0\n  Failure",
@@ -92,7 +92,7 @@ TEST_F(GenericTasksTest, WaitEndsStrictlyAfterItsTime) {
   EXPECT_EQ(FramesToComplete(), 3);
 }
 
-TEST_F(GenericTasksTest, DistanceAndDirectionStartAtOwnObjectByDefault) {
+TEST_F(GenericTasksTest, DistanceIsMeasuredFromOwnObjectByDefault) {
   auto run = [&](const std::string& line) {
     return Succeeds(line, "var far object\nvar length float\nvar way vector", {{"far", At({3, 12, 4})}});
   };

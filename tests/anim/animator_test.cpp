@@ -73,7 +73,7 @@ class AnimatorTest : public FigureTest {
   rt::Animator& animator = figure.Add<rt::Animator>();
 };
 
-TEST_F(AnimatorTest, ParametersAreOrderedAndTyped) {
+TEST_F(AnimatorTest, SettingParameterOfOtherTypeIsIgnored) {
   animator.SetTrigger("go");  // harmless without a controller
   Step();
   EXPECT_EQ(animator.state().nameHash, 0);
@@ -281,7 +281,7 @@ constexpr const char* kHeralded = R"(
              {"name": "b", "clip": {"length": 1, "events": [{"call": "Say"}, {"call": "Say"}]}}],
   "transitions": [{"to": "b", "trigger": "go"}])";
 
-TEST_F(AnimatorTest, EveryAnimatorHasItsOwnBehaviours) {
+TEST_F(AnimatorTest, AnimatorsDoNotShareStateBehaviours) {
   Use(kHeralded);
   rt::Animator& twin = *world.Copy(animator);
   Step();

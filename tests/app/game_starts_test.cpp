@@ -42,7 +42,7 @@ TEST_F(GameStartsTest, NewCouchHeroesTakeNextFreeSaveSlots) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(GameStartsTest, StartingAfterTutorialArmsHeroAndOpensLocation) {
+TEST_F(GameStartsTest, HeroHasWeaponWhenGameStartsPastTutorial) {
   for (auto [location, armed] : {std::pair{"level_tutorial_v2", false}, {"level_woods", true}}) {
     Launch();
     CommandLine{.start = "single", .location = location}.StartGame();

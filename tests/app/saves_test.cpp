@@ -216,7 +216,7 @@ struct UnknownContent : SavesTest {
   }
 };
 
-TEST_F(UnknownContent, IsReportedOnceAndReturnsWhenContentIsFixed) {
+TEST_F(UnknownContent, IsKeptInSaveUntilGameKnowsItAgain) {
   using rpg::gameitem::GameItemManager;
   auto hero = [] { return game().firstHero(); };
   auto give = [&](const char* itemID, int amount = 1) {
@@ -268,7 +268,7 @@ TEST_F(UnknownContent, IsReportedOnceAndReturnsWhenContentIsFixed) {
   EXPECT_EQ(App::social()->GetLeaderboard("Graveyard")->value, 70);
 }
 
-TEST_F(UnknownContent, RemovedItemDoesNotReturnAsUnknownContent) {
+TEST_F(UnknownContent, RemovedItemIsNotKeptInSave) {
   const std::string id = "hp_345678EC123456789";
   Start(true);
   auto club = std::dynamic_pointer_cast<rpg::gameitem::GameItemInstance>(
@@ -351,7 +351,7 @@ TEST_F(SlotBackupsTest, AnotherBackupCanBeRestoredAfterWrongOne) {
 }
 
 // Otherwise the archive would be too large to be read again.
-TEST_F(SlotBackupsTest, NoBackupIsMadeBeyondSizeLimit) {
+TEST_F(SlotBackupsTest, NoBackupIsMadeWhenSaveFileWouldBeTooLarge) {
   Copy(3, 20);
   for (std::size_t i = 0; i < rt::Archive::kMaxSize / rt::Archive::kMaxEntrySize; ++i)
     App::zipProvider().SaveString(fmt::format("account/copies/texts/{}", i),
@@ -643,7 +643,7 @@ TEST_F(SavesTest, NewHeroNeverGetsIdOfSavedHero) {
   EXPECT_NE(game().firstHeroID(), App::LoadHeroFromSave(0)->instanceID());
 }
 
-TEST_F(SavesTest, CloudSaveWinsUnlessItFailsOrLocalIsNewer) {
+TEST_F(SavesTest, NewerOfCloudAndLocalSaveIsLoaded) {
   using Status = kit::FakeGamesService::Status;
   using enum vald::GameSave::ProviderType;
   const std::string older = rt::ReadFile(rt::PreviousFilePath(file)), newer = rt::ReadFile(file);

@@ -129,7 +129,7 @@ TEST_F(SceneFlowTest, ChapterTitleShowsOnlyWhenChapterBegins) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(SceneFlowTest, RepeatedEndingKeepsResultOfFirstOne) {
+TEST_F(SceneFlowTest, RepeatedEndingDoesNotOverwriteFirstResult) {
   Play(0, "level_woods");
   for (const char* princess : {"true", ""}) {
     game().gameVariables()->SetGlobalQuestVariable("princess_protected", princess);

@@ -110,7 +110,7 @@ TEST_F(AudioTest, TonesSweepInPitchAndFadeOut) {
   }
 }
 
-TEST_F(AudioTest, NoiseUsesNoRandomNumbersOfGame) {
+TEST_F(AudioTest, NoiseDoesNotAffectGameRandomNumbers) {
   rt::RandomEngine before = rt::randomEngine();
   AudioClip& noise = *Clip(R"("tones": [{"wave": "Noise", "length": 2, "hold": 1.9, "pitch": 100, "toPitch": 6400}])");
   EXPECT_GT(PitchOf(noise, 1.6f, 1.8f), 3 * PitchOf(noise, 0.1f, 0.3f));
@@ -127,7 +127,7 @@ TEST_F(AudioTest, MuffleCutsHighTonesAndFlutterVariesVolume) {
 
 // --- without a device
 
-TEST_F(AudioTest, PlaybackPositionFollowsRealTime) {
+TEST_F(AudioTest, PlaybackPositionAdvancesWhileGameIsPaused) {
   rt::Clock::current().timeScale = 0;
   EXPECT_TRUE(source.PlayDelayed(0.5f));
   for (float position : {0.0f, 0.5f, 1.0f, 1.5f}) {
@@ -314,7 +314,7 @@ TEST_F(HearingTest, OnlyPositionalSourcesFadeWithDistance) {
   EXPECT_LT(at(-10), near) << "behind is softer than ahead";
 }
 
-TEST_F(HearingTest, VolumeAndMixerMultiply) {
+TEST_F(HearingTest, SourceVolumeIsScaledByMixerVolume) {
   source._Group = mixer.FindGroup("Master/Sound");
   source._Volume = 0.5f;
   mixer.SetFloat("music_volume", -80);

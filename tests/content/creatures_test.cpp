@@ -105,7 +105,7 @@ TEST_F(CreaturesTest, NoAttackHitsWithinItsFirstHalfSecond) {
 }
 
 // Or it isn't worth its key. Who meets a boss at a level has what was on sale before it.
-TEST_F(CreaturesTest, ShieldHalvesBossHitsAndStopsWolfBites) {
+TEST_F(CreaturesTest, BestShieldBlocksAboutHalfOfBossDamage) {
   using rpg::GameParamManager;
   kit::StartGameData();
   auto damage = [](const char* id) { return float(GameParamManager::GetEnemy(id)->damage); };
@@ -147,7 +147,7 @@ TEST_F(CreaturesTest, EveryBossHasBossFightComponent) {
   EXPECT_EQ(bosses, 8);
 }
 
-TEST_F(CreaturesTest, BossesSummonOncePerCast) {
+TEST_F(CreaturesTest, BossCastTakesEffectOnlyOnce) {
   for (auto [boss, call] : {std::pair{"enemy_toll_keeper", "onSummon"}, {"enemy_gf_stone_boss", "damage"}}) {
     Ask(std::string("Enemies/") + boss, "cast");
     Play(3);

@@ -48,7 +48,7 @@ class HeroFigureTest : public kit::PeerTest {
   std::string& heard = hero.object().Add<test::Moments>().heard;
 };
 
-TEST_F(HeroFigureTest, TimedStatesEndAfterTheirEvents) {
+TEST_F(HeroFigureTest, OneShotAnimationsEndByThemselves) {
   const std::tuple<const char*, const char*, const char*> kCases[]{
       {"attack", "lunge damage ", "attackIdle"},
       {"kick", "damage ", "attackIdle"},
@@ -74,7 +74,7 @@ TEST_F(HeroFigureTest, TimedStatesEndAfterTheirEvents) {
   EXPECT_EQ(log.errors(), std::vector<std::string>());
 }
 
-TEST_F(HeroFigureTest, UntimedStatesLastUntilNextRequest) {
+TEST_F(HeroFigureTest, ContinuousAnimationsLastUntilNextRequest) {
   const std::map<std::string, std::string> kFirstMoments{{"action", "action"}, {"talk", "action"}, {"dig", "dirt"}};
   for (bool flags : {false, true})
     for (const char* state : {"idle",         "idleCarry",     "idlePushPull",
@@ -97,7 +97,7 @@ TEST_F(HeroFigureTest, UntimedStatesLastUntilNextRequest) {
     }
 }
 
-TEST_F(HeroFigureTest, RunningAnimationFollowsShieldAndDirection) {
+TEST_F(HeroFigureTest, RunningAnimationDependsOnShieldAndDirection) {
   for (auto [state, flag, other] :
        {std::tuple{"run", "hasShield", "runShield"}, {"runBlock", "back", "runBlockBack"}}) {
     Ask(state);

@@ -72,7 +72,7 @@ class ScriptsTest : public kit::PeerTest {
   game::DataReader assets{std::make_shared<AssetDataReader>(), std::make_shared<game::DataSerializer_Json>()};
 };
 
-TEST_F(ScriptsTest, ScriptsReferOnlyToExistingContent) {
+TEST_F(ScriptsTest, ScriptsHaveValidReferencesAndGermanTexts) {
   for (const std::string& file : rt::Resources::ListFiles("Locations/"))
     for (const std::string& mistake : file.ends_with(".script") ? Mistakes(file) : Texts()) ADD_FAILURE() << mistake;
 }

@@ -245,7 +245,7 @@ TEST_F(ShippedGameTest, PlacedObjectsHaveNoGeneratedIds) {
   EXPECT_GT(things, 500);
 }
 
-TEST_F(ShippedGameTest, EveryLocationHasItsNameAndItsPictures) {
+TEST_F(ShippedGameTest, EveryLocationHasNameAndPictures) {
   for (const std::string& scene : rt::World::sceneList()) {
     if (!scene.starts_with("Locations/")) continue;
     SCOPED_TRACE(scene);

@@ -109,7 +109,7 @@ TEST_F(SoundsTest, AmbienceIsQuieterThanMusicButNeverSilent) {
 
 using MenuMusicTest = kit::ApplicationTest;
 
-TEST_F(MenuMusicTest, IsHeardOnceGameHasStarted) {
+TEST_F(MenuMusicTest, MusicPlaysInMainMenuAfterGameStarts) {
   Launch();
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   Step(15);

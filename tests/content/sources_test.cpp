@@ -28,7 +28,7 @@ class PricesTest : public kit::PeerTest {
 };
 
 // What lies about or is won is there once, and can be sold, spent or left behind.
-TEST_F(PricesTest, EveryItemInPricesIsSoldSomewhere) {
+TEST_F(PricesTest, EveryItemNeededAsPaymentIsSoldInShops) {
   kit::StartGameData();
   for (const auto& item : gameitem::GameItemManager::GetAllGameItems()) {
     Ask(item->itemID(), item->price());

@@ -36,7 +36,7 @@ TEST_F(SpawnsAndAliasesTest, EverySpawnRowIsReachableAndSpawnsKnownItems) {
   }
 }
 
-TEST_F(SpawnsAndAliasesTest, NoAliasLeadsToAnother) {
+TEST_F(SpawnsAndAliasesTest, NoAliasPointsToAnotherAlias) {
   auto table = assets.Load<Aliases>("Core/Aliases");
   ASSERT_TRUE(table && !table->aliases.empty());
   for (auto& [alias, id] : table->aliases) EXPECT_TRUE(!id.empty() && table->GetID(id) == id) << alias;

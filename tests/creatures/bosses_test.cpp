@@ -489,7 +489,7 @@ TEST_F(Boss, PrintingPressChasesHeroOnlyBelowHalfHealth) {
   EXPECT_LT(Distance(player().PlaceOf("foe"), here), 0.1f);
 }
 
-TEST_F(Boss, SpecialAttacksFollowCurrentDifficulty) {
+TEST_F(Boss, SpecialAttackDoesLessDamageOnEasy) {
   struct Patient : rt::Object, std::enable_shared_from_this<Patient> {
     void OnDamaged(const ev::S2S_Damaged& e) { harm = e->receivedDamage; }
     float harm = 0;
@@ -645,7 +645,7 @@ TEST_F(Boss, ColossusHurtsHimselfAndBreaksCageWithHisStone) {
   Win();
 }
 
-TEST_F(Boss, StunWorksOnEveryPeer) {
+TEST_F(Boss, StunnedBossTakesExtraDamageFromGuest) {
   const std::vector<Player*> players = PlayOnline(Yard("enemy_sexton"), 2);
   Player& guest = Champion(*players[1]);
   auto blow = [&] {

@@ -165,7 +165,7 @@ TEST_F(CreatureTest, WolvesKeepOutOfTorchLight) {
   EXPECT_GT(Distance(player.PlaceOf("foe"), player.PlaceOf("torch")), 2);
 }
 
-TEST_F(CreatureTest, ChaseTurnsToNewTarget) {
+TEST_F(CreatureTest, ChasingCreatureSwitchesToNewTarget) {
   Player& player = Play(Field("enemy_skeleton", "", R"({"id": "crate", "item": "hp_crate", "position": [29, 0, 7]})"));
   Frames(3);
   Host()->forceUpdate = true;
@@ -252,7 +252,7 @@ TEST_F(CreatureTest, CreatureKilledInLeapFallsToGround) {
   EXPECT_NEAR(height(), 0, 0.1f);
 }
 
-TEST_F(CreatureTest, TurnsToNearestHero) {
+TEST_F(CreatureTest, SwitchesTargetToNearestHero) {
   auto players = PlayOnCouch(Yard("enemy_skeleton"), 2);
   for (Player* player : players) Champion(*player);
   auto put = [&](const Player& player, float east) {

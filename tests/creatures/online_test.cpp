@@ -53,7 +53,7 @@ TEST_F(CreaturesOnline, FightEndsAlikeOnBothPeers) {
 }
 
 // Each peer has its own half second in which a creature is new to it.
-TEST_F(CreaturesOnline, HitsOnNewCreatureCountOnAllPeersOrNone) {
+TEST_F(CreaturesOnline, HitOnNewCreatureDamagesItOnAllPeersOrNone) {
   Player& master = *PlayOnline(Field("enemy_toll_keeper"), 1)[0];
   Player& guest = Join();
   line(1).delay = 0.1;
@@ -74,7 +74,7 @@ TEST_F(CreaturesOnline, HitsOnNewCreatureCountOnAllPeersOrNone) {
 }
 
 // Each peer freezes it at another moment of its blow.
-TEST_F(CreaturesOnline, CreatureFrozenMidAttackStopsWarningOnAllPeers) {
+TEST_F(CreaturesOnline, FreezingAttackerHidesAttackWarningOnAllPeers) {
   std::vector<Player*> players =
       PlayOnline(Yard("enemy_toll_keeper", R"("#######", "#,,,,,#", "#,@F,w#", "#,,,,,#", "#######")",
                       R"(, "w": {"id": "wolf", "item": "enemy_wolf"})"),

@@ -85,7 +85,7 @@ urges:
   EXPECT_EQ(look("c"), (std::array{false, false, false}));
 }
 
-TEST_F(CreatureTasks, TasksComputeDistancesAndTolerateBadSettings) {
+TEST_F(CreatureTasks, TasksReportDistanceAndDirectionToTarget) {
   AddFile("Trees/trial.tree", R"(like Trees/creature
 var self GameItemObject
 var goal object

@@ -94,7 +94,7 @@ class GameItemTest : public kit::PeerTest {
   }};
 };
 
-TEST_F(GameItemTest, IdPrefixDecidesClassIdentityAndFolder) {
+TEST_F(GameItemTest, ItemIdPrefixDeterminesTypeAndFolder) {
   enum Identity { kInstance, kShared, kEqual };
   const struct {
     std::string id, folder;
@@ -308,7 +308,7 @@ TEST_F(GameItemTest, InvalidSavedUpgradeLevelBecomesNearestValid) {
   }
 }
 
-TEST_F(GameItemTest, UnknownSavedItemReadsAsNullAndSparesOthers) {
+TEST_F(GameItemTest, UnknownSavedItemDoesNotAffectOtherItems) {
   const std::pair<const char*, const char*> cases[] = {
       {"Weapon", "weapon_x"}, {"Weapon", "weapon_gap"}, {"Weapon", "hat_pot"}, {"Hat", ""},
       {"Item", "item_x"},     {"Enemy", "enemy_x"},     {"HP", "hp_x"},        {"LocObject", "item_sc"},

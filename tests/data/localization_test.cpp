@@ -101,7 +101,7 @@ TEST_F(LocalizationTest, OnlyChinesePunctuationGetsSpaces) {
   EXPECT_EQ(Localization::Substitute("？？"), "？？");
 }
 
-TEST_F(LocalizationTest, LocationTextsAccumulateUntilLanguageChanges) {
+TEST_F(LocalizationTest, LoadedLocationTextsRemainUntilLanguageChanges) {
   Lines asked;
   auto load = [&](rt::OrderedMap<std::string, std::string> files) {
     Localization::LoadLocationTexts([&](const std::string& language) {

@@ -147,7 +147,7 @@ TEST_F(ParamsTest, DuplicateIdKeepsFirstRow) {
   EXPECT_TRUE(GameParamManager::GetWeapon("weapon_shovel"));
 }
 
-TEST_F(ParamsTest, TablesMissingAtFirstInitAreReadByNextOne) {
+TEST_F(ParamsTest, MissingTablesAreReadAtNextInitialization) {
   rt::Resources::SetRoot(folder.path());
   GameParamManager::Init();
   EXPECT_FALSE(GameParamManager::GetHerobackpack("A"));
@@ -172,7 +172,7 @@ TEST_F(PriceTest, PricesAddUpBeforeScaling) {
   EXPECT_EQ(TextOf(&a), "sc 5;");
 }
 
-TEST_F(PriceTest, PriceMultiplierIsPerPeerAndRoundsUp) {
+TEST_F(PriceTest, MultipliedPriceIsRoundedUp) {
   const std::tuple<int, float, int> cases[] = {
       {3, 1, 3}, {3, 0.5f, 2}, {10, 1.25f, 13}, {10, 1.1f, 11}, {10, 0, 0}, {INT_MAX, 2, INT_MAX},
   };

@@ -135,7 +135,7 @@ TEST_F(BuriedArchive, IsAlikeOnEveryPeer) {
 }
 
 // Saves hang on what a seed gives: see dungeon_flow.h before changing the golden text.
-TEST_F(BuriedArchive, EverySeedHasItsOwnLayoutThatNeverChanges) {
+TEST_F(BuriedArchive, LayoutForGivenSeedNeverChanges) {
   Launch();
   const auto& flow = *rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive");
   auto layOut = [&](int number) {

@@ -88,7 +88,7 @@ TEST_F(SmallDungeon, ObjectWithoutIdIsReportedAndRemoved) {
   EXPECT_EQ(Count("hp_"), 0);
 }
 
-TEST_F(SmallDungeon, TripstoneRaisesSpikesEvenOnLaterVisit) {
+TEST_F(SmallDungeon, FloorTriggerRaisesSpikesEvenOnLaterVisit) {
   Rooms("", "M._..");
   Player& player = Play(kID);
   Reload();
@@ -100,7 +100,7 @@ TEST_F(SmallDungeon, TripstoneRaisesSpikesEvenOnLaterVisit) {
   EXPECT_EQ(trap.state(), gameobject::Trap::State::Up);
 }
 
-TEST_F(SmallDungeon, SpikesStopRisingOnceStampCreatureIsDestroyed) {
+TEST_F(SmallDungeon, SpikesStayDownOnceCreatureRaisingThemDies) {
   Rooms("", "T.e.e");
   Player& player = Play(kID);
   player.fightsOnTheWay = false;

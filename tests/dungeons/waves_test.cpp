@@ -206,7 +206,7 @@ TEST_F(Waves, DistantCreaturesFindSurvivor) {
   }
 }
 
-TEST_F(Waves, ArenaIsWonOnceItsTargetIsGone) {
+TEST_F(Waves, ArenaIsWonWhenTargetObjectIsDestroyed) {
   Player& player = Enter(Arena(R"("_Waves": [{}, {}], "_DestroyToWinObject": "./barrel", "_IsHalloween": true)"));
   for (int wave = 0; wave < 2; ++wave, UntilRewarded()) player.Use("lever");
   EXPECT_FALSE(App::gameData().IsGameEventPassed("halloween")) << "no wave wins it";
@@ -268,7 +268,7 @@ TEST_F(Waves, GraveyardArenaCanBeLostAndRetried) {
   EXPECT_TRUE(Count("enemy_") == 0 && StateOf("lever") == "0" && StateOf("cage1") == "closed");
 }
 
-TEST_F(Waves, GivingUpAsksFirstAndKeepsScore) {
+TEST_F(Waves, GivingUpArenaStillRecordsBestScore) {
   Player& player = Enter("level_survival_graveyard");
   App::game()->GetHeroData(player.heroID())->score = 77;
   Wait(6);
@@ -307,7 +307,7 @@ TEST_F(Waves, HalloweenArenaIsWonByDestroyingPumpkin) {
 
 // --- The citadel
 
-TEST_F(Waves, NightFollowsDayAndBringsCreatures) {
+TEST_F(Waves, CreaturesAppearEveryNight) {
   Table("a", 4, {1, 2});
   Table("b", 3.9f, {1}, true);  // once in each night and again after 3.9, 3.5, 3.2 and then each 2.8 seconds
   Enter(Yard("level_citadel_trial", "Level_Citadel", R"("_Day": {"_DayDuration": 3, "_NightDuration": 6})"));
@@ -344,7 +344,7 @@ TEST_F(Waves, DeadHeroRevivesBesideFriendAtDawn) {
 }
 
 // Under an arena's id: only there has the HUD that window.
-TEST_F(Waves, CitadelCanBeWonOnlyOnce) {
+TEST_F(Waves, SecondWinInCitadelIsIgnored) {
   Player& player = Enter(Yard("level_survival_trial", "Level_Citadel", R"("_ShowWinScreenDelay": 2)"));
   The<Level_Citadel>().OnWin(false);
   Wait(1);
@@ -481,7 +481,7 @@ TEST_F(Siege, VillageCanBeHeld) {
   EXPECT_EQ(level().state(), State::Victory);
 }
 
-TEST_F(Siege, LossTakesAllPlayersBackToBeforeSiege) {
+TEST_F(Siege, LossRestoresGameFromBeforeSiegeForAll) {
   Table("a", 20, {1});
   auto players = PlayOnline(Village(R"({"_Duration": 1})", ','), 2);
   for (Player* player : players) player->Do([&] { GiveApples(*player, 1); });
@@ -546,7 +546,7 @@ TEST_F(Siege, WaveTimerPausesWhileEightyCreaturesLive) {
 
 // --- The woods
 
-TEST_F(Waves, LocationIgnoresMissingBraziersInItsList) {
+TEST_F(Waves, MissingTorchInLocationDataIsIgnored) {
   Play(Place(R"("rows": ["@t"], "legend": {"t": {"id": "torch", "item": "inter_torch"}},
                 "level": {"rpg.Level_ResourceGenerator": {"_Tourches": [null, "./torch"]}, "rpg.Level": null})"));
   EXPECT_EQ(The<Level_ResourceGenerator>().torches(), std::vector{&The<gameobject::HIO_Torch>()});

@@ -58,7 +58,7 @@ TEST_F(Attacks, DamageAreaHitsEachTargetAtItsOwnIntervals) {
   EXPECT_TRUE(cloud);
 }
 
-TEST_F(Attacks, FirePillarVanishesTwoSecondsAfterItsChase) {
+TEST_F(Attacks, FirePillarVanishesTwoSecondsAfterChaseEnds) {
   Dummy("a", {4, 0, 0}, "Hero");
   rt::Ref pillar = &Make<FirePillar>("fire_pillar");
   pillar->Init("boss", "a", 5, DamageType::Fire, 4);
@@ -71,7 +71,7 @@ TEST_F(Attacks, FirePillarVanishesTwoSecondsAfterItsChase) {
   EXPECT_FALSE(pillar);
 }
 
-TEST_F(Attacks, RemoteEffectFollowsMessagesOfItsOwner) {
+TEST_F(Attacks, OwnersMessagesMoveRemoteCopyOfEffect) {
   const Vec3 start{5, 0, 5};
   for (const char* path : {"Effects/fire_pillar", "Effects/HeroSkill_Ghosts", "Effects/fireball"}) {
     SCOPED_TRACE(path);
@@ -93,7 +93,7 @@ TEST_F(Attacks, RemoteEffectFollowsMessagesOfItsOwner) {
   EXPECT_EQ(aura->transform().position(), (Vec3{4, 1, 0}));
 }
 
-TEST_F(Attacks, PeersCanCreateOnlyEffects) {
+TEST_F(Attacks, RemotePeersCannotCreateObjectsExceptEffects) {
   for (const char* path : {"Core/Main", "HPs/hp_barrel", "Effects/../Core/Main", "Effects/fire", "Effects/none", ""}) {
     EXPECT_FALSE(INetObjectCopy::Create(path, {}, {})) << path;
     EXPECT_EQ(log.errors().size(), 1u) << path;
@@ -105,7 +105,7 @@ TEST_F(Attacks, PeersCanCreateOnlyEffects) {
   }
 }
 
-TEST_F(Attacks, FireballSkipsOwnerAndDeadAndHitsFirstLiving) {
+TEST_F(Attacks, FireballHitsFirstLivingTargetExceptOwner) {
   for (auto [loid, z] : {std::pair{"owner", 0.f}, {"dead", 2.f}, {"first", 4.f}, {"second", 6.f}})
     Dummy(loid, {0, 0, z}, "Hero");
   Kill("dead");
@@ -178,7 +178,7 @@ TEST_F(Attacks, BeamStopsAtFirstObjectExceptItsOwner) {
   EXPECT_EQ(WhoIsHit(0), Lines{});
 }
 
-TEST_F(Attacks, AxeFliesInStraightLineAndExplosionHitsOnce) {
+TEST_F(Attacks, ThrownAxeFliesInStraightLine) {
   GameItemObject& target = Dummy("a", {0, 0, 10});
   rt::Ref axe = vald::engine::ResourceHelper::Create<Axe>("Effects/axe");
   axe->Throw({0, 1, 0}, target.sceneTarget());

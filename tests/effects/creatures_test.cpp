@@ -50,7 +50,7 @@ TEST_F(EffectsOnCreatures, TowersAndEmbersHurtEnemies) {
         attacker, [&] { return machine().Heard(game::TQEventType::A2A_Hit, attacker, 0) > 0; }, 8);
 }
 
-TEST_F(EffectsOnCreatures, TornadoThrowsSkeletonBackAndFrostHoldsIt) {
+TEST_F(EffectsOnCreatures, TornadoPushesAndFreezeStopsSkeleton) {
   Player& player = PlayIn("@...s....", R"("s": {"id": "s", "item": "enemy_skeleton"})");
   Vec3 eye = player.PlaceOf("s") - rt::kRight * 0.5f;
   Make<Tornado>("HeroSkill_TornadoAttack", eye).Init(player.heroID(), 1, DamageType::HitNotBlockable, 0.5f);

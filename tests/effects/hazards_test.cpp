@@ -65,7 +65,7 @@ TEST_F(Hazards, HazardForgetsTargetThatLeavesWhileHidden) {
     }
 }
 
-TEST_F(Hazards, TimedTrapHitsOnceWheneverSpikesRise) {
+TEST_F(Hazards, TimedTrapHitsEachTargetOnceWhileSpikesAreUp) {
   Trap& trap = Place<Trap>("enemy_trap_synchro", "trap", {});
   Dummy("early", {});
   EXPECT_EQ(WhoIsHit(1.5f), Lines{});
@@ -98,7 +98,7 @@ TEST_F(Hazards, EachTrapTypeHasItsOwnTrigger) {
   }
 }
 
-TEST_F(Hazards, TowersAimAndHitButCannonSparesNearTargets) {
+TEST_F(Hazards, CannonTowerCannotHitNearTargets) {
   Tower& crossbow = Place<Tower>("hp_defense_crossbow", "crossbow", {});
   Dummy("a", {0, 0, -4});
   Dummy("b", {5, 0, 0});
@@ -129,7 +129,7 @@ TEST_F(Hazards, HealthBarAppearsWithFirstHit) {
   EXPECT_TRUE(rt::World::current().Find("hit_stone"));
 }
 
-TEST_F(Hazards, SmashedObjectsReleaseCreaturesOnlyWhenAllowed) {
+TEST_F(Hazards, SmashedObjectsSpawnCreaturesOnlyIfConfigured) {
   vald::math::Random::SetDefaultSource([] { return 0.0; });
   Place<Grave>("hp_grave_haunted", "never", {})._Probability = 0;
   EXPECT_FALSE(Smash("never"));
@@ -149,7 +149,7 @@ struct TutorialGraves : Hazards {
   TutorialGraves() : Hazards("level_tutorial_v2") {}
 };
 
-TEST_F(TutorialGraves, SpawnCreaturesFromHeroLevelThree) {
+TEST_F(TutorialGraves, SpawnCreaturesOnceHeroReachesLevelThree) {
   for (int level : {2, 3}) {
     auto hero = App::game()->firstHero();
     ASSERT_TRUE(hero->SetUpgradeIndex(hero->upgradeParameterName(), level - 1));

@@ -51,7 +51,7 @@ class EffectsInPlay : public kit::PlayTest {
   }
 };
 
-TEST_F(EffectsInPlay, SmashedObjectsStayGoneWhenHeroReturns) {
+TEST_F(EffectsInPlay, SmashedObjectsStayGoneWhenLocationIsReentered) {
   Player& player = Play(Yard({"hp_barrel", "hp_crate", "hp_grave1"}));
   Arm(player);
   player.Attack("A");

@@ -87,7 +87,7 @@ TEST_F(Skills, TornadoThrowsCreaturesButOnlyShakesObjects) {
   EXPECT_TRUE(hits[1].pushBackImpulse.isZero());
 }
 
-TEST_F(Skills, FreezeHitsOnceAndArmourAreaProtectsOnlyInside) {
+TEST_F(Skills, ArmourAreaProtectsOnlyHeroesInside) {
   Dummy("a", {1, 0, 0});
   Make<FreezeTrigger>("HeroSkill_Freeze").Init("hero", 3);
   Wait(0.5f);
@@ -111,7 +111,7 @@ TEST_F(Skills, FreezeHitsOnceAndArmourAreaProtectsOnlyInside) {
   EXPECT_EQ(told, (Lines{"stays true 8", "leaves true 8", "leaves false 0", "stays true 8", "stays false 0"}));
 }
 
-TEST_F(Skills, LostItemFadesAndShowsAmountsAboveOne) {
+TEST_F(Skills, LostItemShowsAmountOnlyIfMoreThanOne) {
   auto apple = gameitem::GameItemManager::CreateGameItem("item_apple");
   for (auto [amount, fade, alpha] : {std::tuple{1, 3.f, 0.866f}, {12, 1.5f, 0.5f}, {2, 0.f, 0.f}}) {
     auto* lost = vald::engine::ResourceHelper::Create<LoosedItem>("Effects/loosed_item");

@@ -43,7 +43,7 @@ struct TriggerTest : test::TemplateTest {
   Diary* diary = nullptr;
 };
 
-TEST_F(TriggerTest, ReportsOnlyObjectsMatchingRuleButListsAll) {
+TEST_F(TriggerTest, EventsFireOnlyForObjectsMatchingRule) {
   MakeTrigger(R"("_TriggerRuleType": "Regex", "_TriggerRuleValue": "^hero")");
   EXPECT_EQ(Enter("hero_1"), "hero_1 in");
   EXPECT_EQ(Enter("antihero"), "");

@@ -84,7 +84,7 @@ struct FakeJava : JavaObject {
   std::string className;
 };
 
-TEST_F(PlatformTest, StatusCodeIsReadOnlyFromKnownJavaClass) {
+TEST_F(PlatformTest, StatusCodeOfUnknownJavaClassIsGenericError) {
   auto known = std::make_shared<FakeJava>("com.google.games.bridge.TokenResult");
   EXPECT_EQ(Android::GetStatusCode(known), 13) << "without a bridge";
   Android::SetJavaBridge([](std::string_view name) { return std::make_shared<FakeJava>(name); });

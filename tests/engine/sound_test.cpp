@@ -62,7 +62,7 @@ TEST_F(SoundTest, SliderVolumeConvertsToDecibels) {
   EXPECT_EQ(Sound::musicGroup()->gain(), 0);
 }
 
-TEST_F(SoundTest, PlacedSoundObjectIsDestroyedUnlessLoopedOrKept) {
+TEST_F(SoundTest, EndedSoundObjectIsDestroyedUnlessKept) {
   AutoSound* sound = Play(0.5f, false, false, Sound3DRange::Far);
   EXPECT_EQ(sound->transform().position(), (Vec3{1, 2, 3}));
   EXPECT_GT(sound->Get<AudioSource>()->_FarDistance, Sound::CreateDefaulAudioSource()->_FarDistance);
@@ -97,7 +97,7 @@ TEST_F(SoundTest, FadeOutCannotBeRestartedAndEndsSound) {
   EXPECT_EQ(Lifetime(kept), 10);
 }
 
-TEST_F(SoundTest, NonPositionalSoundsMixAndFollowSoundVolume) {
+TEST_F(SoundTest, NonPositionalSoundsMixAndObeySoundVolume) {
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   auto beep = [&](int pitch) {
     AddFile(fmt::format("{}.asset.json", pitch),
@@ -161,7 +161,7 @@ TEST_F(SoundTest, MusicCrossFadesFromCurrentVolume) {
   EXPECT_FALSE(world.Find("@music2"));
 }
 
-TEST_F(SoundTest, TrackFadedBackInContinuesWhereItWas) {
+TEST_F(SoundTest, FadingMusicBackInDoesNotRestartTrack) {
   AudioSource& source = *Sound::CreateDefaulAudioSource();
   source._Clip = four;
   MusicManager::Music music{&source};

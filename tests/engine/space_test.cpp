@@ -24,7 +24,7 @@ TEST_F(SpaceTest, UnknownLayerNameMapsToLastBit) {
   EXPECT_EQ(Layers::CalculateLayerCollisionMask(Layers::hero()), 0x104u);
 }
 
-TEST_F(SpaceTest, ShippedContentHasEveryLayerAndArea) {
+TEST_F(SpaceTest, EveryLayerAndNavAreaExistsInShippedContent) {
   using namespace Layers;
   Layers::Init();
   EXPECT_EQ(
@@ -72,7 +72,7 @@ struct NavHelpersTest : GroundTest {
   static constexpr std::uint32_t kAll = rt::kAllNavAreas;
 };
 
-TEST_F(NavHelpersTest, CreaturesCrossLightOnlyWhenFleeing) {
+TEST_F(NavHelpersTest, CreaturesCrossLitAreasOnlyWhenFleeing) {
   Bake({Floor(), Light({}, {4, 1, 8})});
   Navigation::FindPath({-5, 0, 0}, {5, 0, 0}, NavMeshHelpers::enemyFleeQueryFilter(), path);
   EXPECT_GT(NavMeshHelpers::GetPathLength(path), 13);
@@ -88,7 +88,7 @@ TEST_F(NavHelpersTest, CreaturesCrossLightOnlyWhenFleeing) {
     EXPECT_EQ(NavMeshHelpers::IsPathExist({-5, 0, 0}, {5, 0, 0}, kAll, limit), exists) << limit;
 }
 
-TEST_F(NavHelpersTest, SearchTurnsLeftFirstWhenDirectionIsBlocked) {
+TEST_F(NavHelpersTest, PointSearchTriesLeftFirstIfDirectionIsBlocked) {
   Bake({Source(Shape::Box, {0, 4.5f, 0}, {30, 1, 30}), Source(Shape::Box, {0, 6, 4}, {2, 4, 2}, kHole)});
   NavMeshHelpers::SeekParams seek{{0, 5, -8}, {0, 5, 0}, 3.7f, 4.3f, {0, 7, 2}, kAll};
   Vec3 point;

@@ -70,7 +70,7 @@ TEST(ArrayTest, AddingAndRemovingKeepOrder) {
   EXPECT_EQ(array, (Ints{7, 7, 0, 0}));
 }
 
-TEST(ArrayTest, ComparesWithAndWithoutOrder) {
+TEST(ArrayTest, ComparisonCanIgnoreElementOrder) {
   struct Case {
     Ints a1, a2;
     bool equal, alike;
@@ -135,7 +135,7 @@ TEST(ArrayTest, DestroyedObjectsCountAsNull) {
   EXPECT_TRUE(VALDExtensions::IsNotNull(std::make_shared<int>()));
 }
 
-TEST(ListViewTest, QueriesSeeLaterAdditions) {
+TEST(ListViewTest, QueriesIncludeElementsAddedAfterViewCreation) {
   Ints list;
   NonGcReadonlyListWrapper<int> view(list);
   EXPECT_FALSE(Query::Any(view, IsEven));

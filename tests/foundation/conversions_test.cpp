@@ -81,7 +81,7 @@ TEST_F(ConversionsTest, OnlyValidHexadecimalIsConverted) {
   for (auto hex : {"0g", "-1", "0x"}) EXPECT_THROW(String::HexStringToByteArray(hex), std::invalid_argument) << hex;
 }
 
-TEST_F(ConversionsTest, JoinsPathsStripsExtensionsAndParsesVersions) {
+TEST_F(ConversionsTest, ConvertsFilePathsAndVersionNumbers) {
   EXPECT_EQ(Path::MakePath("", "b", '/'), "b");
   EXPECT_EQ(Path::MakePath("a", "", '/'), "a");
   EXPECT_EQ(Path::MakePath("a/", "b", '/'), "a//b");

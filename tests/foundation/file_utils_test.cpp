@@ -22,7 +22,7 @@ TEST_F(FileUtilsTest, RelativePathsLieInDataFolder) {
   EXPECT_EQ(FileUtils::MakeDataFolderPath("/a/b"), "/a/b");
 }
 
-TEST_F(FileUtilsTest, TextEncodingFollowsByteOrderMark) {
+TEST_F(FileUtilsTest, ByteOrderMarkSelectsTextEncoding) {
   for (std::string_view stored :
        {"é😀"sv, "\xEF\xBB\xBFé😀"sv, "\xFF\xFE\xE9\0\x3D\xD8\0\xDE"sv, "\xFE\xFF\0\xE9\xD8\x3D\xDE\0"sv,
         "\xFF\xFE\0\0\xE9\0\0\0\0\xF6\1\0"sv, "\0\0\xFE\xFF\0\0\0\xE9\0\1\xF6\0"sv}) {
@@ -35,7 +35,7 @@ TEST_F(FileUtilsTest, TextEncodingFollowsByteOrderMark) {
   EXPECT_EQ(rt::ReadFile(file), "é");
 }
 
-TEST_F(FileUtilsTest, MissingFileIsNotLoggedButFailedAccessIs) {
+TEST_F(FileUtilsTest, FailedFileAccessIsLoggedUnlessFileIsMissing) {
   std::string text = "old";
   EXPECT_FALSE(FileUtils::ReadFile(file, text) || FileUtils::ReadFile(folder.path(), text));
   EXPECT_FALSE(FileUtils::WriteFile("", "a") || FileUtils::Exists(""));

@@ -95,7 +95,7 @@ TEST_F(GameSaveTest, CallbackRunsOnceEvenIfItThrows) {
   EXPECT_TRUE(log.Has("GS: load 'slot'\nEXCEPTION: mine"));
 }
 
-TEST_F(GameSaveTest, CloudLoadCompletesAfterProviderChange) {
+TEST_F(GameSaveTest, PendingCloudLoadSurvivesProviderChange) {
   UseCloud();
   Save("first");
   Save("second");

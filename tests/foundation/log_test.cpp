@@ -14,7 +14,7 @@ using LogTest = kit::PeerTest;
 enum class Mood { Calm, Angry };
 RT_ENUM(Mood, Calm, Angry)
 
-TEST_F(LogTest, LinesStartWithFrameNumberAndAreFormattedOnce) {
+TEST_F(LogTest, LogLinesStartWithFrameNumber) {
   LOG::Log("{0} stays");
   LOG::SetCurrentFrame(12);
   LOG::LogF("{1} is {0}, {2}", Mood::Angry, "{0}", Mood(7));

@@ -49,7 +49,7 @@ TEST_F(RandomTest, EachRandomNumberAdvancesGeneratorOnce) {
   }
 }
 
-TEST_F(RandomTest, HighestDrawStaysBelowUpperBound) {
+TEST_F(RandomTest, RandomNumbersStayBelowUpperBound) {
   ScriptedRandom draws;
   draws.ThenAlways(kHighest);
   EXPECT_LT(chance.nextFloat(), 1);
@@ -156,7 +156,7 @@ TEST_F(PickerTest, RemovedOrPoppedItemIsNeverPickedAgain) {
   EXPECT_EQ(picker.GetItem(), nullptr);
 }
 
-TEST_F(PickerTest, PopDropsLastItemWhenAllWeightsAreZero) {
+TEST_F(PickerTest, PopRemovesLastItemWhenAllWeightsAreZero) {
   a->weight = b->weight = 0;
   Picker picker({a, b});
   EXPECT_EQ(picker.GetItem(), nullptr);

@@ -190,7 +190,7 @@ TEST_F(StateMachineTest, HandlersRunOnlyWithMatchingParameters) {
   EXPECT_TRUE(log.Has("StateMachine: no handler fits the values of state=Talk"));
 }
 
-TEST(StateParamTest, StructCanBeReadAsItsBase) {
+TEST(StateParamTest, StructParameterCanBeReadAsBaseClass) {
   struct Aim {
     int target = 7;
   };

@@ -277,7 +277,7 @@ TEST_F(StoreTest, TradeChangesStorageInFixedOrder) {
   EXPECT_EQ(log.errors(), Lines{});
 }
 
-TEST_F(StoreTest, RefusalAtAnyStepUndoesWholeTrade) {
+TEST_F(StoreTest, RefusedStepNeverLeavesTradeHalfDone) {
   for (const Trade& trade : kTrades) {
     for (std::size_t n = 1; n <= trade.calls.size(); ++n) {
       SCOPED_TRACE(fmt::format("{}, refusing {}", trade.name, trade.calls[n - 1]));
@@ -316,7 +316,7 @@ TEST_F(StoreTest, SellingFromFullBagWorksIfPaymentFitsFreedSlot) {
   EXPECT_EQ(bag->holdings(), "air=1 coin=100 gem=10");
 }
 
-TEST_F(StoreTest, PurchaseNeedsFreeSlotBeforePaying) {
+TEST_F(StoreTest, PurchaseFailsIfOnlyPaymentWouldFreeSlot) {
   bag->goods = {{"coin", 30}};
   bag->slots = 2;
   EXPECT_FALSE(store.BuyItem("wood", 1));
@@ -383,7 +383,7 @@ TEST_F(StoreTest, LargeAmountsDoNotOverflow) {
   EXPECT_EQ(store.GetCanBuyItemAmount("wood"), INT_MAX / 30);
 }
 
-TEST_F(StoreTest, AffordableAmountFollowsScarcestCurrency) {
+TEST_F(StoreTest, AffordableAmountIsLimitedByScarcestCurrency) {
   const Amounts expected = {{"wood", 3}, {"torch", 2},  {"kit", 5},     {"air", INT_MAX}, {"relic", INT_MAX},
                             {"gem", 0},  {"ticket", 0}, {"unknown", 0}, {"", 0}};
   for (auto& [id, amount] : expected) EXPECT_EQ(store.GetCanBuyItemAmount(id), amount) << id;

@@ -53,7 +53,7 @@ TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
   EXPECT_EQ(ui.Read("All"), "W A Space Left Shift Q");
 }
 
-TEST_F(Hints, HintTranslatesItsCaptionOnce) {
+TEST_F(Hints, CaptionStaysTranslatedWhenHintReappears) {
   rt::SceneObject& hint = MakeObject(R"({"name": "Hint", "template": "UI/Kit/caption_hint", "control": "Dig",
     "text": "@hint_use", "rpg.ui.ControlHint": {"_Text": "./Caption"}})");
   for (bool active : {true, false, true}) hint.SetActive(active), Frames();
@@ -116,7 +116,7 @@ TEST_F(Bindings, PromptOfRefusedRebindingClosesInNextFrame) {
   EXPECT_FALSE(ui.Find("_ListenWindow"));
 }
 
-TEST_F(Bindings, RowOffersOnlyDevicesOfItsPlayer) {
+TEST_F(Bindings, ControlRowOffersOnlyPlayersOwnDevices) {
   ControlSlot& slot = Row(ControlType::Dig);
   EXPECT_EQ(slot.selectable(), slot.control1());
   EXPECT_EQ(slot.control2()->FindNeighbour(rt::Side::Right), nullptr);

@@ -35,7 +35,7 @@ class Navigation : public kit::WindowTest {
   }
 };
 
-TEST_F(Navigation, EachModeLinksControlsInItsDirection) {
+TEST_F(Navigation, RowsColumnsAndGridsLinkNeighbouringControls) {
   NavigationBuilder builder(&Buttons("abcde"));
   const std::tuple<NavigationBuilder::NavigationMode, int, const char*> cases[] = {
       {Horizontal, 0, "---b --ac --bd --ce --d-"},
@@ -83,7 +83,7 @@ TEST_F(Navigation, LinksSkipHiddenControls) {
   EXPECT_FALSE(Named("b").activeSelf() || Named("d").activeSelf());
 }
 
-TEST_F(Navigation, NavigationIsRebuiltWheneverLayoutAppears) {
+TEST_F(Navigation, NavigationIsRebuiltWhenHiddenRowReappears) {
   PlugGamepad();
   rt::SceneObject& row = Buttons("abc", R"("rpg.ui.UINavigation": {},)");
   EXPECT_EQ(Selected(), "a");

@@ -67,7 +67,7 @@ TEST_F(Scrolling, ClickedRowAtEdgeDoesNotScrollAway) {
   EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Scrolling, ListScrolledByCodeNoLongerFollowsSelection) {
+TEST_F(Scrolling, ScrollingByCodeOverridesScrollingToSelection) {
   Open(20, "_VerticalScroll");
   AutoScroll scroll;
   scroll.Init(list, -0.5f, 1.7f, true);

@@ -111,7 +111,7 @@ class Tips : public kit::WindowTest {
   }
 };
 
-TEST_F(Tips, AppearInTurnUpToFirstMissingNumber) {
+TEST_F(Tips, TipsAppearInOrderAndThenRepeat) {
   AddFile("Texts/few.texts.csv", "text_id, en\ntip_1, One\ntip_2, Two\ntip_4, Four");
   rt::Resources::Load<Localization>("Core/Localization")->_UIs = {rt::Resources::Load<xlsdata::UI>("Texts/few")};
   Localization::Init("en-US", {}, nullptr);
@@ -148,7 +148,7 @@ TEST_F(Widgets, WorldGetsOnlyTouchesThatNoWindowTakes) {
   }
 }
 
-TEST(FormatText, UnknownPlaceholderStaysAndValuesAreNotExpanded) {
+TEST(FormatText, PlaceholderWithoutValueStaysInText) {
   EXPECT_EQ(FormatText("{1} hat {0} Äpfel, {1}!", 3, "{0}"), "{0} hat 3 Äpfel, {0}!");
   EXPECT_EQ(FormatText("{1} {} {name} } {0} {0", 7), "{1} {} {name} } 7 {0");
 }

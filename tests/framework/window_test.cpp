@@ -201,7 +201,7 @@ TEST_F(Windows, CloseAllEndsEvenIfWindowReopensItself) {
   EXPECT_EQ(closes, 9);
 }
 
-TEST_F(Windows, QuestionIsAnsweredOnceAndNeverByCancel) {
+TEST_F(Windows, CancelClosesQuestionWithoutAnswering) {
   auto& ask = Make<YesNoWindow>("UI/YesNo");
   Strings answers;
   ask.SetText("Delete <b>{0}</b>?");

@@ -94,7 +94,7 @@ TEST_F(BackpackTest, SlotPointerStaysValidWhenBackpackGrows) {
   EXPECT_EQ(loaded.GetSlot(0), first);
 }
 
-TEST_F(BackpackTest, SlotsCanBeSwappedPackedAndAddedButNotRemoved) {
+TEST_F(BackpackTest, PackingRemovesGapsBetweenItems) {
   ASSERT_TRUE(bag.Put(wood, 2) && bag.Put(axe, 1, 3));
   bag.IncreaseSlotCount(3);
   bag.IncreaseSlotCount(5);

@@ -61,7 +61,7 @@ TEST_F(HeroItemsTest, RefusedActionsSendNoEvents) {
   EXPECT_FALSE(hero->weapon());
 }
 
-TEST_F(HeroItemsTest, CampChestIsNotRefilledAndNeverShrinks) {
+TEST_F(HeroItemsTest, CampChestNeverShrinks) {
   EXPECT_EQ(Contents(*hero->GetBackpack(kChest)), "torch potion_heal*2 skin - -");
   EXPECT_EQ(Sent(), Lines());
   EXPECT_FALSE(hero->HasItem("item_torch"));
@@ -103,7 +103,7 @@ TEST_F(HeroItemsTest, QuickPanelUsesItemsFromBackpack) {
 
 // Equipment
 
-TEST_F(HeroItemsTest, FirstWeaponIsUsedWhenNoOtherIsEquipped) {
+TEST_F(HeroItemsTest, HeroUsesStartingWeaponWhenNoOtherIsEquipped) {
   auto stick = Make("weapon_stick"), axe = Make("weapon_axe");  // iid2 and iid3
   EXPECT_TRUE(hero->PutToBackpack(kMain, stick, 1) && hero->PutToBackpack(kMain, axe, 1, 2));
   EXPECT_EQ(Carried(), "- - weapon_axe -");
@@ -140,7 +140,7 @@ TEST_F(HeroItemsTest, GearCanBeSwappedWhileBackpackIsFull) {
   EXPECT_EQ(Sent(), (Lines{"S2S_ItemEquipped", "S2S_ItemEquipped"}));
 }
 
-TEST_F(HeroItemsTest, RemoteHeroWearsWhatHisPlayerReports) {
+TEST_F(HeroItemsTest, RemoteHeroWearsEquipmentReportedByHisPlayer) {
   for (auto* id : {"weapon_axe", "hat_cap", "shield_lid", "item_wood", "hat_unheard_of", ""}) hero->EquipCoop(id);
   EXPECT_EQ(std::tuple(hero->fullDamage(), hero->fullArmor(), hero->fullBlock()), std::tuple(10, 3, 5));
   EXPECT_EQ(log.errors().size(), 1u);

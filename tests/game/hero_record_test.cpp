@@ -79,7 +79,7 @@ TEST_F(HeroRecordTest, HeroIsRestoredCompletely) {
   EXPECT_EQ(log.errors().size(), 1u);
 }
 
-TEST_F(HeroRecordTest, MissingMembersAreFilledIn) {
+TEST_F(HeroRecordTest, MissingMembersGetDefaultValues) {
   for (auto* rest : {"", R"(,"m_upgradeIndices":null,"newSkillUpgrades":null,"m_backpack":null,"backpacks":null)",
                      R"(,"m_backpack":{},"backpacks":{"CampChest":null},"m_quickPanel":{"m_slots":[]})",
                      R"(,"skills":{"RoundAttack":null},"quickSkills":[],"customisation":{},"equippedHat":null)"}) {

@@ -82,7 +82,7 @@ TEST_F(HeroSkillsTest, SkillUpgradeIsFlaggedWhenAffordable) {
   EXPECT_EQ(state(), std::pair(false, Skills()));
 }
 
-TEST_F(HeroSkillsTest, SkillRunsAndCoolsDownInGameTime) {
+TEST_F(HeroSkillsTest, SkillCannotBeReusedDuringCooldown) {
   auto round = hero->GetSkill(RoundAttack);
   auto state = [&] { return std::tuple(round->onSkill(), round->onCooldown(), round->cooldownNormalized()); };
   EXPECT_FALSE(hero->UseSkill(RoundAttack) || hero->UseSkill(Freeze));

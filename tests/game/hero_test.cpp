@@ -72,7 +72,7 @@ TEST_F(HeroTest, HealingIsCappedAndNeverRevivesHero) {
 
 // Using items
 
-TEST_F(HeroTest, UsingEachItemTypeSendsItsEvents) {
+TEST_F(HeroTest, EachItemTypeSendsExpectedEventsWhenUsed) {
   struct Case {
     const char* itemID;
     Lines used, drunk;  // what goes out; nothing means refused
@@ -126,7 +126,7 @@ TEST_F(HeroTest, DeadHeroCannotUseItems) {
 
 // Power-ups
 
-TEST_F(HeroTest, PotionLastsThreeMinutesAndReplacesOnlyItsKind) {
+TEST_F(HeroTest, PotionReplacesOnlyActivePotionOfSameKind) {
   hero->AddPowerUp(PowerUpType::Armor, "circle", 5);
   hero->UsePotion(Make("item_potion_defence"));
   hero->UsePotion(Make("item_potion_attack"));
@@ -163,7 +163,7 @@ TEST_F(HeroTest, HeroicPotionRaisesSpeedDamageAndArmour) {
   EXPECT_FLOAT_EQ(hero->GetHealPowerUpValue(), 1);
 }
 
-TEST_F(HeroTest, LeavingAreaRemovesOnlyItsOwnBonus) {
+TEST_F(HeroTest, LeavingAreaRemovesOnlyBonusOfThatArea) {
   hero->AddPowerUp(PowerUpType::Damage, "here", 1);
   hero->AddPowerUp(PowerUpType::Damage, "there", 2);
   hero->AddPowerUp(PowerUpType::Armor, "here", 4);

@@ -15,7 +15,7 @@ class JournalTest : public kit::PeerTest {
   std::shared_ptr<Journal::NPC> smith = journal.GetCreateLocation("level_camp")->GetCreateNPC("npc_smith");
 };
 
-TEST_F(JournalTest, EntriesAreSavedInOrderOfEvents) {
+TEST_F(JournalTest, SavedEntriesKeepOrderOfCreation) {
   smith->AddTask("early", -1, "d_early");
   auto first = smith->CreateConversation();
   smith->AddTask("ore", 0, "d_ore");
@@ -59,7 +59,7 @@ TEST_F(JournalTest, ClosingTasksAffectsOnlyOneCharacterInOneLocation) {
   EXPECT_EQ(elsewhere->taskState, State::Active);
 }
 
-TEST_F(JournalTest, UnknownAndEmptyIdsAddNothing) {
+TEST_F(JournalTest, UnknownOrEmptyIdsChangeNothing) {
   smith->AddTask("ore", -1, "d");
   std::string before = vald::ToJSON(journal);
   for (const char* id : {"", "unknown"}) {

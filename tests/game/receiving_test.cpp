@@ -45,7 +45,7 @@ class EventHandlersTest : public kit::PeerTest {
   Door door;
 };
 
-TEST_F(EventHandlersTest, HandlerReceivesEventTypeOfItsParameter) {
+TEST_F(EventHandlersTest, HandlerReceivesOnlyEventsOfItsParameterType) {
   master.Do([&] { GameEvents::Subscribe<&Door::OnHit, &Door::OnDie, &Door::OnPotion, &Door::OnTrap>(&door); });
   Door gate;
   joiner.Do([&] { GameEvents::SubscribeForReceiver<&Door::OnActivate, &Door::OnAnything>("gate", &gate); });
@@ -138,7 +138,7 @@ TEST_F(EventHandlersTest, TraceShowsSentAndDroppedEvents) {
 }
 
 #ifdef __SANITIZE_ADDRESS__
-TEST_F(EventHandlersTest, SanitizerCatchesRecordKeptAfterDelivery) {
+TEST_F(EventHandlersTest, AddressSanitizerDetectsEventDataUsedAfterDelivery) {
   static const TQEvents::HealParam* kept;
   GameEvents::SubscribeForReceiver("hero", &door, [](Door&, const IEvent& e) { kept = e.As<TQEvents::HealParam>(); });
   GameEvents::SendEvent("hero", TQEventType::A2A_Heal, PackedRecord::Pack(TQEvents::HealParam{5}));

@@ -30,7 +30,7 @@ TEST_F(SpawnManagerTest, HeroLevelSelectsWhichCreaturesSpawn) {
   for (auto& [level, item] : cases) EXPECT_EQ(manager.CalculateSpawn("rows", level, false), item) << level;
 }
 
-TEST_F(SpawnManagerTest, SpawnIsPickedByWeightAndMayDifferInDungeons) {
+TEST_F(SpawnManagerTest, SpawnedCreatureIsChosenByWeight) {
   const std::tuple<double, bool, std::string> cases[] = {
       {0, false, "rat"}, {0.25, false, "rat"}, {0.26, false, "wolf"}, {0.1, true, "cave rat"}, {0.999, true, "wolf"}};
   for (auto& [draw, dungeon, item] : cases) {

@@ -54,7 +54,7 @@ class StorageTest : public kit::PeerTest {
   DataProvider saves{zip, json};
 };
 
-TEST_F(StorageTest, RecordsSurviveRestartInTheirSlotFolder) {
+TEST_F(StorageTest, RecordsAreRestoredFromPasswordProtectedArchive) {
   auto slot = saves.GetSubprovider("saves/1");
   auto states = slot->GetSubprovider("locations", MakeEndingAppender(".locationstate"));
   EXPECT_TRUE(slot->Save("game", "not even JSON: äö"));
@@ -75,7 +75,7 @@ TEST_F(StorageTest, RecordsSurviveRestartInTheirSlotFolder) {
   EXPECT_EQ(log.lines(), Names());
 }
 
-TEST_F(StorageTest, SubclassIsSavedCompletelyThroughItsBase) {
+TEST_F(StorageTest, SavingThroughBaseTypeKeepsSubclassMembers) {
   auto locked = std::make_shared<LockedChest>();
   locked->key = "iron";
   saves.Save<Chest>("plain", *locked);
@@ -104,7 +104,7 @@ TEST_F(StorageTest, MissingOrBrokenRecordLoadsAsNull) {
   EXPECT_TRUE(log.Has("FromJSON:"));
 }
 
-TEST_F(StorageTest, ReaderAlsoDeserializesStrings) {
+TEST_F(StorageTest, DataReaderParsesStringsAsJson) {
   saves.Save("quoted", R"("hello")");
   saves.Save("chest", Chest(3));
   DataReader reader(zip, json);
@@ -269,7 +269,7 @@ TEST_F(StorageTest, InMemoryStorageWithoutSerializerIgnoresRecords) {
   EXPECT_EQ(log.lines(), Names());
 }
 
-TEST_F(StorageTest, DeletingInMemoryPathKeepsEntriesBelow) {
+TEST_F(StorageTest, DeletingInMemoryPathKeepsEntriesInSubfolders) {
   DataProvider_Temp below({}, {}, "a\\b");
   EXPECT_EQ(below.GetPath("c"), "a/b/c");
   EXPECT_EQ(below.GetPath("/c"), "/c");

@@ -112,7 +112,7 @@ TEST_F(TQEventsTest, SubscribersShareOneCopyOfEventData) {
   EXPECT_EQ(second[0].As<TQEvents::HealParam>(), sent.at(0).As<TQEvents::HealParam>());
 }
 
-TEST_F(TQEventsTest, CustomEventKeepsItsClassAndReadsAsBase) {
+TEST_F(TQEventsTest, CustomEventDataCanBeReadAsItsBaseClass) {
   TQEvents::SendM2A_CustomEvent("trap", "trap_on");
   TQEvents::SendM2O_CustomEvent("train", TQEvents::CustomEventIntParams{{"state"}, 3});
   EXPECT_EQ(sent.at(0).As<TQEvents::CustomEventParams>()->eventName, "trap_on");
@@ -122,7 +122,7 @@ TEST_F(TQEventsTest, CustomEventKeepsItsClassAndReadsAsBase) {
   EXPECT_FALSE(sent.at(1).GetIf<TQEvents::CustomEventStringParams>());
 }
 
-TEST_F(TQEventsTest, NewObjectWithoutStateIsSentAsIdOnly) {
+TEST_F(TQEventsTest, NewObjectWithoutSavedStateIsSentById) {
   using Kind = rpg::gameitem::GameItem::Type;
   struct Thing : rpg::gameitem::GameItem {
     Thing(Kind kind, bool hasState) : GameItem("thing"), kind(kind), hasState(hasState) {}

@@ -23,7 +23,7 @@ TEST_F(VariablesTest, OldPositionWithClassTagCanStillBeRead) {
   EXPECT_EQ(store->GetVariable_Int("n"), 2);
 }
 
-TEST_F(VariablesTest, EveryTypeReadsAlikeBeforeAndAfterSave) {
+TEST_F(VariablesTest, EveryVariableTypeKeepsItsValueAfterLoad) {
   Variables store;
   store.SetVariable_String("count", "replaced in its place");
   store.SetVariable_Bool("flag", true);

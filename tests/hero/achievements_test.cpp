@@ -23,7 +23,7 @@ class EachAchievement : public HeroTest, public testing::WithParamInterface<Deed
   }
 };
 
-TEST_P(EachAchievement, AdvancesWhenEarned) {
+TEST_P(EachAchievement, ProgressesAfterMatchingAction) {
   const Deed& deed = GetParam();
   const std::string place = Meadow(deed.rows, deed.more);
   AddFile("Locations/" + place + ".script", "chest:\n  wait used c\n  secret\n");

@@ -111,7 +111,7 @@ TEST_F(Combat, AttackPressedWhileRunningIsNeverLost) {
   EXPECT_EQ(StateOf(player), State::Attack);
 }
 
-TEST_F(Combat, AttackMissesTargetThatLeft) {
+TEST_F(Combat, AttackMissesTargetThatMovedAway) {
   Player& player = PlayArmed({"@,d,,,"});
   player.Run({1, 0}, 1);
   player.Tap(ControlType::Action);
@@ -165,7 +165,7 @@ TEST_P(HeroWithEachDevice, BlocksFrontalHits) {
   EXPECT_FALSE(App::game()->location()->GetBehavior<location::Hero>(player.heroID())->onBlock());
 }
 
-TEST_F(Combat, ShieldCanBeRaisedWhileUsingWellAndAfterSkill) {
+TEST_F(Combat, ShieldCanBeRaisedWhileHealingAtWell) {
   Player& player = PlayArmed({",,,,,", ",@w,d", ",,,,,"});
   Learn(player, SkillType::Aura);
   player.hero().SetHealth(10);
@@ -230,7 +230,7 @@ TEST_F(Combat, RaisedShieldFacesEnemyUnlessStickTurnsHero) {
   }
 }
 
-TEST_F(Combat, HeroStaysAwayFromFoeAfterRetreatBehindShield) {
+TEST_F(Combat, HeroDoesNotResumeAttackAfterRetreatWithShield) {
   Player& player = PlayArmed({",,d,,", ",,@,,", ",,,,,", ",,,,,", ",,,,,"});
   player.Tap(ControlType::Action);
   Wait(0.5f);
@@ -263,7 +263,7 @@ TEST_F(Combat, ShieldStopsKnockbackOfBlockedHits) {
   EXPECT_LT(pushed(), 0.1f);
 }
 
-TEST_F(Combat, HeroIsKnockedBackAndCountersNearAttacker) {
+TEST_F(Combat, HeroStrikesBackWhenHitByNearbyAttacker) {
   Player& player = PlayArmed({",,,@,d"});
   Vec3 from = player.position();
   Hit(player, 1, "d", {-2, 0, 0});

@@ -123,7 +123,7 @@ INSTANTIATE_TEST_SUITE_P(, CommandPairs, testing::Bool(),
 
 // Each pair once, with other conditions in each run. For many more:
 //   ROUNDS=100 SEED=2 test_hero --gtest_filter='*CommandPairs*'
-TEST_P(CommandPairs, HeroRespondsToEachOfTwoQuickPresses) {
+TEST_P(CommandPairs, SecondOfTwoQuickPressesIsNeverLost) {
   auto setting = [](const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 1; };
   std::mt19937 chance{std::uint32_t(setting("SEED"))};
   Begin();

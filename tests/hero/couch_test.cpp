@@ -15,7 +15,7 @@ using CouchHeroes = HeroTest;
 constexpr const char* kCagePlan = R"("rows": ["#######", "#@,,c,#", "#@,,,,#", "#######"],
   "legend": {"c": {"id": "cage", "item": "inter_cage", "state": "open"}})";
 
-TEST_F(CouchHeroes, InGloamfenOnlyFriendCanBreakCage) {
+TEST_F(CouchHeroes, LivingFriendMustBreakCageAroundHero) {
   std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
   Player &caught = *players[0], &rescuer = *players[1];
   for (Player* player : players) Give(*player, "weapon_shovel");

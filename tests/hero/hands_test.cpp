@@ -193,7 +193,7 @@ TEST_F(Interaction, DoubleTapPicksUpOrPutsDownKegButNotBoth) {
   EXPECT_TRUE(putDown) << "who hammers on gets it out of his hands";
 }
 
-TEST_F(Interaction, BombExplodingInHandsFreesThem) {
+TEST_F(Interaction, HandsAreFreeAfterCarriedBombExplodes) {
   Player& player = PlayArmed({"@,k"});
   Give(player, "item_bomb");
   player.hero().SetHealth(1000);
@@ -209,7 +209,7 @@ TEST_F(Interaction, BombExplodingInHandsFreesThem) {
   EXPECT_EQ(Shown("weapon_shovel"), 1);
 }
 
-TEST_F(Interaction, CarriedKegStaysWhenItsHeroLeaves) {
+TEST_F(Interaction, KegIsDroppedWhenItsCarrierLeavesGame) {
   std::vector<Player*> players = PlayOnCouch(Meadow({"@,k", "@,,"}), 2);
   players[0]->Use("k");
   Frames(3);
@@ -255,7 +255,7 @@ TEST_F(Interaction, BlockIsPushedAsFarAsClicked) {
   EXPECT_EQ(StateOf(player), State::PushPull) << "it keeps hold";
 }
 
-TEST_F(Interaction, PressWhileReachingForBlockNeverLeavesItHeld) {
+TEST_F(Interaction, PressDuringGrabNeverLeavesBlockStuckToHero) {
   Player& player = PlayArmed({"@,,b,,,"});
   const Vec3 home = player.position();
   for (int frames = 0; frames < 4; ++frames) {
@@ -356,7 +356,7 @@ TEST_F(Building, UnplaceableWallReturnsToBackpackAfterDeath) {
   EXPECT_EQ(player.Has("item_defense_barricade"), 1);
 }
 
-TEST_F(Building, PlacementFrameShowsGreenBehindScenery) {
+TEST_F(Building, GreenPlacementFrameShowsThroughScenery) {
   Player& player = PlayArmed({",,,,", "@,,,", ",,,,"}, Hands::Keyboard, R"(, "objects": [
     {"name": "Screen", "position": [6, 0.7, 3.6], "MeshRenderer": {"_Materials": ["Materials/scenery"],
      "_Mesh": {"parts": [{"shape": "Box", "size": [8, 1.4, 0.1], "color": "#808080"}]}}}])");
@@ -464,7 +464,7 @@ TEST_F(Prompts, BlotterCanBeClickedAtItsEdge) {
 }
 
 // The stall stands in a hole of the navigation mesh, with its keeper beside it.
-TEST_F(Prompts, StallBehindItsKeeperIsReachableFromAllSides) {
+TEST_F(Prompts, MarketStallBehindMerchantIsReachableFromAllSides) {
   Player& player = PlayArmed({",,,,,,,,", ",,,,,,,,", ",,,,,,,,", ",,,@,,,,", ",,,,,,,,", ",,,,,,,,", ",,,,,,,,"},
                              Hands::Mouse, R"(, "objects": [
     {"id": "stall", "item": "inter_stall_worker", "position": [6.5, 0, 9], "rotation": [0, 165, 0]},

@@ -17,7 +17,7 @@ TEST_P(HeroWithEachDevice, WalksAroundCorners) {
       "the apple in the backpack", [&] { return player.Has("item_apple") == 1; }, 2);
 }
 
-TEST_F(Movement, HeroRunsExactlyWhileDirectionKeyIsHeld) {
+TEST_F(Movement, HeroRunsOnlyWhileDirectionKeyIsHeld) {
   Player& player = PlayArmed({"@,,,,,"});
   player.Steer({1, 0});
   Frames();
@@ -116,7 +116,7 @@ INSTANTIATE_TEST_SUITE_P(
         ClickCase{"ToOwnFeet", {"@,"}, {0.05f, 0, 0}, {}}),
     [](const auto& row) { return row.param.name; });
 
-TEST_P(ClickToMove, LeadsAsFarAsIsSafeAtAnyFrameRate) {
+TEST_P(ClickToMove, AvoidsPitsAndSpikesAtAnyFrameRate) {
   const ClickCase& c = GetParam();
   Player& player = PlayArmed(c.rows);
   Hero& hero = HeroOf(player);
@@ -164,7 +164,7 @@ TEST_F(Movement, BlockedHeroStopsAfterOneSecond) {
   EXPECT_TRUE(HeroOf(player).stay());
 }
 
-TEST_F(Movement, BothSpeedBonusesGiveLargerPlusTenPercent) {
+TEST_F(Movement, SmallerSpeedBonusAddsOnlyTenPercent) {
   Player& player = PlayArmed({"@,,,,,,,,,,,,,,,,,"});
   Hero& hero = HeroOf(player);
   auto haste = [&] {
@@ -210,7 +210,7 @@ TEST_F(Movement, HeroSinksInSwampAndDrownsUnlessHeLeaves) {
       "the hero to drown", [&] { return hero.state() == State::Die; }, 5);
 }
 
-TEST_F(Movement, HeroSavedDeepInSwampReappearsOnTop) {
+TEST_F(Movement, HeroRespawnsAtSurfaceOfDeepSwamp) {
   Player& player = PlayArmed({",,~~~", "@,~~~", ",,~~~"});
   App::game()->SetCurrentLocationSavePos(game::Transformation(player.position() + Vec3{6, -0.9f, 0}, {}));
   App::game()->ResurrectHero(player.heroID());
@@ -311,7 +311,7 @@ TEST_F(Movement, OpeningMapStopsRunningHero) {
   EXPECT_TRUE(HeroOf(player).stay());
 }
 
-TEST_F(Movement, OnlyListedStateTransitionsAreAllowed) {
+TEST_F(Movement, HeroAcceptsOnlyValidStateTransitions) {
   using enum Hero::State;
   const std::vector<State> always{Idle, Taken, Die, Fall, Gesture}, skills{AttackSkill, CastSkill, UsePotion};
   struct Row {

@@ -22,7 +22,7 @@ class HeroesOnline : public HeroTest {
   Player* host = nullptr;
 };
 
-TEST_F(HeroesOnline, RemoteHeroMirrorsItsPlayer) {
+TEST_F(HeroesOnline, HostSeesGuestsMovementAndActions) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Hero& copy = HeroOf(guest);
   EXPECT_FALSE(copy.isOwned() || copy._PickTriggerActions->isRunning() || copy._MeleeTriggerActions->isRunning());
@@ -115,7 +115,7 @@ TEST_F(HeroesOnline, GuestCannotForceGesturesOnHostsHero) {
   EXPECT_NEAR(host->position().x - from.x, 2, 0.1f);
 }
 
-TEST_F(HeroesOnline, HostCreatesGuestsPetsOnce) {
+TEST_F(HeroesOnline, DuplicateSkillEventCreatesPetsOnlyOnce) {
   Player& guest = Begin({"@,,,", "@,,,"});
   Learn(guest, SkillType::UnleashHounds);
   Wait(0.5f);
@@ -140,7 +140,7 @@ TEST_F(HeroesOnline, SpeedPotionShowsOnceOnEveryPeer) {
   EXPECT_EQ(guest.Do([] { return Shown("HeroSkill_Speed"); }), 1);
 }
 
-TEST_F(HeroesOnline, GuestPushesAndCarriesOverSlowConnection) {
+TEST_F(HeroesOnline, GuestCanPushAndCarryDespiteSlowConnection) {
   Player& guest = Begin({"@,,k,,,", "@,b,,,,"});
   line(1).delay = 0.15;
   Vec3 start = guest.PlaceOf("b");
@@ -207,7 +207,7 @@ TEST_F(HeroesOnline, GuestsWallWithoutRotationIsSolid) {
   EXPECT_NEAR(host->position().y, 0, 0.1f);
 }
 
-TEST_F(HeroesOnline, CarriedWallSurvivesLostConnection) {
+TEST_F(HeroesOnline, CarriedWallReturnsToBackpackAfterLostConnection) {
   Player& guest = Begin({"@,,,", "@,,,"});
   for (Player* player : {host, &guest}) {
     Give(*player, "item_defense_barricade");

@@ -125,7 +125,7 @@ TEST_F(PlayerIntent, ButtonPressedDuringSkillActsAfterwards) {
       "the potion's effect", [&] { return player.hero().HasPowerUp(game::PowerUpType::Speed); }, 1.5f);
 }
 
-TEST_F(PlayerIntent, BlockInterruptsAttackWithinThreeFrames) {
+TEST_F(PlayerIntent, RaisingShieldInterruptsAttackWithinThreeFrames) {
   Player& player = PlayArmed({",,,", ",@,", ",,,"});
   for (int blows = 0; blows < 2; ++blows) player.Tap(ControlType::Action);
   player.Hold(ControlType::Block);
@@ -435,7 +435,7 @@ TEST_F(PlayerIntent, OnePressHitsPlayerBuiltWallOnlyOnce) {
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "wall"), 1);
 }
 
-TEST_F(PlayerIntent, ClickNeverAttacksWhatHeroDefends) {
+TEST_F(PlayerIntent, ClickNeverAttacksObjectHeroMustDefend) {
   Player& player = PlayArmed({",,,,,", ",@,L,", ",,,,,"}, Hands::Mouse);
   player.Click(Where("L") + rt::kUp * 0.5f);
   Wait(2);
@@ -443,7 +443,7 @@ TEST_F(PlayerIntent, ClickNeverAttacksWhatHeroDefends) {
   EXPECT_FALSE(HeroOf(player).parts().targets.autoTarget);
 }
 
-TEST_F(PlayerIntent, HeroCannotDamageWhatHeDefends) {
+TEST_F(PlayerIntent, HeroCannotDamageObjectHeMustDefend) {
   Player& player = PlayArmed({",,,,,", ",@L,e", ",,,,,"});
   const float full = HealthOf("L");
   for (int i = 0; i < 3; ++i) player.Tap(ControlType::Action), Wait(0.7f);

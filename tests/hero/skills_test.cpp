@@ -137,7 +137,7 @@ TEST_P(HeroWithEachDevice, DrinksPotionUnlessDisturbed) {
 }
 
 // One drinks in the thick of a fight, and gets away at once.
-TEST_F(Skills, PotionTakenDuringAttackWorksDespiteRunning) {
+TEST_F(Skills, PotionUsedDuringAttackIsNotCancelledByRunning) {
   Player& player = PlayArmed({"@,,,,,,,"});
   Give(player, "item_potion_heroic");
   player.Tap(ControlType::Action);
@@ -151,7 +151,7 @@ TEST_F(Skills, PotionTakenDuringAttackWorksDespiteRunning) {
   EXPECT_GT((player.position() - before).Length(), 1);
 }
 
-TEST_F(Skills, PotionTakenBeforeRunningStillWorks) {
+TEST_F(Skills, PotionUsedJustBeforeRunningIsNotCancelled) {
   Player& player = PlayArmed({"@,,,,,,,"});
   Give(player, "item_potion_heroic", 3);
   for (int left = 2; left >= 0; --left) {

@@ -87,7 +87,7 @@ TEST_P(DialogueByDevice, EachSpeechIsShownAndKeptInJournal) {
 INSTANTIATE_TEST_SUITE_P(, DialogueByDevice, testing::Values(Hands::Keyboard, Hands::Mouse, Hands::Gamepad),
                          kit::NameOfHands);
 
-TEST_F(Dialogue, HastyPressesAdvanceOnlyOnce) {
+TEST_F(Dialogue, HastyPressesAdvanceDialogueOnlyOnce) {
   Player& player = Play(Yard(kErrand));
   player.Use("npc_smith");
   for (int i = 0; i < 2; ++i) rt::Focus::Click(*UiDriver::Find("_ButtonNext"));
@@ -106,7 +106,7 @@ TEST_F(Dialogue, HastyPressesAdvanceOnlyOnce) {
   EXPECT_EQ(journal().size(), 5u);
 }
 
-TEST_F(Dialogue, PressingOnlySubmitAsksEveryQuestion) {
+TEST_F(Dialogue, PressingSubmitRepeatedlyAsksEachQuestionOnce) {
   Player& player = Play(Yard(R"(
 chat:
   talk npc_smith !
@@ -204,7 +204,7 @@ TEST_F(Dialogue, DialogueContinuesAfterCancelledQuit) {
   EXPECT_TRUE(player.Sees("_HeroDialog"));
 }
 
-TEST_F(Dialogue, SaveWithoutTaskListKeepsTaskPointer) {
+TEST_F(Dialogue, QuestPointerIsRestoredFromSaveWithoutTaskList) {
   Player& player = Play(Yard(kErrand));
   for (const char* text :
        {R"({"taskPointerObjectID": "lever"})", R"({"tasks": null, "taskPointerObjectID": "lever"})"}) {
@@ -255,7 +255,7 @@ TEST_F(Dialogue, QuestPointerLeadsToTaskThenBackToGiver) {
   EXPECT_EQ(player.Read("_NoTasks"), "Nothing to tick off here just now. Look around.");
 }
 
-TEST_F(Dialogue, CompletedTaskClosesIfItsGiverIsGone) {
+TEST_F(Dialogue, TaskClosesOnCompletionIfQuestGiverIsGone) {
   Player& player = Play(Yard(kErrand));
   player.Talk("npc_smith", {2});
   TQEvents::SendM2A_Activate("npc_smith", false);

@@ -168,7 +168,7 @@ TEST_F(Leaving, LeavingThroughEntranceAsksForConfirmation) {
   EXPECT_TRUE(asksWhileGoing(-1, door));
 }
 
-TEST_F(Leaving, ExitQuestionNeverRepeatsAtOnceOrUnderWindow) {
+TEST_F(Leaving, DismissedExitQuestionStaysClosedForOneSecond) {
   Player& player = Play(Yard());
   auto step = [&](float later) {
     Wait(later);

@@ -72,7 +72,7 @@ TEST_F(Maps, ExploredAreaIsStillVisibleAfterReturning) {
   EXPECT_TRUE(game().fogOfWar()->CheckPosition(far));
 }
 
-TEST_F(Maps, FogIsRedrawnOnlyForNewCells) {
+TEST_F(Maps, FogOfWarIsRedrawnOnlyWhenNewAreaIsExplored) {
   Launch();
   ASSERT_TRUE(rt::Graphics::drawer() || rt::Graphics::Open({.width = 320, .height = 180, .offscreen = true}));
   rt::Bounds level{{100, 0, 0}, {100, 50, 50}};

@@ -19,7 +19,7 @@ namespace hud_test {
 using enum ControlType;
 using HudOnline = HudTest;
 
-TEST_F(HudOnline, PartnersAreShownAndWindowsDoNotPause) {
+TEST_F(HudOnline, PartnerPanelsShowHealthUntilPartnerLeaves) {
   auto players = PlayOnline(Yard(), 3);
   players[0]->hero().SetHealth(11);
   players[1]->hero().SetHealth(22);
@@ -180,7 +180,7 @@ TEST_F(HudOnline, DeadPlayerCanLeaveDuringOthersDialogue) {
 
 class OnlineDialogue : public HudTest, public testing::WithParamInterface<int> {};
 
-TEST_P(OnlineDialogue, ListenerWhoLeavesKeepsHisItems) {
+TEST_P(OnlineDialogue, ListenerWhoLeavesGameKeepsHisItems) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
   Player &listener = *players[GetParam()], &talker = *players[1 - GetParam()];
   listener.Do([&] { Give(listener, "item_wood", 9); });
@@ -203,7 +203,7 @@ struct Trade {
   }
 };
 
-TEST_P(OnlineDialogue, LeavesShopOfOtherPlayerOpen) {
+TEST_P(OnlineDialogue, DialogueLeavesOtherPlayersShopOpen) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   for (const char* item : {"item_skin", "item_cloth", "item_apple", "item_bomb", "item_torch", "item_potion_heal",
@@ -261,7 +261,7 @@ TEST_P(OnlineDialogue, LeavesShopOfOtherPlayerOpen) {
   EXPECT_EQ(trade().window, "") << "the fallen carry nothing";
 }
 
-TEST_P(OnlineDialogue, TradesMadeByOtherPlayerAreSaved) {
+TEST_P(OnlineDialogue, TradesMadeDuringPartnersDialogueAreSaved) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n", "level_camp"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   trader.Do([&] { Give(trader, "item_skin", 3); });
@@ -284,7 +284,7 @@ TEST_P(OnlineDialogue, TradesMadeByOtherPlayerAreSaved) {
       << "a crash would undo it";
 }
 
-TEST_P(OnlineDialogue, ShopWindowClosesWhenItsPlayerTalks) {
+TEST_P(OnlineDialogue, StartingDialogueClosesPlayersShopWindow) {
   auto players = PlayOnline(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2, Hands::Gamepad);
   Player &trader = *players[GetParam()], &talker = *players[1 - GetParam()];
   trader.Use("stall");
@@ -333,7 +333,7 @@ TEST_F(HudOnline, ItemDragContinuesDuringPartnersDialogue) {
 INSTANTIATE_TEST_SUITE_P(, OnlineDialogue, testing::Values(0, 1), [](auto& it) { return it.param ? "Guest" : "Host"; });
 
 // RANDOM_SECONDS=600 for a long run.
-TEST_F(HudOnline, RandomPressesPauseGameOnlyForDialogue) {
+TEST_F(HudOnline, OnlyDialogueOrLostConnectionPausesGame) {
   std::string yard = Yard("chat:\n  say npc_smith: Fine weather.\n");
   auto players = PlayOnline(yard, 2);
   for (Player* player : players)
@@ -357,7 +357,7 @@ TEST_F(HudOnline, RandomPressesPauseGameOnlyForDialogue) {
   EXPECT_GE(seen.size(), 5u);
 }
 
-TEST_F(HudOnline, PartyLeavesOnlyWhileAllAgree) {
+TEST_F(HudOnline, PartyLeavesLocationOnlyWhenAllPlayersAgree) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n"), 2);
   players[1]->Use("exit");
   Wait(1);  // to read it: a press at once is an echo

@@ -127,7 +127,7 @@ TEST_F(Panels, EachCouchPlayerHasPanelInOwnCorner) {
 #endif
 }
 
-TEST_F(Panels, NoticesQueueUpButShownOneIsNotRepeated) {
+TEST_F(Panels, NoticesAppearOneAfterAnother) {
   Player& player = Play(Yard());
   auto say = [](const char* text) { ClientEvents::SendEvent("notification", text); };
   Lines shown;
@@ -211,7 +211,7 @@ TEST_F(Panels, ClickingTalkPromptStartsDialogue) {
   }
 }
 
-TEST_F(Panels, BossHealthBarStaysInPlaceAboveHero) {
+TEST_F(Panels, BossHealthBarStaysFixedOnScreenDuringFight) {
   Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#n......#", "#########"],
                                  "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"},
                                             "n": {"template": "Objects/lesson", "text": "lesson_keg", "reach": 9}})"));
@@ -281,7 +281,7 @@ TEST_F(Panels, StayHiddenUntilFirstWeaponIsFound) {
   EXPECT_TRUE(player.Sees("_HealthBar") && top() == "_Map");
 }
 
-TEST_F(Panels, EmptyQuickSlotLetsClicksThrough) {
+TEST_F(Panels, ClickOnEmptyQuickSlotMovesHero) {
   std::vector<std::string> rows(9, "\"#,,,,,,,,,,,,,,#\"");
   Player& player =
       Play(Place(fmt::format(R"("rows": ["################", {}, "#,,,,,,,@,,,,,,#", {}, "################"])",

@@ -87,7 +87,7 @@ TEST_F(Windows, CouchWindowBelongsToPlayerWhoOpenedIt) {
   EXPECT_TRUE(top().empty() && !paused());
 }
 
-TEST_F(Windows, ChestAndShopOpenWhenEventArrives) {
+TEST_F(Windows, ShopOpensOnlyForHeroWhoUsesIt) {
   Player& player = Play(Yard());
   auto ask = [&](std::string shopName, std::string heroID) {
     auto params = std::make_shared<ui::ShopParams>();

@@ -116,7 +116,7 @@ TEST_F(Actions, EveryButtonHasActionAndDefaultKey) {
   EXPECT_THROW(single().move().actionID(), std::logic_error);
 }
 
-TEST_F(Actions, ActionWorksOnlyWhileItsModifierIsOn) {
+TEST_F(Actions, ActionIsBlockedWhileRequiredModifierIsOff) {
   struct Modifier : IInputActionModifier {
     bool used = true, on = false;
     bool inUse() const override { return used; }
@@ -139,7 +139,7 @@ TEST_F(Actions, ActionWorksOnlyWhileItsModifierIsOn) {
 
 using Layouts = kit::PeerTest;
 
-TEST_F(Layouts, EnabledRuleReplacesKeyMapsOfItsCategory) {
+TEST_F(Layouts, EnablingLayoutReplacesDefaultKeys) {
   AddFile("Core/InputMapInputManager.object.json", R"({"InputManager": {"_Config": {
     "players": [{"name": "SinglePlayer", "keyboard": true,
                  "layoutRules": [{"tag": "left-handed", "category": "Default", "layout": "Mirrored"}]}],

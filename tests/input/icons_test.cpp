@@ -36,7 +36,7 @@ TEST_F(Icons, EachGamepadFamilyShowsItsOwnButtons) {
   }
 }
 
-TEST_F(Icons, IconsFollowRebindingAndNeedAssignedGamepad) {
+TEST_F(Icons, IconShowsNewButtonAfterRebinding) {
   kit::Gamepad pad, reader({.name = "uinput-fpc"});
   auto controller = Identify(pad);
   ASSERT_TRUE(GameInput::ListenForBinding(&single(), Journal, InputType::Joystick));

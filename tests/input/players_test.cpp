@@ -95,7 +95,7 @@ TEST_F(Players, GamepadReconnectedInLobbyReturnsToItsPlayer) {
   EXPECT_TRUE(couch(0).hasJoystick());
 }
 
-TEST_F(Players, PressOnUnassignedGamepadMakesItAssignable) {
+TEST_F(Players, UnassignedGamepadCanJoinAfterButtonPress) {
   kit::Gamepad pad, reader({.name = "uinput-fpc"});
   auto controller = Identify(pad);
   pad.Tap(SDL_CONTROLLER_BUTTON_B);
@@ -123,7 +123,7 @@ TEST_F(Players, UnknownGamepadGetsCommonLayout) {
   EXPECT_EQ(single().move().axes(), (rt::Vec2{1, 0}));
 }
 
-TEST_F(Players, EachPeerHasDevicesOfItsOwn) {
+TEST_F(Players, EachPeerReadsOnlyItsOwnDevices) {
   kit::Gamepad ours;
   rt::Peer other;
   rt::Peer::Scope inOther(other);
@@ -194,7 +194,7 @@ TEST_F(Players, DeadZoneAppliesToAllGamepadsAndSurvivesRestart) {
   EXPECT_TRUE(Walks(early, 0.24f));
 }
 
-TEST_F(Players, DeadZoneOnPhoneAppliesAfterReconnecting) {
+TEST_F(Players, PhoneAppliesDeadZoneWhenGamepadReconnects) {
   ASSERT_TRUE(vald::engine::Platform::Choose("android"));
   kit::Gamepad pad;
   GameInput::SetLowerDeadZone(0.35f);

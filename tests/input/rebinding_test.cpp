@@ -63,7 +63,7 @@ TEST_F(Rebinding, ReboundKeyIsTakenFromItsOldControl) {
   EXPECT_EQ(Key(Down), "Down");  // the windows keep theirs
 }
 
-TEST_F(Rebinding, KeyIsNotTakenFromControlThatNeedsIt) {
+TEST_F(Rebinding, RebindingCannotTakeKeyFromEssentialControl) {
   Rebind(Pause, SDL_SCANCODE_P);
   for (auto [control, key] :
        {std::pair(Dig, SDL_SCANCODE_P), {Inventory, SDL_SCANCODE_RETURN}, {Journal, SDL_SCANCODE_1}}) {
@@ -159,7 +159,7 @@ TEST_F(Rebinding, BindingsSurviveRestartUntilReset) {
   EXPECT_EQ(GameInput::GetState(), nullptr);
 }
 
-TEST_F(Rebinding, StoredFormNeverChanges) {
+TEST_F(Rebinding, SavedKeyBindingFormatNeverChanges) {
   const std::string stored =
       R"({"imData":{"mouseMaps":[{"dataJson":"{\"device\":1,\"category\":\"Default\",\"layout\":\"Default\",)"
       R"(\"bindings\":{\"Dig\":[\"Wheel Up\"]}}","category":"Default","layout":"Default","mapType":"MouseMap"}]},)"

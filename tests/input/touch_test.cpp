@@ -16,7 +16,7 @@ class Touches : public kit::PeerTest {
   Touches() { rt::Graphics::SetDisplay({.width = 1000, .height = 500}); }
 };
 
-TEST_F(Touches, TouchMustBeginBeforeItMovesOrEnds) {
+TEST_F(Touches, TouchEventsBeforeTouchBeginsAreIgnored) {
   struct Case {
     int finger;
     std::vector<Touch::Phase> given, kept;

@@ -75,7 +75,7 @@ TEST_F(AllWindows, FitEveryScreenEmptyAndFullInGerman) {
 
 // Nothing can be used up here, so all that there was is carried, worn, stored or on the ground.
 // RANDOM_STEPS=6000 for a long run.
-TEST_F(AllWindows, RandomClicksDragsAndKeysLoseNothing) {
+TEST_F(AllWindows, RandomInputNeverLosesOrDuplicatesItems) {
   Player& player = PlayWith({{"item_wood", 400},
                              {"weapon_club", 1},
                              {"item_wood", 300},

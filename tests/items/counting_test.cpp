@@ -8,7 +8,7 @@ namespace items_test {
 using rpg::ui::FlyingIcons;
 using rpg::ui::HeldStepper;
 
-TEST(HeldStepper, AcceleratesWhileHeld) {
+TEST(HeldStepper, AmountChangesFasterWhileButtonIsHeld) {
   HeldStepper stepper;
   std::vector<int> changes;
   for (int frame = 0; frame < 196; ++frame)

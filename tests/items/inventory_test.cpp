@@ -9,7 +9,7 @@ using enum ControlType;
 using InventoryByDevice = WithEachDevice;
 INSTANTIATE_TEST_SUITE_P(, InventoryByDevice, kEachDevice, kit::NameOfHands);
 
-TEST_P(InventoryByDevice, CanEquipDropAndSort) {
+TEST_P(InventoryByDevice, ItemsCanBeEquippedDroppedAndSorted) {
   Player& player = PlayWith({{"weapon_club", 1}, {"item_wood", 9}, {"hat_hood", 1}, {"item_stone", 1}}, GetParam());
   player.Tap(Inventory);
   EXPECT_FALSE(player.hero().betterItem);
@@ -39,7 +39,7 @@ TEST_P(InventoryByDevice, CanEquipDropAndSort) {
   EXPECT_FALSE(paused());
 }
 
-TEST_P(InventoryByDevice, QuickSlotsAreSetInDetailsAndWorkInPlay) {
+TEST_P(InventoryByDevice, ItemAssignedToQuickSlotCanBeUsedDuringPlay) {
   Player& player = PlayWith({{"item_apple", 2}}, GetParam());
   player.usesPotions = false;
   player.Tap(Inventory);

@@ -37,7 +37,7 @@ class ItemsOfPeer : public ItemsTest, public testing::WithParamInterface<int> {
 INSTANTIATE_TEST_SUITE_P(, ItemsOfPeer, testing::Values(0, 1),
                          [](const auto& row) { return row.param ? "Guest" : "Host"; });
 
-TEST_P(ItemsOfPeer, StoringSellingAndDroppingDuplicatesNothing) {
+TEST_P(ItemsOfPeer, StoredSoldAndDroppedItemsAreNotDuplicated) {
   player.Do([&] {
     Pack(player, {{"item_wood", 9}, {"weapon_club", 1}, {"hat_hood", 1}, {"item_gold", 2}});
     Open(player, "storage");

@@ -35,7 +35,7 @@ class ShopByDevice : public WithEachDevice {
 };
 INSTANTIATE_TEST_SUITE_P(, ShopByDevice, kEachDevice, kit::NameOfHands);
 
-TEST_P(ShopByDevice, CanBuyUpgradeAndSell) {
+TEST_P(ShopByDevice, ItemsCanBeBoughtUpgradedAndSold) {
   Player& player = PlayWith({{"item_sc", 300}, {"item_wood", 10}, {"item_stone", 4}}, GetParam());
   Open(player, "smith");
   EXPECT_EQ(Rows(), "weapon_club hat_hood shield_01 item_metal") << "the shovel is here to stay";
@@ -143,7 +143,7 @@ TEST_F(Shops, BackpackUpgradesStopAtLargestSize) {
   EXPECT_TRUE(Rows().starts_with("item_apple")) << "who upgrades nothing shows the goods";
 }
 
-TEST_F(Shops, ShopSkipsUnknownGoodsAndExplainsRefusals) {
+TEST_F(Shops, UnknownItemsAreNotOfferedInShop) {
   Player& player = PlayWith({{"item_sc", 500}, {"item_wood", 20}});
   auto offer = [&](Lines goods) {
     hud().CloseCurrentWindow();

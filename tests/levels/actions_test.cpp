@@ -26,7 +26,7 @@ class ActionsTest : public LevelTest {
   static void Do(rt::SceneObject& helper) { helper.Get<Actions>()->DoActions(); }
 };
 
-TEST_F(ActionsTest, DestroyActionRemovesItselfOrAnother) {
+TEST_F(ActionsTest, DestroyActionRemovesOwnOrGivenObject) {
   Play(Meadow({"@"}));
   rt::Ref later = &Helper(R"({"method": "Destroy", "argument": 0.5})");
   rt::Ref now = &Helper(R"("Destroy")");

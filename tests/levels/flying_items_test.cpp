@@ -98,7 +98,7 @@ TEST_F(DropTest, HeroTakesAllLootOfOneFoeWithOneStep) {
   }
 }
 
-TEST_F(DropTest, ThingOfFriendStaysWhenHeroTakesLootAroundIt) {
+TEST_F(DropTest, PickingUpNearbyLootLeavesAnotherPlayersItem) {
   auto players = PlayOnline(Meadow({",,,,,,,,,", ",,,,,,,,,", "@,,,,,,,,", ",,,,,,,,,", ",,,,,,,,,"}), 2);
   const Vec3 foe = players[0]->position() + Vec3{7, 0, 0};
   for (std::size_t index : {0, 1}) {

@@ -26,7 +26,7 @@ class TouchTest : public LevelTest {
   }
 };
 
-TEST_F(TouchTest, HeroFollowsFingerToWhereItIsLifted) {
+TEST_F(TouchTest, HeroWalksToPointWhereFingerIsLifted) {
   Player& player = Play(Meadow({",,,,,,,", ",,,@,,,", ",,,,,,,"}));
   const Vec3 start = player.position(), east = start + Vec3{4, 0, 0}, west = start - Vec3{4, 0, 0};
   Finger(1, Phase::Move, west);  // it never began

@@ -34,7 +34,7 @@ TEST(Helpers, GamepadIsRecognisedByWordInItsName) {
   for (auto [name, map] : pads) EXPECT_EQ(GameHelpers::GetGamepadMapName(name), std::string("GamepadMap_") + map);
 }
 
-TEST(Helpers, KnockbackCoversItsDistanceAtAnyFrameRate) {
+TEST(Helpers, KnockbackDistanceDoesNotDependOnFrameRate) {
   for (float step : {0.013f, 0.3f, 5.0f}) {
     ImpulseSimulator push(2, 4, rt::kForward);
     float way = 0, time = 0;
@@ -45,7 +45,7 @@ TEST(Helpers, KnockbackCoversItsDistanceAtAnyFrameRate) {
   EXPECT_EQ(ImpulseSimulator(0, 4, rt::kForward).Simulate(1), Vec3());
 }
 
-TEST_F(LevelTest, NewHeroAppearsBesideFirstOnFreeGround) {
+TEST_F(LevelTest, NewHeroAppearsOnFreeGroundBesideFirstHero) {
   Player& player = PlayOnline(Meadow({",,,", ",@,", ",,,"}), 1)[0][0];
   auto offset = [&](Vec3 first) {
     location().SetObjectState_Transform(player.heroID(), game::Position(first), {});

@@ -63,7 +63,7 @@ TEST_F(CameraTest, ZoomsOutForPartyUnlessItCannotFit) {
   EXPECT_TRUE(camera.IsVisible({{14, 0, 0}, rt::kOne}) && !camera.IsVisible({{60, 0, 0}, rt::kOne}));
 }
 
-TEST_F(CameraTest, HeroCanStrayEquallyFarFromGroupOfAnySize) {
+TEST_F(CameraTest, CameraLimitsHeroDistanceRegardlessOfPartySize) {
   for (int together : {1, 2, 3}) {
     HeroCamera& camera = Make();
     camera.Reset({});
@@ -76,7 +76,7 @@ TEST_F(CameraTest, HeroCanStrayEquallyFarFromGroupOfAnySize) {
   }
 }
 
-TEST_F(CameraTest, ZonesAndPhonesChangeCameraDistance) {
+TEST_F(CameraTest, CameraDistanceDependsOnZoneAndPlatform) {
   HeroCamera& camera = Make();
   camera.Reset({});
   auto& zone = rt::World::current().Create("zone").Add<HeroCameraDistanceParams>();

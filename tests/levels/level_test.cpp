@@ -132,7 +132,7 @@ TEST_F(SpawnTest, CreaturesSpawnInInteriorsAndOnArrivalFromMap) {
 constexpr const char* kWall = R"({"name": "Wall", "layer": "Wall", "rpg.NavMeshSource": {"_Area": "NotWalkable"},
   "BoxCollider": {"_Center": [0, 1, 0], "_Size": [2, 2, 2]}})";
 
-TEST_F(LevelTest, NavMeshFollowsAddedMovedAndRemovedObjects) {
+TEST_F(LevelTest, NavMeshUpdatesWhenObjectsAreAddedMovedOrRemoved) {
   AddFile("HPs/hp_barrel.object.json",
           fmt::format(R"({{"rpg.gameobject.GameItemObject": {{}}, "children": [{}]}})", kWall));
   Play(Meadow({",,,,,,,", "@,,,,,,", ",,,,,,,"}));
@@ -221,7 +221,7 @@ TEST_F(LevelTest, GameSurvivesMinuteOfRandomPressesInForest) {
 
 // --- light and map
 
-TEST_F(LevelTest, AmbientLightFollowsLocationTypeAndStory) {
+TEST_F(LevelTest, AmbientLightDependsOnLocationTypeAndStory) {
   const rt::Color own{0.9f, 0.1f, 0.1f, 1};
   const struct {
     const char *id, *members;

@@ -15,7 +15,7 @@ class SceneryTest : public LevelTest {
   static float AlphaOf(std::string_view name) { return Shown(name).material()->Get("_HeroTransparentAlpha", 1.0f); }
 };
 
-TEST_F(SceneryTest, TreeHidingHeroFadesAndReturns) {
+TEST_F(SceneryTest, TreeFadesWhileHidingHero) {
   Player& player = Play(Meadow({",,,,,,,", "@,,,,,,", ",,,O,,P", ",,,,,,,"},
                                R"("O": {"name": "near", "template": "Scenery/Plants/oak"},
                                   "P": {"name": "aside", "template": "Scenery/Plants/oak"})"));

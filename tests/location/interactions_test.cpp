@@ -74,7 +74,7 @@ TEST_F(InteractionTest, HeroWhoKeepsRetryingYieldsToWaitingHero) {
                            "M2A_OnInteraction it ann"}));
 }
 
-TEST_F(InteractionTest, EachTypeSendsItsEventsWhenUsed) {
+TEST_F(InteractionTest, EachInteractiveObjectSendsExpectedEventsWhenUsed) {
   const std::string used = "M2A_Interacted it ann", spent = "M2A_AvailableForInteraction it false";
   const std::pair<const char*, Lines> kinds[] = {
       {"inter_torch", {used}},
@@ -92,7 +92,7 @@ TEST_F(InteractionTest, EachTypeSendsItsEventsWhenUsed) {
   }
 }
 
-TEST_F(InteractionTest, TombGivesCreatureOrItsDrop) {
+TEST_F(InteractionTest, OpenedTombDropsLootOrSpawnsCreature) {
   kit::ScriptedRandom draws{0.25, 0.24, 0};
   for (const char* outcome : {"M2M_Drop it {dropID=drop_tomb}", "M2M_Spawn it {spawnID=ghost heroLevel=-1}"}) {
     Load("'it':{'iid':'inter_tomb','b':{<Interactable_Tomb>,'d':'drop_tomb','st':'ghost','esp':0.25}}");
@@ -102,7 +102,7 @@ TEST_F(InteractionTest, TombGivesCreatureOrItsDrop) {
   }
 }
 
-TEST_F(InteractionTest, NpcIsAvailableWhileDialogueIs) {
+TEST_F(InteractionTest, NpcCanBeUsedOnlyWhileDialogueIsAvailable) {
   auto& npc = Add<Interactable_NPC>("inter_npc");
   for (bool available : {true, false}) {
     TQEvents::SendM2A_DialogAvailable("it", {"node", available});
@@ -164,7 +164,7 @@ TEST_F(InteractionTest, ExplosivesExplodeOnceWhenHealthIsGone) {
   }
 }
 
-TEST_F(InteractionTest, SwitchCyclesAndReportsOnlyChanges) {
+TEST_F(InteractionTest, SwitchMovesToNextPositionWhenUsed) {
   auto& lever = Add<Interactable_Switch>("inter_switch");
   lever.SetInitialState("1");
   TQEvents::SendM2M_SMSetState("it", "1");

@@ -7,7 +7,7 @@ namespace {
 
 using rpg::location::LocationObjectParams;
 
-TEST(LocationObjectParamsTest, RepeatedParameterReplacesItsValue) {
+TEST(LocationObjectParamsTest, SettingParameterAgainReplacesValue) {
   LocationObjectParams params;
   params.Set("drop", "drop_rat");
   params.Set("hidden", true);
@@ -19,7 +19,7 @@ TEST(LocationObjectParamsTest, RepeatedParameterReplacesItsValue) {
   EXPECT_EQ(vald::ToJSON(params), R"({"param":{"drop":"item_key","hidden":true}})");
 }
 
-TEST(LocationObjectParamsTest, LoadedNumbersReadOnlyAsTheirOwnType) {
+TEST(LocationObjectParamsTest, LoadedNumberCannotBeReadAsAnotherType) {
   auto params = vald::FromJSON<LocationObjectParams>(R"({"param":{"count":1,"speed":0.5}})").value();
   EXPECT_EQ(params.Get("count", 9), 1);
   EXPECT_EQ(params.Get("speed", 9.f), 0.5f);

@@ -40,7 +40,7 @@ TEST_F(LocationRepairTest, MovedBoxesReturnUnlessOnPressurePlate) {
   }
 }
 
-TEST_F(LocationRepairTest, OrbReturnsOnceColossusIsBeaten) {
+TEST_F(LocationRepairTest, OrbReturnsToItsPlaceAfterBossIsBeaten) {
   Load(
       "'Boss':{'iid':'enemy_boss'},'plate':{'iid':'inter_platform'},"
       "'gate1_sphere_restore_point':{'t':{'p':{'x':7}},'iid':'locobj_dummy'}");

@@ -14,7 +14,7 @@ std::string State(std::string objects, std::string deleted = "") {
   return Json("{'deletedObjects':[" + deleted + "],'objects':{" + objects + "}}");
 }
 
-TEST_F(LocationTest, ItemIdSelectsItsBehaviour) {
+TEST_F(LocationTest, ItemIdDeterminesObjectBehaviour) {
   const std::pair<const char*, int> kinds[] = {{"item_sc", 0},
                                                {"weapon_axe", 0},
                                                {"locobj_other", 0},
@@ -159,7 +159,7 @@ TEST_F(LocationTest, SaveHoldsOnlyChangesToOriginalLocation) {
 }
 
 // Its record lacks them while its plan has a mistake, or without their items while a table has one.
-TEST_F(LocationTest, ChangesOfMissingObjectsStaySaved) {
+TEST_F(LocationTest, SaveKeepsChangesOfObjectsMissingInLocation) {
   const std::string changes = State(
       "'door':{'b':{<Interactable_Door>,'interacted':true,'sms':'open'}},'boss':{'be':{'eh':1.0,'eph':0.95}},"
       "'rat':{'ia':true}");

@@ -50,7 +50,7 @@ TEST_F(TargetTest, NewCreaturesAreImmuneForHalfSecond) {
   EXPECT_EQ(rat.CalculateReceivedDamage(7, Hit, nullptr, blocked), 0);
 }
 
-TEST_F(TargetTest, ProtectionHealthAddsToHealth) {
+TEST_F(TargetTest, ProtectedCreatureHasExtraHealth) {
   auto& skeleton = Add<Enemy>("enemy_skeleton");
   skeleton.OnDamage(25, Hit);
   EXPECT_EQ(std::tuple(skeleton._protectionHealth(), skeleton.enemyHealth(), skeleton.health()),

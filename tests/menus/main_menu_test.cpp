@@ -63,7 +63,7 @@ TEST_F(MenuTest, SavedGameStartsOfflineAfterLeavingLobby) {
   EXPECT_TRUE(App::server().offlineMode() && App::server().inGame());
 }
 
-TEST_F(MenuTest, ArenasAndTrophiesAreMarkedNewOnce) {
+TEST_F(MenuTest, NewArenasAndTrophiesAreHighlightedOnlyOnce) {
   Player& player = Launch();
   AddSlot(0, 0, 3);
   ShowMenu();

@@ -157,7 +157,7 @@ TEST_F(PauseTest, TravelButtonsLeadToVisitedHubs) {
   }
 }
 
-TEST_F(PauseTest, BlockedTravelExplainsWhy) {
+TEST_F(PauseTest, PauseMenuExplainsWhyTravelIsBlocked) {
   Player& player = Play(Place(R"("rows": ["###", "#@#", "###"])", {}, "level_c2_road_encounter_first_warrior"));
   for (const char* why : {"Nobody is let go until this is settled.", "All is settled. The way out is open."}) {
     player.Tap(ControlType::Pause);
@@ -237,7 +237,7 @@ class ReportTest : public MenuTest {
   std::string reportFolder() { return machine().folder() + "/reports/1"; }
 };
 
-TEST_F(ReportTest, SavedReportContainsOnlyWhatWasTicked) {
+TEST_F(ReportTest, SavedReportContainsOnlyChosenAttachments) {
   Player& player = Begin("http://127.0.0.1:1/in-the-clear");
   EXPECT_FALSE(player.Sees("_Email")) << "nobody will answer";
   player.Press("Send");

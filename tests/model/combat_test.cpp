@@ -49,7 +49,7 @@ TEST_F(ThreePeersTest, ExperienceGoesToAttackerNotReporterOfDeath) {
   });
 }
 
-TEST_F(CouchTest, EnvironmentDamagesBossesByFixedShare) {
+TEST_F(CouchTest, EnvironmentDamageScalesWithBossHealth) {
   rules.difficulties[2].enemyHealthMultiplier = 2;
   rules.difficulties[2].coopEnemyHealthMultiplier = {1, 1.6f};
   game().SetDifficulty(GameDifficulty::Hard);
@@ -135,7 +135,7 @@ TEST_F(ThreePeersTest, GuestCannotPoisonAnotherHero) {
   EXPECT_EQ(TakeLog().size(), 2u) << "the master and the victim refuse it";
 }
 
-TEST_F(ModelTest, DifficultyDecidesWhetherDeathTakesNewItems) {
+TEST_F(ModelTest, DifficultyDecidesWhetherDeadHeroLosesNewItems) {
   const std::tuple<LootWhenDie, std::string, std::string, Lines> cases[] = {
       {LootWhenDie::Keep, "wood*7 wood skin*2", "", {}},
       {LootWhenDie::Lose,

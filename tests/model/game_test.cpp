@@ -137,7 +137,7 @@ TEST_F(ModelTest, GameSubscribesAgainAfterEventsAreCleared) {
   EXPECT_EQ(hero().levelExperience(), 5);
 }
 
-TEST(GameLevelsTest, LocationIdTellsItsType) {
+TEST(GameLevelsTest, LocationIdDeterminesLocationType) {
   const std::pair<std::string_view, bool (*)(std::string_view)> kinds[] = {
       {"random", Game::IsRandomLevel},       {"dungeon", Game::IsDungeonLevel},
       {"labyrinth", Game::IsLabyrinthLevel}, {"interior", Game::IsInteriorLevel},
@@ -312,7 +312,7 @@ TEST_F(ModelTest, DungeonStaysUnchangedAfterHubVisit) {
   EXPECT_FALSE(game().HasLocationSave(kDungeon)) << "the party has gone on";
 }
 
-TEST_F(ModelTest, TreesRegrowOnlyAfterVisitElsewhere) {
+TEST_F(ModelTest, TreesRegrowOnlyAfterVisitToAnotherLocation) {
   Hit("ann", "tree", 30);
   location().SetObjectState_Transform("box", {50, 0, 0}, Rotation::ZERO);
   for (auto id : {"level_map", "level_camp"}) Travel(id);
@@ -323,7 +323,7 @@ TEST_F(ModelTest, TreesRegrowOnlyAfterVisitElsewhere) {
 }
 
 // A boss goes on with his wounds where the game does. For who has fallen the difficulty decides.
-TEST_F(ModelTest, BossKeepsWoundsInSaveAndOnRetryIfDifficultyAllows) {
+TEST_F(ModelTest, BossKeepsWoundsOnRetryIfDifficultyAllows) {
   auto health = [&] { return location().GetBehavior<ITarget>("ogre")->health(); };
   Hit("ann", "ogre", 600);
   SaveAndRestart();
@@ -336,7 +336,7 @@ TEST_F(ModelTest, BossKeepsWoundsInSaveAndOnRetryIfDifficultyAllows) {
   EXPECT_EQ(health(), 1000);
 }
 
-TEST_F(CoopTest, TreesAndBoxesAreResetInSaveWhenHostReturns) {
+TEST_F(CoopTest, SaveRestoresTreesAndBoxesWhenHostReturns) {
   Hit("ann", "wolf", 20);
   TQEvents::SendA2M_Interact("ann", "chest");
   Wait(1);

@@ -39,7 +39,7 @@ TEST_F(ModelTest, LootDropsPieceByPiece) {
   EXPECT_EQ(thrown("", "drop_rare").size(), 1u);
 }
 
-TEST_F(CoopTest, FirstOfTwoHeroesGetsDrop) {
+TEST_F(CoopTest, DropGoesToHeroWhoPicksItUpFirst) {
   On(1);
   auto club = Give("weapon_club");
   TQEvents::SendS2S_DropFromBackpack("bob", {.type = kMain, .slot = 0});

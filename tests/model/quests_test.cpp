@@ -143,7 +143,7 @@ TEST_F(CoopTest, DialogueEndsWhenHeroLeavesOrPartyTravels) {
   EXPECT_FALSE(game().onDialog());
 }
 
-TEST_F(CoopTest, ProgressReachesEveryPeer) {
+TEST_F(CoopTest, ExperienceAndLevelProgressReachEveryPeer) {
   OnEach([&] { Travel("level_survival_1"); });
   TQEvents::SendM2M_QuestAddExperience("", "xp_small");
   TQEvents::SendM2M_QuestAddExperience("", "xp_unknown");

@@ -132,7 +132,7 @@ class Errand : public ModelTest {
   Lines m_errands{"torch", "wolf", "burn", "wood"};
 };
 
-TEST(WholeQuestTest, EndsAlikeAfterSaveAtAnyStep) {
+TEST(WholeQuestTest, HasSameEndingAfterSaveAndLoadAtAnyStep) {
   int steps = 0;
   {
     Errand straight;
@@ -150,7 +150,7 @@ TEST(WholeQuestTest, EndsAlikeAfterSaveAtAnyStep) {
   }
 }
 
-TEST(WholeQuestTest, EndsAlikeOnEveryPeer) {
+TEST(WholeQuestTest, HasSameEndingOnEveryPeer) {
   Errand errand(2);
   for (int i = 0; i < 50 && errand.Act();) ++i;
   errand.ExpectTheEnd();

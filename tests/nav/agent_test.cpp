@@ -302,7 +302,7 @@ TEST_F(NavAgents, FindNewPathAfterNavMeshIsRebaked) {
   EXPECT_FALSE(detours.isOnMesh() || detours.hasPath() || detours.isPathPending());
 }
 
-TEST_F(NavAgents, LargerPriorityNumberGivesWay) {
+TEST_F(NavAgents, AgentWithLargerPriorityNumberGivesWay) {
   Bake({Floor()});
   struct Case {
     int first, second;

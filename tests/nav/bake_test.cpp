@@ -60,7 +60,7 @@ TEST_F(NavBake, CollidersBlockFloorAndKeepTheirAreaType) {
   for (const Probe& probe : probes) EXPECT_EQ(MaskAt(probe.point), probe.mask) << probe.what;
 }
 
-TEST_F(NavBake, LowBridgeCrossesUnwalkableArea) {
+TEST_F(NavBake, LowBridgeOverUnwalkableAreaIsWalkable) {
   Bake({Source(Shape::Box, {0, -0.3f, 0}, {10, 1, 3}), Source(Shape::Box, {0, -0.5f, 0}, {30, 1, 30}, kHole)});
   EXPECT_EQ(MaskAt({0, 0.2f, 0}), 1u);
   EXPECT_EQ(MaskAt({0, 0, 5}), 0u);
@@ -176,7 +176,7 @@ TEST_F(NavBake, TwoAgentSizesHaveTheirOwnNavMeshes) {
   EXPECT_EQ(throughTheDoor(0), Status::Invalid);
 }
 
-TEST_F(NavBake, OldNavMeshServesUntilNewOneIsReady) {
+TEST_F(NavBake, OldNavMeshIsUsedUntilNewOneIsReady) {
   Bake({Floor()});
   rt::NavMesh::SetWaitForBakes(false);
   rt::Clock::current().timeScale = 0;

@@ -94,7 +94,7 @@ TEST_F(Walkers, CannotClimbGullyBetweenSteepFaces) {
     }
 }
 
-TEST_F(Walkers, CanBeFollowedUpStairsAndSteepRamps) {
+TEST_F(Walkers, PathReachesHeroOnStairsAndSteepRamps) {
   for (float rise : {0.0f, 0.2f, 0.3f}) {
     SCOPED_TRACE(rise);
     Begin();
@@ -155,7 +155,7 @@ TEST_F(Walkers, AreNeverPushedThroughWallsByDashingCreature) {
     }
 }
 
-TEST_F(Walkers, FindTheirNavAreaWhenPressedAgainstWalls) {
+TEST_F(Walkers, StayNearNavMeshWhenPressedAgainstWalls) {
   for (float turn : {0.0f, 10.0f, 30.0f, 45.0f})
     for (float shift : {0.0f, 0.07f, 0.15f}) {
       Begin();
@@ -167,7 +167,7 @@ TEST_F(Walkers, FindTheirNavAreaWhenPressedAgainstWalls) {
     }
 }
 
-TEST_F(Walkers, FindTheirNavAreaAtEdgeOfLedge) {
+TEST_F(Walkers, KeepTheirNavAreaAtEdgeOfLedge) {
   Block({0, 1, 0}, {4, 2, 4}, {0, 20, 0});
   Bake(sources, {{}, {5, 5, 5}});
   rpg::GameObjectNavMeshAreaMask::SetLocator([&](const std::string&) { return at(); });

@@ -220,7 +220,7 @@ TEST_F(NetServerTest, PeerCanSendOnlyWhatItsRoleAllows) {
   }
 }
 
-TEST_F(NetServerTest, EventForHeroReachesItsPlayer) {
+TEST_F(NetServerTest, EventForHeroReachesOnlyThatHerosPlayer) {
   master.server->isLocalHero = [](std::string_view heroID) { return heroID == "own"; };
   master.server->actorOfHero = [](std::string_view heroID) {
     return heroID == "guest" ? std::optional(2) : std::nullopt;
@@ -460,7 +460,7 @@ TEST_F(NetServerTest, RejoiningClientCannotPileUpEventsDuringLoading) {
   EXPECT_GT(master.TakeReceived().size(), 2u);
 }
 
-TEST_F(NetServerTest, SampleMessagesAreHandledEvenWhenTruncated) {
+TEST_F(NetServerTest, SampleMessagesGiveExpectedEventsOrErrors) {
   std::vector<Sample> corpus = ReadCorpus();
   ASSERT_FALSE(corpus.empty());
   for (const Sample& sample : corpus) {

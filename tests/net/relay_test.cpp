@@ -72,7 +72,7 @@ class RelayTest : public kit::PeerTest {
   Guest master{network.AddMachine(), 1}, guest{network.AddMachine(line), 1};
 };
 
-TEST_F(RelayTest, OnlyHostManagesRoomAndNobodyImpersonatesOthers) {
+TEST_F(RelayTest, GuestCannotManageRoomOrImpersonateOthers) {
   Forger forger(*network.AddMachine(), 1);
   Bytes content = Numbered(5);
   for (Request request :
@@ -160,7 +160,7 @@ TEST_F(RelayTest, FloodingClientIsDroppedButBusyPlayerIsNot) {
 }
 
 // The relay would drop the master as too slow.
-TEST_F(RelayTest, ManyBriefVisitorsNeitherFloodHostNorBlockFriend) {
+TEST_F(RelayTest, ManyBriefVisitorsCannotFloodHost) {
   std::deque<Forger> strangers;
   for (int i = 0; i < 40; ++i) strangers.emplace_back(*network.AddMachine(), 1).Ask(Hello());
   Pass(10);
@@ -790,7 +790,7 @@ TEST_F(SocketTest, KickedGuestWhoReconnectsIsNotKickedAgain) {
   EXPECT_FALSE(pair.guest.end);
 }
 
-TEST_F(SocketTest, SilentClientIsSentLittle) {
+TEST_F(SocketTest, RelaySendsLittleToClientThatDoesNotAnswer) {
   Pair pair;
   pair.guestRuns = false;
   pair.master.client.RaiseEvent(1, Bytes(100'000), Group::Others);
@@ -1059,7 +1059,7 @@ class CrowdedRelay : public SocketTest {
 };
 
 // A stranger who writes a false address on his datagrams hears no answer, but can guess all of ENet's numbers.
-TEST_F(CrowdedRelay, ClientWithForgedAddressGetsNoPlace) {
+TEST_F(CrowdedRelay, ClientsWithForgedAddressCannotFillRelay) {
   Start({.maxPlayers = 8});
   RawLine first(relay->port(), serve);
   for (int step = 0; step < 2; ++step) first.Step();
@@ -1073,7 +1073,7 @@ TEST_F(CrowdedRelay, ClientWithForgedAddressGetsNoPlace) {
 }
 
 // Otherwise whoever has given up his address could go on opening connections in its name.
-TEST_F(CrowdedRelay, ExpiredConnectNumberOpensNoConnection) {
+TEST_F(CrowdedRelay, ClientCannotConnectWithExpiredHandshake) {
   Start({});
   bool relayRuns = true;
   RawLine stranger(relay->port(), [&] { relayRuns ? relay->Serve(1) : void(); });
@@ -1209,7 +1209,7 @@ struct FalseRelay final : Transport::Handler {
   void OnLost(Link, Cause) override {}
 };
 
-TEST_F(SocketTest, RelayWithOtherProtocolCountsAsOtherVersion) {
+TEST_F(SocketTest, GameRecognisesRelayOfOtherVersion) {
   for (auto hello : {FalseRelay::Drops, FalseRelay::AnswersWithUnknownMessage}) {
     FalseRelay relay;
     relay.hello = hello;
@@ -1218,7 +1218,7 @@ TEST_F(SocketTest, RelayWithOtherProtocolCountsAsOtherVersion) {
   }
 }
 
-TEST_F(SocketTest, FloodOfRoomListsIsHandledOncePerFrame) {
+TEST_F(SocketTest, GameHandlesAtMostOneRoomListPerFrame) {
   FalseRelay relay;
   int services = 0;
   for (; services < 1000 && !relay.visitor.end; ++services) relay.Frame();
@@ -1254,7 +1254,7 @@ TEST_F(SocketTest, GameAcceptsNoIncomingConnections) {
 }
 
 // ENet keeps packets that arrive too early, and those that it has sent, in lists that it searches one by one.
-TEST_F(SocketTest, WithheldFragmentDelaysNoOtherRoom) {
+TEST_F(SocketTest, FloodOfOutOfOrderPacketsDoesNotStallRelay) {
   constexpr int kPieces = 28'000;
   struct Flood {
     const char* what;
@@ -1307,7 +1307,7 @@ TEST_F(SocketTest, WithheldFragmentDelaysNoOtherRoom) {
   }
 }
 
-TEST_F(SocketTest, SixtyWithheldFragmentsDelayNoOtherRoom) {
+TEST_F(SocketTest, SixtyClientsSendingOutOfOrderDoNotStallRelay) {
   Relay relay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
   std::deque<RawLine> strangers;
   while (strangers.size() < 60) strangers.emplace_back(relay);
@@ -1336,7 +1336,7 @@ TEST_F(SocketTest, SixtyWithheldFragmentsDelayNoOtherRoom) {
 }
 
 // While the relay drops datagrams of strangers, it must still accept those of honest players.
-TEST_F(SocketTest, ManyWithheldFragmentsEndNobodysGame) {
+TEST_F(SocketTest, ManyOutOfOrderSendersDisconnectNoHonestPlayer) {
   Pair pair(0.04, 50);
   std::deque<RawLine> strangers;
   while (strangers.size() < 40) strangers.emplace_back(pair.relay);
@@ -1365,7 +1365,7 @@ TEST_F(SocketTest, ManyWithheldFragmentsEndNobodysGame) {
   EXPECT_FALSE(pair.guest.end);
 }
 
-TEST_F(SocketTest, ClaimedFragmentCountTakesNoMemory) {
+TEST_F(SocketTest, ForgedFragmentCountDoesNotExhaustMemory) {
   Pair pair;
   int forged = 0;
   pair.guestsProxy.tamper = [&](Bytes& datagram) {

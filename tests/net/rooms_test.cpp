@@ -216,7 +216,7 @@ TEST_P(RoomsOnEachNetwork, PasswordIsCheckedByGuestAndRelay) {
 
 // A stranger could come back with the proof, so nobody may see it: neither who is in the room, nor the host of a copy
 // of the room that a friend takes for the real one.
-TEST_F(Rooms, PasswordProofReachesNoPlayer) {
+TEST_F(Rooms, PasswordHashIsNeverVisibleToPlayers) {
   Start(false);
   Host(ann, "mellön");
   Enter(bob, "mellön");

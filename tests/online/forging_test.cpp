@@ -415,7 +415,7 @@ TEST_F(HostileHost, HostCannotSendGuestToMenuOrEmptyScene) {
 }
 
 // The relay makes the next player the master of its room. For a game that is over, he is nobody.
-TEST_F(HostileHost, PlayerWhoInheritsRoomGetsNoHostRights) {
+TEST_F(HostileHost, PlayerGetsNoHostRightsWhenHostDisconnects) {
   Party party = PlayOnline(Yard(), 3);
   Player &heir = *party[1], &victim = *party[2];
   Give(victim, "item_wood", 9);

@@ -185,7 +185,7 @@ TEST_F(Lobby, GuestIsToldWhenHostLeavesBeforeJoin) {
   }
 }
 
-TEST_F(Lobby, IdlenessAndLostConnectionLeadBackToSinglePlayer) {
+TEST_F(Lobby, PlayerReturnsToSinglePlayerIfIdleOrDisconnected) {
   Player& ann = Arrive();
   auto pass = [&](int seconds) {
     while (seconds-- > 0) machine().Frame(1);

@@ -427,7 +427,7 @@ TEST_F(OnlineTest, OthersContinueWhenOneDisconnectsWhileLoading) {
       "the message about the lost connection", [&] { return party[2]->Sees("_DisconnectedWindow/Veil"); }, 60);
 }
 
-TEST_F(OnlineTest, OthersTravelOnWhenOneDisconnectsOnMap) {
+TEST_F(OnlineTest, OthersCanTravelWhenOneDisconnectsOnWorldMap) {
   Place(R"("rows": ["#####", "#.@.#", "#####"])", {}, "level_woods");
   Party party = PlayOnline(Yard(), 3);
   for (const char* place : {"level_camp", "level_woods"}) App::game()->gameVariables()->OpenLevel(place);
@@ -539,7 +539,7 @@ TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
   }
 }
 
-TEST_F(OnlineTest, HostDisconnectedDuringDialogueKeepsHisGame) {
+TEST_F(OnlineTest, HostDisconnectedDuringDialogueCanContinueAlone) {
   Party party = PlayOnline(Yard(kChat), 2);
   Player& master = *party[0];
   Give(master, "item_wood", 9);

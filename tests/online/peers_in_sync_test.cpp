@@ -171,7 +171,7 @@ TEST_F(PeersInSync, DamageByBurstingCreatureMatchesForGuest) {
   EXPECT_EQ(party[1]->Do(health), health());
 }
 
-TEST_F(PeersInSync, TwoPlayersUsingOneChestCanBothMoveOn) {
+TEST_F(PeersInSync, PlayersOpeningSameChestAtOnceDoNotGetStuck) {
   Party party = Meet(3, 0.1);
   for (Player* player : {party[1], party[2]}) player->Approach("chest");
   for (Player* player : {party[1], party[2]}) player->Tap(ControlType::Action);
@@ -362,7 +362,7 @@ TEST_F(PeersInSync, PlayerWhoLeftIsGoneForGuestStillLoading) {
   EXPECT_FALSE(late.Do([&] { return Object(bob) != nullptr; }));
 }
 
-TEST_F(PeersInSync, LevelUpNoticeIsPrivateButHealthIsShared) {
+TEST_F(PeersInSync, GuestsRaisedMaxHealthMatchesForAll) {
   Party party = Meet(2, 0);
   Player& bob = *party[1];
   TQEvents::SendM2A_AddExperience(bob.heroID(), bob.hero().GetNextLevelExperience());
@@ -394,7 +394,7 @@ TEST_F(PeersInSync, BossFireballExplodedByGuestVanishesForAll) {
   for (Player* player : party) EXPECT_EQ(player->Do(stones).size(), 0u);
 }
 
-TEST_F(PeersInSync, DroppingStackWhileTakingOneDuplicatesNothing) {
+TEST_F(PeersInSync, UsingAndDroppingSameStackDuplicatesNoItems) {
   Party party = Meet(2, 0.4);
   Player& bob = *party[1];
   constexpr std::string_view kWall = "item_defense_wall";
@@ -419,7 +419,7 @@ TEST_F(PeersInSync, DroppingStackWhileTakingOneDuplicatesNothing) {
 }
 
 // A blow knocks the first bomb out of his hands before the host hears of the second key press.
-TEST_F(PeersInSync, EachBombTakenInHandsLeavesBackpack) {
+TEST_F(PeersInSync, EachBombTakenInHandIsRemovedFromBackpack) {
   Party party = Meet(2, 0.4);
   Player& bob = *party[1];
   Give(bob, "item_bomb", 4);
@@ -491,7 +491,7 @@ TEST_F(PeersInSync, DoorLooksAlikeForAllAfterFriendPassed) {
 }
 
 // For the guest there is nobody before it for a moment.
-TEST_F(PeersInSync, DoorStaysOpenForBothWhileTwoPass) {
+TEST_F(PeersInSync, DoorStaysOpenForAllWhileAnyPlayerIsNear) {
   Party party = PlayOnline(
       Place(R"("rows": ["#########", "#.......#", "####d####", "#.......#", "#..@....#", "#.......#", "#########"],
                                     "legend": {"d": {"id": "door", "item": "inter_house_door"}})"),
@@ -611,7 +611,7 @@ TEST_F(PeersInSync, LateGuestSeesBoxBesidePressurePlateWhereItLies) {
   }
 }
 
-TEST_F(PeersInSync, PlateHoldsSameBoxForAllWhenTwoArriveAtOnce) {
+TEST_F(PeersInSync, PlateHoldsSameBoxForAllIfTwoBoxesArriveAtOnce) {
   Party party = PlayOnline(Place(R"("rows": ["########", "#a@....#", "#...p..#", "#b@....#", "########"],
       "legend": {"p": {"id": "plate", "item": "inter_plate"}, "a": {"id": "first", "item": "inter_box"},
                  "b": {"id": "second", "item": "inter_box"}})"),

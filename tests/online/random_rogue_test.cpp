@@ -2,7 +2,7 @@
 // (kit::RandomMessages) while they fall, trade, travel, save and come back. Once he has gone, the three must have all
 // that is theirs, and must be able to play on: on this evening, on the next one, and after an undo.
 //
-//   EVENINGS=40 SEED=1 build/release/test_online --gtest_filter='RandomRogue.LongAsGuest*'     and LongAsHost*
+//   EVENINGS=40 SEED=1 build/release/test_online --gtest_filter='RandomRogue.Long*Guest*'     and Long*Host*
 //
 // An evening ends with its first loss. SHORTEN=1 also finds the few messages that this loss takes, in some minutes;
 // DEEDS=10 makes the evenings shorter.
@@ -608,19 +608,19 @@ class RandomRogue : public OnlineTest {
   std::map<std::string, std::string> m_theirIDs;  // by name: what the honest players have had
 };
 
-TEST_F(RandomRogue, AsGuestHarmsNobody) {
+TEST_F(RandomRogue, RandomMessagesFromGuestHarmNobody) {
   PlayEvenings(false, 1, 10);
 }
 
-TEST_F(RandomRogue, AsHostHarmsNobody) {
+TEST_F(RandomRogue, RandomMessagesFromHostHarmNobody) {
   PlayEvenings(true, 1, 10);
 }
 
-TEST_F(RandomRogue, LongAsGuestHarmsNobody) {
+TEST_F(RandomRogue, LongRunOfRandomGuestMessagesHarmsNobody) {
   PlayEvenings(false, Setting("EVENINGS", 3), 30);
 }
 
-TEST_F(RandomRogue, LongAsHostHarmsNobody) {
+TEST_F(RandomRogue, LongRunOfRandomHostMessagesHarmsNobody) {
   PlayEvenings(true, Setting("EVENINGS", 3), 10);
 }
 

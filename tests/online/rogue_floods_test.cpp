@@ -56,7 +56,7 @@ TEST_F(RogueFloods, HostAnsweringThreeBusyGuestsStaysConnected) {
   TakeErrors();
 }
 
-TEST_F(RogueFloods, GuestsMessagesCostOthersLittleTime) {
+TEST_F(RogueFloods, GuestsHugeMessagesDoNotStallOthersFrames) {
   Party party = PlayOnline(Yard(), 3);
   Player& guest = *party[2];
   const int actor = ActorOf(guest);
@@ -409,7 +409,7 @@ TEST_F(RogueFloods, ReopenedDialogueCannotPauseGameForever) {
   TakeErrors();
 }
 
-TEST_F(RogueFloods, ConstantTalkerCannotPauseGameForever) {
+TEST_F(RogueFloods, GuestWhoKeepsTalkingCannotPauseGameForever) {
   Party party = PlayOnline(Place(R"("rows": ["#########", "#.s...m.#", "#.......#", "#...@...#", "#########"],
       "legend": {"s": {"id": "npc_smith", "item": "inter_villager"}, "m": {"id": "npc_miller", "item": "inter_villager"}})",
                                  R"(
@@ -506,7 +506,7 @@ far:
 }
 
 // The second answer would end the flow behind the first.
-TEST_F(RogueFloods, QuestionTakesOnlyOneAnswer) {
+TEST_F(RogueFloods, DialogueQuestionAcceptsOnlyOneAnswer) {
   Party party = PlayOnline(Yard(R"(
 bill:
   talk npc_smith

@@ -145,7 +145,7 @@ TEST_F(RogueItems, LostItemWaitsForAbsentOwner) {
 }
 
 // Drops are saved with their location, so there mustn't be more after every visit.
-TEST_F(RogueItems, ReturningGuestCannotPileUpDrops) {
+TEST_F(RogueItems, GuestsDroppedItemsStayLimitedOverSeveralVisits) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   const std::string ofAFriend = location::NewLoidMadeBy(game::UniqueIDGenerator::GenerateID());  // from another evening
@@ -212,7 +212,7 @@ TEST_F(RogueItems, GuestWithFalseIdsCannotMakeFriendLoseItems) {
 }
 
 // The chest gets what is left lying on a road.
-TEST_F(RogueItems, ChestKeepsRoomForHostsOwnItems) {
+TEST_F(RogueItems, GuestsDropsLeaveRoomForHostsItemsInCampChest) {
   Cave();
   Party party = PlayOnline(
       Place(R"("rows": ["#########", "#.......#", "#...@...#", "#.......#", "#########"])", {}, "level_road_trial"), 2);
@@ -245,7 +245,7 @@ TEST_F(RogueItems, ChestKeepsRoomForHostsOwnItems) {
 }
 
 // A guest can fill another hero's backpack by throwing things at his feet.
-TEST_F(RogueItems, QuestGiftForFullBackpackIsReservedForItsHero) {
+TEST_F(RogueItems, OnlyRecipientCanPickUpQuestGiftThatDidNotFit) {
   Party party = PlayOnline(Yard("arms:\n  talk npc_smith !\n    npc: One axe.\n    gift weapon_axe\n"), 2);
   auto axes = [](Player& player) {
     return player.Do([&] {
@@ -391,7 +391,7 @@ TEST_F(RogueItems, RefusedDropReturnsToGuestsBackpack) {
   TakeErrors();
 }
 
-TEST_F(RogueItems, KilledGuestKeepsCoinsEarnedWithItemsHeBrought) {
+TEST_F(RogueItems, KilledGuestLosesOnlyCoinsFromFoundItems) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   App::game()->SetDifficulty(game::GameDifficulty::Hard);  // where the fallen lose what they have found
@@ -461,7 +461,7 @@ TEST_F(RogueItems, ItemsWithIdsOfStoryObjectsAreRefused) {
   TakeErrors();
 }
 
-TEST_F(RogueItems, TreasureLootLandsBesideItsHole) {
+TEST_F(RogueItems, LootLandsBesideTreasureThatGuestDigsUp) {
   Party party = PlayOnline(Place(R"("rows": ["#####", "#@..#", "#..t#", "#####"],
                                     "legend": {"t": {"id": "hoard", "item": "inter_treasure", "drop": "drop_chest"}})"),
                            2);

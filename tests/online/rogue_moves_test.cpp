@@ -76,7 +76,7 @@ TEST_F(RogueMoves, GuestCannotMoveHeroThroughShutGate) {
 }
 
 // The guest has passed the doorway in his own game before a wall closes it in the others'.
-TEST_F(RogueMoves, LaggingGuestIsShownWhereHeStands) {
+TEST_F(RogueMoves, LaggingGuestHasSamePositionOnEveryScreen) {
   Party party =
       PlayOnline(Place(R"("rows": ["#########", "#.......#", "#########", "#.......#", "####.####", "#...@...#",
                                              "#########"])"),
@@ -235,7 +235,7 @@ TEST_F(RogueMoves, GuestCannotUseObjectsWhileHostLoadsLocation) {
   TakeErrors();
 }
 
-TEST_F(RogueMoves, GuestMovesOnlyWhatHeHolds) {
+TEST_F(RogueMoves, GuestCanMoveOnlyObjectsHeHolds) {
   Party party = PlayOnline(Yard(), 2);
   Player &host = *party[0], &guest = *party[1];
   const std::string block = Add("inter_block", host.PlaceOf("lever") + rt::Vec3{0, 0, -3});
@@ -403,7 +403,7 @@ class ThrownThings : public Rogues {
   Party party;
 };
 
-TEST_F(ThrownThings, ReturnIfTheyLandOutOfReach) {
+TEST_F(ThrownThings, AreMovedBackInReachAfterLandingOutOfReach) {
   const std::tuple<const char*, std::string, rt::Vec3> cases[] = {{"behind a wall", "box", kBehindAWall},
                                                                   {"in the rock", "box", kInTheRock},
                                                                   {"in the air", "box", {0, 2.3f, 0}},

@@ -108,7 +108,7 @@ TEST_F(RogueVisits, ImpostorWithStolenHeroIdCannotLockOutOwner) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestAcceptsOnlyOnePassPerVisit) {
+TEST_F(RogueVisits, HostCannotReplaceGuestsRejoinPass) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   auto kept = [&] { return guest.Do([&] { return CoopPass::Find(kRoom, guest.heroID()); }); };
@@ -122,7 +122,7 @@ TEST_F(RogueVisits, GuestAcceptsOnlyOnePassPerVisit) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestJoinsDespiteFalseHeroInUseMessages) {
+TEST_F(RogueVisits, GuestJoinsDespiteFalseClaimsThatHeroIsInUse) {
   PlayOnline(Yard(), 1);
   Player& joiner = Join();
   for (int i = 0; i < 30; ++i) {
@@ -270,7 +270,7 @@ TEST_F(RogueVisits, GuestCanLeaveHostWhoIsNeverReady) {
 }
 
 // Nobody sees the way out when each loading screen follows the last at once.
-TEST_F(RogueVisits, HostWhoKeepsChangingLocationsLosesGuests) {
+TEST_F(RogueVisits, GuestReturnsToMenuIfHostKeepsChangingLocations) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   double next = 0;
@@ -432,7 +432,7 @@ TEST_F(RogueVisits, GuestGetsBackupsEvenIfHostFakesLeaving) {
   TakeErrors();
 }
 
-TEST_F(RogueVisits, GuestCanUndoLossesFromRepeatedRestarts) {
+TEST_F(RogueVisits, GuestCanRestoreItemsLostInRepeatedRestarts) {
   Party party = PlayOnline(Yard(), 2);
   Player& guest = *party[1];
   Give(guest, "item_apple", 3);
@@ -477,7 +477,7 @@ TEST_F(RogueVisits, SavePositionIsNeverOutsideWorld) {
 }
 
 // The village is saved as its bell is rung, and a lost siege leads back there.
-TEST_F(RogueVisits, SiegeSaveIgnoresGuestBelowWorld) {
+TEST_F(RogueVisits, GuestBelowGroundCannotSetSiegeSavePosition) {
   Party party = PlayOnline("level_gloamfen_04", 2);
   Player &host = *party[0], &guest = *party[1];
   const rt::Vec3 bell = host.PlaceOf("siege_bell"), below = bell - rt::kUp * 50;

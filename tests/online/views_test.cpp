@@ -92,7 +92,7 @@ TEST_F(NetViews, LastPositionArrivesDespitePacketLoss) {
   EXPECT_LT(Gap(original, late), 0.003f);
 }
 
-TEST_F(NetViews, ObjectHeldOnSinglePeerReturnsToOwnersPosition) {
+TEST_F(NetViews, CopyReturnsToOwnersPositionWhenSyncResumes) {
   int id = master.table->Allocate();
   View &original = master.Add(id, View::Transfer::Fixed), &copy = bob.Add(id, View::Transfer::Fixed);
   Move(original, {1, 0, 0});
@@ -132,7 +132,7 @@ TEST_F(NetViews, ObjectMovesEvenlyAtEstimatedSpeed) {
   }
 }
 
-TEST_F(NetViews, LocalOffsetOfCopyFadesBackToOwnersPosition) {
+TEST_F(NetViews, CopyReturnsToOwnersPositionAfterLocalShift) {
   int id = master.table->Allocate();
   View &original = master.Add(id, View::Transfer::Fixed), &copy = bob.Add(id, View::Transfer::Fixed);
   Frames(10);
@@ -145,7 +145,7 @@ TEST_F(NetViews, LocalOffsetOfCopyFadesBackToOwnersPosition) {
   EXPECT_EQ(copy.transform().position(), Vec3());
 }
 
-TEST_F(NetViews, OwnershipTransfersAndReturnsWhenOwnerLeaves) {
+TEST_F(NetViews, HostBecomesOwnerOfObjectWhenOwnerLeaves) {
   int id = master.table->Allocate();
   std::vector<View*> views;
   for (Machine& it : machines) views.push_back(&it.Add(id, View::Transfer::Fixed));

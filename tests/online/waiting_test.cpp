@@ -24,7 +24,7 @@ class Waiting : public OnlineTest {
   }
 };
 
-TEST_F(Waiting, EverybodyAtExitSeesWhoIsMissing) {
+TEST_F(Waiting, PlayerAtExitSeesWhoIsMissing) {
   const std::string place = Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
                                      "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0]}})");
   Party party = PlayOnline(place, 2);
@@ -95,7 +95,7 @@ TEST_F(Waiting, FriendNearLostItemSeesNameOfItsOwner) {
   Until("the host to keep the item for its owner", [] { return Drops() == 0; });
 }
 
-TEST_F(Waiting, GuestOfStuckHostIsToldAndCanLeave) {
+TEST_F(Waiting, GuestWaitingForStuckHostCanLeave) {
   Cave();
   Party party = PlayOnline(Yard(), 2);
   Player& bob = *party[1];

@@ -4,7 +4,7 @@ namespace physics_test {
 
 using Bodies = Stage;
 
-TEST_F(Bodies, LandOnceRestAndSleep) {
+TEST_F(Bodies, FallenBodiesComeToRestAndSleep) {
   struct Case {
     const char* name;
     Collider& (*make)();
@@ -207,7 +207,7 @@ TEST_F(Bodies, CrateSlidesOverSeamsUntilFrictionOrWallStopsIt) {
   }
 }
 
-TEST_F(Bodies, NothingEscapesRoomMadeOfTriangles) {
+TEST_F(Bodies, FastBodiesCannotPassThroughMeshWalls) {
   Model("room", {0, 2, 0}, Part::Shape::Box, {6, 4, 6});
   RigidBody& hero = Hero({0, 0.5f, 0});
   std::vector<RigidBody*> bodies{&hero};
@@ -423,7 +423,7 @@ TEST_F(Joints, SpringSwingsBackToItsPlace) {
   EXPECT_TRUE(Near(body.transform().position(), {5, 1 - 0.0981f, 0}, 0.01f));
 }
 
-TEST_F(Bodies, SameInputGivesSameResult) {
+TEST_F(Bodies, SimulationIsDeterministic) {
   auto play = [&] {
     Floor();
     Listen(Zone("zone", {}, 2));

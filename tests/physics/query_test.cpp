@@ -19,7 +19,7 @@ class Query : public Stage {
   CastHit buffer[8];
 };
 
-TEST_F(Query, EveryShapeHitsEveryCollider) {
+TEST_F(Query, EveryQueryShapeHitsEveryColliderType) {
   // All have their top at (0, 0, 0), and the shapes their bottom 3 above it.
   std::function<Collider&()> targets[] = {
       []() -> Collider& { return Floor(); },
@@ -58,7 +58,7 @@ TEST_F(Query, EveryShapeHitsEveryCollider) {
   }
 }
 
-TEST_F(Query, CastStartingInsideColliderReportsWayOut) {
+TEST_F(Query, CastFromInsideColliderReturnsOutwardNormal) {
   struct Case {
     const char* name;
     Shape shape;
@@ -121,7 +121,7 @@ TEST_F(Query, HitsAreSortedAndFiltered) {
   EXPECT_EQ(Physics::Overlap(around, two).size(), 2u);
 }
 
-TEST_F(Query, SeesChangesWithoutPhysicsStep) {
+TEST_F(Query, SeesMovedCollidersBeforeNextPhysicsStep) {
   SceneObject& parent = Make("parent", {});
   auto& box = Box("box", {}, kOne, &parent);
   Shape here = Shape::Point({}), there = Shape::Point({20, 0, 0});
@@ -166,7 +166,7 @@ TEST_F(Query, RayOnMeshReturnsTextureCoordinates) {
 }
 
 // A sweep and an overlap are found in different ways, so each checks the other.
-TEST_F(Query, CastsStopWhereOverlapsBegin) {
+TEST_F(Query, CastHitsWhereShapeFirstOverlapsTarget) {
   auto number = [](float from, float to) { return std::uniform_real_distribution(from, to)(randomEngine()); };
   auto vector = [&](float from, float to) { return Vec3{number(from, to), number(from, to), number(from, to)}; };
   int hits = 0;

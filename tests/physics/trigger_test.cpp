@@ -55,7 +55,7 @@ TEST_F(Trigger, ExitFiresWhenObjectIsMovedOutNotWhenDisabled) {
   }
 }
 
-TEST_F(Trigger, DetectsStaticKinematicSleepingAndOtherTriggers) {
+TEST_F(Trigger, DetectsEveryKindOfBodyAndOtherTriggers) {
   Listen(Box("door", {3, 0, 0}));
   Falling(Ball("creature", {-3, 0, 0})).SetKinematic(true);
   RigidBody& sleeper = Floating(Capsule("sleeper", {0, 0, 3}));

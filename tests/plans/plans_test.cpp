@@ -114,7 +114,7 @@ TEST_F(PlansTest, LocationRecordMatchesPlan) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(PlansTest, LocationNeedsNoScript) {
+TEST_F(PlansTest, LocationWithoutQuestScriptIsValid) {
   for (const char* place : {"new", "old"}) Write(place, "'theme': 'Themes/wood', 'rows': ['@.']");
   AddFile("old.script", "hunt:\n  secret\n");
   auto read = [](const char* file) { return Resources::ReadJson(file).Write(); };
@@ -123,7 +123,7 @@ TEST_F(PlansTest, LocationNeedsNoScript) {
   EXPECT_EQ(log.lines(), Lines());
 }
 
-TEST_F(PlansTest, CellsAreMergedIntoFewBoxes) {
+TEST_F(PlansTest, PlanCellsAreMergedIntoFewCollisionBoxes) {
   Write("p", R"('theme': 'Themes/wood', 'rows': ['#####,',
                                                  '#~~, ,',
                                                  '#~~,@,',
@@ -243,7 +243,7 @@ TEST_F(PlansTest, GroundIsDarkerUnderPlantsButNotOnMap) {
   EXPECT_EQ(darker, tall);
 }
 
-TEST_F(PlansTest, StraightRowOfCellsGetsUnevenEdge) {
+TEST_F(PlansTest, GroundEdgeIsUnevenAlongRowOfCells) {
   Write("p", "'theme': 'Themes/wood', 'rows': [',,,,,,,,,,,,', ',,,,,,,,,,,@', '............', '............']");
   const Land& land = Build("p").GetInChildren<Landscape>()->_Land;
   std::vector<float> edge;

@@ -18,7 +18,7 @@ class ConditionsTest : public GraphTest {
   }
 };
 
-TEST_F(ConditionsTest, ReflectGameState) {
+TEST_F(ConditionsTest, QuestConditionsMatchCurrentGameState) {
   using Text = std::string_view;
   items["wood"] = 2;
   callbacks->gameMode = rpg::game::GameMode::Couch;
@@ -79,7 +79,7 @@ TEST_F(ConditionsTest, ReflectGameState) {
   }
 }
 
-TEST_F(ConditionsTest, EachBecomesTrueByItsEvent) {
+TEST_F(ConditionsTest, QuestConditionBecomesTrueAfterMatchingEvent) {
   using Send = void (*)(std::string_view id);
   Send use = [](std::string_view id) { TQEvents::SendM2A_Interacted(id, "hero1"); };
   struct {
@@ -131,7 +131,7 @@ TEST_F(ConditionsTest, ReadingTaskProgressDoesNotConsumeItsEvent) {
   EXPECT_FALSE(node<ConditionNode>("q.2.if.1").ConsumeResult());
 }
 
-TEST_F(ConditionsTest, MissingDataMakesAllButConjunctionFalse) {
+TEST_F(ConditionsTest, ConditionsWithoutDataAreFalseExceptConjunction) {
   callbacks->isItemEquipped = [](auto) { return true; };
   callbacks->inTrigger = callbacks->inTriggerItemType = [](auto, auto) { return true; };
   callbacks->inTriggerRegex = [](auto, auto&) { return true; };

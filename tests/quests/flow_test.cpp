@@ -58,7 +58,7 @@ TEST_F(QuestFlowTest, IncompleteQuestNodesDoNotStopQuest) {
   EXPECT_EQ(current(), Texts());
 }
 
-TEST_F(QuestFlowTest, QuestLoopRunsOncePerStep) {
+TEST_F(QuestFlowTest, QuestLoopRepeatsAtMostOncePerUpdate) {
   party[0].step = [](float) {};
   Play("spin:\n  signal tick\n  if not has item_wood\n    goto spin\n  signal done");
   for (int step = 0; step < 3; ++step) {
@@ -176,7 +176,7 @@ TEST_F(QuestFlowTest, TaskFailsWhenGuardedObjectIsDestroyed) {
   }
 }
 
-TEST_F(QuestFlowTest, CompletedQuestIsSkippedSilently) {
+TEST_F(QuestFlowTest, CompletedQuestSendsNoEventsWhenReachedAgain) {
   items["item_wood"] = 1;
   Play("q:\n  quest\n    task \"Wood\": has item_wood\n  signal done\n  wait uses lever\n  goto q");
   items.clear();

@@ -53,7 +53,7 @@ TEST_F(QuestRecordsTest, StateFormatNeverChanges) {
   EXPECT_EQ(vald::ToJSON(graph->GetState()), kGolden);
 }
 
-TEST_F(QuestRecordsTest, LinksGoToFirstNodeOfDuplicateId) {
+TEST_F(QuestRecordsTest, LinksUseFirstOfTwoNodesWithSameId) {
   auto read = vald::FromJSON<QuestSystem>(Graph({N("IfNode", "if", "twin", "nobody twin twin"),
                                                  N("SwitchNode", "twin", "", ""), N("StartNode", "twin", "", "")}));
   Node &branch = *read->nodes()[0], *first = read->nodes()[1].get();

@@ -83,7 +83,7 @@ TEST_F(ScriptTest, ScriptCanExpressEveryQuestNodeType) {
   EXPECT_EQ(unwritten, std::set<std::string>());
 }
 
-TEST_F(ScriptTest, ThreadsStartInOrderUnlessMarkedLater) {
+TEST_F(ScriptTest, QuestThreadsMarkedLaterDoNotStartAutomatically) {
   EXPECT_EQ(Play("a:\r\n  signal a\r\n  start c\r\n  signal a2\r\nlater c:\r\n  signal c\r\nb:\r\n  signal b\r\n"),
             (Texts{"M2A_DecorationEvent - a", "M2A_DecorationEvent - c", "M2A_DecorationEvent - a2",
                    "M2A_DecorationEvent - b"}));
@@ -155,7 +155,7 @@ TEST_F(ScriptTest, MistakeIsReportedWithLineAndExpectation) {
   }
 }
 
-TEST_F(ScriptTest, ChangedVariableMayBeTestedAfterAnyWait) {
+TEST_F(ScriptTest, ScriptMayTestVariableItSetAfterAnyWait) {
   for (const char* between : {"sleep 0.5", "wait var x = 1", "say odo: Hm.", "if var y = 1\n    secret\n  sleep 1"}) {
     EXPECT_EQ(Script::Translate("t", fmt::format("a:\n  set x = 1\n  {}\n  if var x = 1\n    secret", between))
                   .mistakes.size(),

@@ -130,7 +130,7 @@ TEST_P(AnyRendering, ManualRenderPassesAccumulateInTexture) {
   EXPECT_EQ(Graphics::counts().passes, 0);
 }
 
-TEST_P(AnyRendering, ReadbackChangesOnlyItsPartOfTexture) {
+TEST_P(AnyRendering, ReadbackChangesOnlyRequestedPartOfTexture) {
   auto target = RenderTexture::Make(4, 4);
   camera._Target = target.get();
   camera._Background = kRed;

@@ -36,7 +36,7 @@ TEST_F(Rendering, TransparentObjectsAreSortedByOrderThenDistance) {
   EXPECT_COLOR(At({}), kGreen);
 }
 
-TEST_F(Rendering, ChangedMeshesAndTexturesShowAndSurviveNewWindow) {
+TEST_F(Rendering, ChangedMeshesAndTexturesSurviveNewWindow) {
   Mesh mesh = Mesh::Of(Shape::Quad);
   Texture texture(2, 2);
   texture.smooth = false;

@@ -89,7 +89,7 @@ TEST_F(HeadlessRendering, ManuallyAdvancedParticlesMoveWhilePaused) {
   EXPECT_EQ(counts(), std::pair(4, 4)) << "what was left out doesn't come later";
 }
 
-TEST_F(HeadlessRendering, ParticlesUseNoRandomNumbersOfGame) {
+TEST_F(HeadlessRendering, ParticlesDoNotAffectGameRandomNumbers) {
   auto run = [] {
     Peer own;
     Peer::Scope running(own);
@@ -103,7 +103,7 @@ TEST_F(HeadlessRendering, ParticlesUseNoRandomNumbersOfGame) {
   EXPECT_EQ(run(), run());
 }
 
-TEST_F(Rendering, ParticlesStayBehindMovingEffectUnlessTheyFollow) {
+TEST_F(Rendering, ParticlesMoveWithEmitterOnlyIfSetToFollow) {
   auto& system = Make<ParticleSystem>();
   system._Direction = kRight;
   system._Duration = system._Lifetime = 10;

@@ -102,7 +102,7 @@ TEST_F(Rendering, FaultyShaderOrMeshIsLoggedOnceAndSkipped) {
   log.Clear();
 }
 
-TEST_F(Rendering, SubmeshWithoutOwnMaterialUsesLastOne) {
+TEST_F(Rendering, SubmeshWithoutMaterialUsesLastMaterial) {
   Mesh mesh;
   for (std::uint8_t i = 0; i < 3; ++i) mesh.Add({.shape = Part::Shape::Quad, .at = {i * 2.f - 2, 0, 0}, .submesh = i});
   mesh.Changed();
@@ -167,7 +167,7 @@ TEST_F(Rendering, DungeonWallsInFrontOfHeroesAreCutLow) {
   }
 }
 
-TEST_F(Rendering, HeroesAndWarningsShowThroughObjects) {
+TEST_F(Rendering, HeroesAndWarningsStayVisibleBehindObjects) {
   Square({0, 0, 4}, kGreen, "Thornquill/Figure");
   Square({-2, 0, 4}, kGreen, "Thornquill/Hero");
   Square({2, 0, 4}, kGreen, "Thornquill/Mark");
@@ -180,7 +180,7 @@ TEST_F(Rendering, HeroesAndWarningsShowThroughObjects) {
   EXPECT_COLOR(At({0, -3, 0}), kBlack) << "friends and a hero's own hat are not looked through";
 }
 
-TEST_F(Rendering, FiguresNearHeroShowThroughWalls) {
+TEST_F(Rendering, FiguresNearHeroStayVisibleBehindWalls) {
   ShaderValues& globals = Graphics::globals();
   Square({0, 0, 3}, kGreen, "Thornquill/Figure");
   Square({0, 0, 5}, kGreen, "Thornquill/Figure");

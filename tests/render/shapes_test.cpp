@@ -4,7 +4,7 @@ namespace studio {
 
 using Shape = Part::Shape;
 
-TEST_F(HeadlessRendering, ShapesFillTheirBoxAndFaceOutwards) {
+TEST_F(HeadlessRendering, MeshShapesMatchRequestedSizeAndFaceOutwards) {
   for (auto& [name, number] : TypeOf<Shape>().enumerators) {
     Mesh whole;
     whole.Add({.shape = Shape(number), .size = {2, 0.5f, 3}, .at = {5, 0, 0}, .round = 0.6f, .mirror = true});

@@ -58,7 +58,7 @@ TEST_F(HeadlessRendering, TextureAssetSetsFormatAndReadability) {
   EXPECT_TRUE(Resources::Load<Texture>("b")->pixels().empty());
 }
 
-TEST_F(HeadlessRendering, EachPaintedShapeFillsItsOutline) {
+TEST_F(HeadlessRendering, TexturePaintingColoursOnlyInsideOfShape) {
   using enum Mark::Shape;
   struct Case {
     Mark mark;
@@ -79,7 +79,7 @@ TEST_F(HeadlessRendering, EachPaintedShapeFillsItsOutline) {
   }
 }
 
-TEST_F(HeadlessRendering, GrainTilesWithoutSeam) {
+TEST_F(HeadlessRendering, GrainTextureRepeatsWithoutSeam) {
   Texture texture(128, 128);
   Mark{.shape = Mark::Shape::Grain, .patches = 3}.PaintOn(texture);
   float seam = 0, across = 0;

@@ -89,7 +89,7 @@ TEST_F(Rendering, MovedWindowStaysFullyOnScreen) {
   EXPECT_EQ(moved(room.w * 3, 10), std::pair(farthest, lowest)) << "that screen is gone";
 }
 
-TEST_F(Rendering, ImageSizeFollowsWindowSize) {
+TEST_F(Rendering, RenderedImageIsResizedWithWindow) {
   Square({7, 0, 0}, kRed);
   Step();
   SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), 128, 64);

@@ -141,7 +141,7 @@ TEST_F(SceneTest, LifecycleCallbacksRunInOrder) {
   EXPECT_TRUE(!dead && dead == nullptr);
 }
 
-TEST_F(SceneTest, ExceptionEndsOnlyItsCallback) {
+TEST_F(SceneTest, ExceptionInCallbackDoesNotStopOthers) {
   world.Create("faulty").Add<Faulty>();
   Add("sound");
   Read();
@@ -254,7 +254,7 @@ TEST_F(SceneTest, InvalidContentIsRejectedWithReason) {
   EXPECT_EQ(log.lines(), Lines{R"("../CMakePresets" is no path inside the content)"});
 }
 
-TEST_F(SceneTest, ScenesReplaceEachOtherButPersistentObjectsStay) {
+TEST_F(SceneTest, PersistentObjectsSurviveSceneChange) {
   rt::Resources::AddFile("scenes.json", R"(["Scenes/first", "Scenes/second"])");
   rt::Resources::AddFile("Scenes/first.scene.json",
                          R"({"objects": [{"name": "one", "test.Witness": {"_Friend": "./two"}},
@@ -278,7 +278,7 @@ TEST_F(SceneTest, ScenesReplaceEachOtherButPersistentObjectsStay) {
   EXPECT_TRUE(world.Find("@kept"));
 }
 
-TEST_F(SceneTest, CoroutinesWaitAndEndWithTheirComponent) {
+TEST_F(SceneTest, CoroutinesResumeOnTimeAndStopWithTheirObject) {
   rt::Clock::current().maxStep = INFINITY;
   struct Local {
     static rt::Routine Count() {

@@ -210,7 +210,7 @@ TEST_F(TemplatesTest, ChildObjectIsAssignedToMemberOfSameName) {
             (std::vector<std::string>{"Hud/_Text", "Hud/_Typo"}));
 }
 
-TEST_F(TemplatesTest, FillsAttributeAssignsObjectToNamedMember) {
+TEST_F(TemplatesTest, ChildObjectIsAssignedToMemberNamedInJson) {
   AddFile("panel.object.json", R"({"template": "button", "fills": "_Face", "children": [
     {"name": "Shadow", "fills": "_Name"}]})");
   auto& window = *Make(R"({"name": "Hud", "piece.Question": {}, "children": [{"name": "_Left", "template": "panel"},

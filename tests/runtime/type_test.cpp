@@ -75,7 +75,7 @@ TEST(Type, MethodIsCalledOnlyWithMatchingArgument) {
   EXPECT_EQ(gate.angle, 12.5f);
 }
 
-TEST(Peer, EachHasItsOwnStateAndMailbox) {
+TEST(Peer, PeersDoNotShareStateOrMailbox) {
   static rt::PerPeer<int> s_gold;
   rt::Peer anna;
   rt::Peer::Scope running(anna);

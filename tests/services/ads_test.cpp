@@ -67,7 +67,7 @@ TEST_F(AdsTest, NoAdIsOfferedWithoutAdNetwork) {
   EXPECT_EQ(log.lines(), Lines{});
 }
 
-TEST_F(AdsTest, RulesAreParsedStrictly) {
+TEST_F(AdsTest, IncompleteOrInvalidAdRulesAreIgnored) {
   for (const char* none : {"", "{", "[]", R"({"ads": {"android": {}}})", R"({"ads": {"desktop": []}})"})
     EXPECT_FALSE(AdManager::LoadAdParams(none)) << none;
   EXPECT_EQ(AdManager::LoadAdParams(Rules(""))->adsPlaces.size(), 9u);

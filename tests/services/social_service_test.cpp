@@ -117,7 +117,7 @@ TEST_F(SocialServiceTest, BetterOfOnlineAndSavedProgressIsKept) {
   }
 }
 
-TEST_F(SocialServiceTest, DamagedStateKeepsItsValidParts) {
+TEST_F(SocialServiceTest, DamagedSaveKeepsValidAchievements) {
   Start(State(R"("achievements":[{"id":"gone","percentCompleted":5},null,{"id":"ten","percentCompleted":30}])"));
   EXPECT_TRUE(log.Has("'gone' is none of the achievements"));
   EXPECT_TRUE(log.Has("the saved state has no leaderboards"));

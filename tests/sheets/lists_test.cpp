@@ -45,7 +45,7 @@ class JournalAndQuests : public SheetsTest {
   }
 };
 
-TEST_P(SheetsByDevice, DialogueResultsAppearInQuestsJournalAndPeople) {
+TEST_P(SheetsByDevice, DialogueUpdatesQuestsJournalAndPeopleWindows) {
   Player& player = Play(Yard(kErrands), GetParam());
   player.Talk("npc_smith");
   player.Use("lever");
@@ -181,7 +181,7 @@ hidden:
   ExpectToFit("crowded");
 }
 
-TEST_F(JournalAndQuests, JournalIsReadableElsewhereAfterLanguageChange) {
+TEST_F(JournalAndQuests, JournalStaysReadableAfterLanguageChange) {
   std::string elsewhere = Yard({}, "level_woods");
   Player& player = Play(Yard(kErrands, "level_camp"));
   player.Talk("npc_smith");

@@ -28,7 +28,7 @@ TEST_P(SheetsByDevice, TabsCycleThroughAllFiveWindowsWhilePaused) {
   EXPECT_TRUE(top().empty() && !paused() && !player.Sees("_ToggleSkills"));
 }
 
-TEST_F(SheetTabs, FollowHotKeysAndIgnoreInputUnderOtherWindow) {
+TEST_F(SheetTabs, TabsIgnoreInputWhileAnotherWindowIsOnTop) {
   Player& player = Play(Yard());
   int switches = 0;
   hud()._HeroTabsWindow->onTab.Add(&hud(), [&](auto, bool) { ++switches; });

@@ -47,7 +47,7 @@ TEST_F(AssetDataReaderTest, IdsThatEscapeFolderAreRejected) {
   }
 }
 
-TEST_F(AssetDataReaderTest, AliasResolvesOnlyOneStep) {
+TEST_F(AssetDataReaderTest, AliasOfAliasIsNotResolvedFurther) {
   AddFile("Core/Aliases.json",
           R"({"aliases": {"npc_smith_2": "npc_smith", "npc_smith": "npc_other", "": "npc_empty"}})");
   auto aliases = records.Load<Aliases>("Core/Aliases");

@@ -31,7 +31,7 @@ TEST_F(ClientEventsTest, EachSubscriberReceivesEventOnce) {
   EXPECT_EQ(Pop("HUD", "shop"), "");
 }
 
-TEST_F(ClientEventsTest, HandlerMayThrowSendAndSubscribe) {
+TEST_F(ClientEventsTest, ThrowingHandlerDoesNotStopLaterEvents) {
   ClientEvents::Subscribe("HUD", {"shop"});
   for (const char* data : {"a", "b"}) ClientEvents::SendEvent("shop", data);
   ClientEvents::PopEvents("HUD", "shop", [](const rt::Value& data) {

@@ -8,7 +8,7 @@ namespace {
 using rpg::GameVersion;
 using rpg::Serializer;
 
-TEST(GameVersionTest, AnyTextParsesAsVersion) {
+TEST(GameVersionTest, MissingOrInvalidVersionPartsCountAsZero) {
   struct Case {
     const char* text;
     GameVersion::Numbers numbers;
@@ -46,7 +46,7 @@ TEST(GameVersionTest, VersionsCompareByNumbersNotText) {
   EXPECT_FALSE(GameVersion("1.0.40") == GameVersion("1.0.41"));
 }
 
-TEST(GameVersionTest, PeersAreCompatibleUnlessBreakingVersionLiesBetween) {
+TEST(GameVersionTest, PeersAreIncompatibleAcrossBreakingVersions) {
   const std::vector<std::vector<const char*>> groups = {{"1.0.3"},
                                                         {"1.0.6"},
                                                         {"1.0.7", "1.0.14"},
@@ -62,7 +62,7 @@ TEST(GameVersionTest, PeersAreCompatibleUnlessBreakingVersionLiesBetween) {
   EXPECT_FALSE(GameVersion("1.1.0").IsNetCompatible({}));
 }
 
-TEST(GameVersionTest, OnlyVersionTextIsStored) {
+TEST(GameVersionTest, StoredFormatNeverChanges) {
   EXPECT_EQ(Serializer::Serialize(GameVersion("1.0.40.7")), R"({"fullVersion":"1.0.40.7"})");
   GameVersion loaded = Serializer::Deserialize<GameVersion>(R"({"fullVersion":"1.0.40.7"})").value();
   EXPECT_EQ(loaded.fullVersion(), "1.0.40.7");

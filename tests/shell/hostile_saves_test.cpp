@@ -30,14 +30,14 @@ TEST_F(HostileSavesTest, OversizedHeroIsRejectedWithFewLogLines) {
   }
 }
 
-TEST_F(HostileSavesTest, LocationCannotCreateHeroes) {
+TEST_F(HostileSavesTest, SavedLocationCannotCreateHeroes) {
   Put("state", R"({"objects":{"a":{"iid":"hero_incognito"}}})");
   auto state = App::dataProvider().Load<rpg::location::LocationState>("state");
   ASSERT_TRUE(state && state->objects.contains("a"));
   EXPECT_FALSE(state->objects["a"]->gameItem());
 }
 
-TEST_F(HostileSavesTest, LocationCannotAddThousandsOfCreatures) {
+TEST_F(HostileSavesTest, SavedLocationCannotAddThousandsOfCreatures) {
   std::string wolves;
   for (int i = 0; i < 5000; ++i) wolves += fmt::format(R"("{}":{{"rt":true,"iid":"enemy_wolf"}},)", i);
   Put("state", R"({"objects":{)" + wolves + R"("chest":{"rt":true,"iid":"inter_chest"},"tree":{"ia":true}}})");
@@ -47,7 +47,7 @@ TEST_F(HostileSavesTest, LocationCannotAddThousandsOfCreatures) {
   EXPECT_TRUE(state->objects.contains("0") && state->objects.contains("chest") && state->objects.contains("tree"));
 }
 
-TEST_F(HostileSavesTest, TooLargeRecordDoesNotReplaceOldOne) {
+TEST_F(HostileSavesTest, OversizedDataDoesNotReplaceSavedData) {
   EXPECT_TRUE(App::dataProvider().Save("list", std::vector<int>(20000)));
   EXPECT_FALSE(App::dataProvider().Save("list", std::vector<int>(300000)));
   EXPECT_TRUE(App::dataProvider().Load<std::vector<int>>("list") == std::vector<int>(20000));

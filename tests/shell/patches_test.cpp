@@ -163,7 +163,7 @@ TEST_F(PatchesTest, EachSavePatchRepairsOldSaveOnlyOnce) {
   EXPECT_FALSE(patch::SavePatcher::IsPatchNeeded(std::nullopt));
 }
 
-TEST_F(PatchesTest, EquippedItemsAreRemovedFromBackpack) {
+TEST_F(PatchesTest, UpgradingSaveRemovesEquippedItemsFromBackpack) {
   auto hero = GameHelpers::CreateHero(true, true);
   for (const char* item : {"hat_hood", "weapon_sword"})
     hero->PutToBackpack(gameitem::Hero::BackpackType::Backpack, gameitem::GameItemManager::CreateGameItem(item), 1);

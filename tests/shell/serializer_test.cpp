@@ -65,7 +65,7 @@ TEST_F(SerializerTest, TypeNamesAreWrittenForUntypedValues) {
   EXPECT_TRUE(log.lines().empty());
 }
 
-TEST_F(SerializerTest, FailureLogsOneLineAndReturnsNothing) {
+TEST_F(SerializerTest, FailedConversionLogsOneError) {
   EXPECT_FALSE(Serializer::Deserialize<Pet>(""));
   EXPECT_TRUE(log.lines().empty());
   for (const char* text : {R"({"age":)", R"({"age":"old"})", "[]", R"({"$type":"saved.Cat, thornquill"})",

@@ -18,7 +18,7 @@ using SettingsTest = ArchiveTest;
 
 const Sizes kScreen{{1280, 720}, {1024, 1280}, {1024, 768}, {1920, 1080}, {1920, 1080}, {2560, 1080}, {1600, 1200}};
 
-TEST_F(SettingsTest, FirstStartUsesDefaultsAndKeepsLaterChoices) {
+TEST_F(SettingsTest, FirstStartUsesDefaultSettings) {
   rt::Graphics::SetDisplay({.samples = 8});
   App::InitSettings();
   App::IGraphics& graphics = settings().graphics;
@@ -134,7 +134,7 @@ TEST_F(SettingsTest, ScreenUsesChosenOrHighestResolution) {
   EXPECT_EQ(display.samples, 0);
 }
 
-TEST_F(SettingsTest, PhoneHasNoEffectsAndKeepsItsResolution) {
+TEST_F(SettingsTest, GraphicsEffectsAreOffByDefaultOnPhones) {
   vald::engine::Platform::Choose("android");
   App::InitSettings();
   App::InitGraphicsSettings(kScreen);

@@ -57,7 +57,7 @@ TEST_F(GameItemObjectTest, LocationObjectIdCanBeSetOnlyOnce) {
   EXPECT_FALSE(GameItemObject::GetByLOID("other"));
 }
 
-TEST_F(GameItemObjectTest, ObjectCreatedBeforeItsLocationObjectCanBindLater) {
+TEST_F(GameItemObjectTest, SceneObjectCanBindToLocationObjectAddedLater) {
   Probe& early = Unbound();
   early.InitGameItemObject(nullptr, "crate");
   early.UpdatePosition();
@@ -122,7 +122,7 @@ TEST_F(GameItemObjectTest, PositionSyncsBetweenSceneAndLocationModel) {
   EXPECT_EQ(crate.transform().position(), (Vec3{5, 0, 6}));
 }
 
-TEST_F(GameItemObjectTest, SignFollowsItsObjectAndEndsWithIt) {
+TEST_F(GameItemObjectTest, SignMovesAndDisappearsWithItsObject) {
   Probe& chest = Place("inter_chest", "chest", {1, 0, 0}, R"("children": [{"name": "Top", "position": [0, 2, 0]}])");
   rt::Ref<rt::SceneObject> sign = &Spawn(R"("Rect": {}, "Canvas": {"_Order": 2})");
   chest.SetUI(sign->Get<rt::Rect>());
@@ -157,7 +157,7 @@ TEST_F(GameItemObjectTest, SignFollowsItsObjectAndEndsWithIt) {
 
 using LocationParamsTest = kit::PeerTest;
 
-TEST_F(LocationParamsTest, TextParametersNeedValuesButFlagsDoNot) {
+TEST_F(LocationParamsTest, TextParameterWithoutValueIsIgnored) {
   rt::SceneObject& source = Spawn(R"("rpg.gameobject.GameItemLocationParams": {"_Params": [
     {"_Type": "Drop", "_Value": "drop_a"}, {"_Type": "ItemDrop", "_Value": "drop_b"}, {"_Type": "Location"},
     {"_Type": "Enter", "_Value": "north"}, {"_Type": "DropContainer", "_Value": "box"}, {"_Type": "Hidden"},

@@ -55,7 +55,7 @@ TEST_F(CreatorTest, MissingTemplateIsReportedUnlessOptional) {
   EXPECT_FALSE(rt::World::current().Find("Game"));
 }
 
-TEST_F(CreatorTest, ExternalNamesCannotLeaveTheirFolder) {
+TEST_F(CreatorTest, TemplateNamesCannotEscapeTheirFolder) {
   ASSERT_TRUE(CreateGamepadMap("WorldCanvas"));
   for (std::string_view name : {"../UI/WorldCanvas", "../../content/UI/WorldCanvas", "..\\UI\\WorldCanvas"})
     EXPECT_FALSE(CreateGamepadMap(name)) << name;
@@ -64,7 +64,7 @@ TEST_F(CreatorTest, ExternalNamesCannotLeaveTheirFolder) {
 
 using PitTest = StageTest;
 
-TEST_F(PitTest, UsesItsOwnTemplateInDungeon) {
+TEST_F(PitTest, UsesDungeonTemplateInDungeon) {
   rt::Resources::AddFile("Objects/pit.object.json", R"({"name": "earth", "position": [9, 9, 9]})");
   rt::Resources::AddFile("Objects/pit_dungeon.object.json", R"({"name": "stone"})");
   rt::SceneObject* pit = CreatePit({1, 0, 2});

@@ -168,7 +168,7 @@ TEST_F(TargetsTest, AttacksDetonateMissilesOnlyInLastChapter) {
   EXPECT_TRUE(missile.exploded);
 }
 
-TEST_F(TargetsTest, DetectorListsTriggersInsideIt) {
+TEST_F(TargetsTest, DetectorReportsTriggersEnteringAndLeaving) {
   auto detector = [](std::string_view on) {
     return Spawn(fmt::format(R"("layer": "TriggerTargets", "SphereCollider": {{"_Radius": 2, "_IsTrigger": true}},
                                 "rpg.gameobject.TriggerGameObjectDetector": {{"_DetectTriggers": {}}})",

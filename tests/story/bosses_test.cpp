@@ -190,7 +190,7 @@ TEST_P(Bosses, LongCanBeBeatenByExpertOnEasyAndNormal) {
   EXPECT_TRUE(falls < tries() || level() == Difficulty::Hard) << "nobody gets past";
 }
 
-TEST_P(Bosses, LongWinOrLoseAgainstDodgingPlayer) {
+TEST_P(Bosses, LongFightDodgingPlayerToMeasureDifficulty) {
   if (!tries()) GTEST_SKIP() << "a trial, run by hand: TRIES=3";
   Try(Manner::StepsAside, tries());
 }

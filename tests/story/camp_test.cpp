@@ -67,7 +67,7 @@ VISIT_TESTS(Camp, kCamp)
 using CampWithHammer = Party;
 VISIT_TESTS(CampWithHammer, kCampWithTheHammer)
 
-TEST_F(Camp, GivesEachItemOnceAndWaitsForFirewood) {
+TEST_F(Camp, PeopleGiveEachItemOnlyOnce) {
   Player& player = Arrive({kCamp.place, {2, {{"item_wood", 3}}}});
   EXPECT_FALSE(IsOpen(kWoods.place) || player.Alive("shop_smith") || player.Alive("halloween_prize"));
   for (const char* person : {"npc_smith", "npc_worker", "npc_boiler"}) player.Talk(person, {3});

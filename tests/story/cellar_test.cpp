@@ -85,7 +85,7 @@ using Cellar = Party;
 VISIT_TESTS(Cellar, kCellar)
 
 // The way from the last fight leads to a corner of the cage, which a click must reach too.
-TEST_F(Cellar, LongCanReachCornerOfCageByClick) {
+TEST_F(Cellar, LongHeroReachesCornerOfCageByClick) {
   Arrive(kCellar);
   players = {&AddPlayer(machine(), Hands::Mouse, 0)};
   Walk(*this);
@@ -105,7 +105,7 @@ TEST_F(Cellar, ArrowPointsToPressurePlateWithoutBox) {
   EXPECT_EQ(arrow(), player.PlaceOf("plate_west"));
 }
 
-TEST_F(Cellar, BoxThatFallsWithHeroReturns) {
+TEST_F(Cellar, BoxReturnsToItsPlaceAfterFallingWithHero) {
   Player& player = Arrive(kCellar);
   const rt::Vec3 home = player.PlaceOf("box_near");
   player.Use("box_near");
@@ -116,7 +116,7 @@ TEST_F(Cellar, BoxThatFallsWithHeroReturns) {
   player.WalkTo("cage", 3);
 }
 
-TEST_F(Cellar, BoxOpensPantryAndItsTrapCanBeBroken) {
+TEST_F(Cellar, BoxOnPressurePlateOpensPantry) {
   Player& player = Arrive(kCellar);
   OpenTheGate(*this);
   player.Fight();

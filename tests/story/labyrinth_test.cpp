@@ -193,7 +193,7 @@ const Visit kLabyrinth{"level_c3_labyrinth",
 using Labyrinth = Party;
 VISIT_TESTS(Labyrinth, kLabyrinth)
 
-TEST_F(Labyrinth, GameContinuesWhenLecternBreaks) {
+TEST_F(Labyrinth, StoryCanBeFinishedAfterLecternBreaks) {
   Outfit fromTheMire = kLabyrinth.outfit;
   fromTheMire.variables = {{"goblin_boss_kill", "true"}};
   Player& player = Arrive({kLabyrinth.place, fromTheMire});
@@ -247,7 +247,7 @@ TEST_F(Labyrinth, LoadingMidFightPutsHeroOutOfBossReach) {
   player.Until("the hint above the fight", [&] { return player.Sees("FightLine/_Banner"); });
 }
 
-TEST_F(Labyrinth, LecternIsSafeFromHeroesAndInTheirAbsence) {
+TEST_F(Labyrinth, LecternTakesNoDamageFromHeroOrWhileHeIsAway) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   player.Face("lectern");
@@ -296,7 +296,7 @@ TEST_F(Labyrinth, RegistrarBeatsPlayerWhoOnlyAttacks) {
 }
 
 // By a hero who can't fall.
-TEST_F(Labyrinth, RegistrarIsImmuneDuringLecternAttackExceptOnEasy) {
+TEST_F(Labyrinth, BossIsImmuneWhileLecternIsAttackedExceptOnEasy) {
   Player& player = Arrive(kLabyrinth);
   ReachMarit(*this);
   RubOutTheErasers(player);
@@ -433,7 +433,7 @@ stacks:
   bool m_isLongAgo = true;
 };
 
-TEST_F(LabyrinthVolumes, BookLiftedOffItsPlateIsRequestedAgain) {
+TEST_F(LabyrinthVolumes, TaskAsksAgainForBookLiftedOffPressurePlate) {
   Arrive(kLabyrinth);
   TipTheScales(*this);
   FileTheBlueOneAndLiftItAgain();
@@ -459,7 +459,7 @@ TEST_F(LabyrinthVolumes, BookIsRequestedAgainInOldSaveWithoutOpenTask) {
   FileTheBlueOneAsTold();
 }
 
-TEST_F(Labyrinth, VolumeOpensReadingRoomAndCannotBeTakenAway) {
+TEST_F(Labyrinth, BookOnPressurePlateOpensReadingRoom) {
   Player& player = Arrive(kLabyrinth);
   TipTheScales(*this);
   LeaveAndReturn();  // with the blue one in the hands

@@ -168,7 +168,7 @@ TEST_F(Mire, InkHurtsAndDrownsHeroWhoStaysInIt) {
       "the hero to drown", [&] { return !player.hero().alive(); }, 10);
 }
 
-TEST_F(Mire, LongCanDigUpSpoonsOnDryGround) {
+TEST_F(Mire, LongHeroCanDigUpBuriedSpoons) {
   Arrive(kMire);
   for (Vec3 isle : {kSoupIsle, kEggIsle, kTussock, kPuddingIsle, Vec3{45, 0, 21}}) Wade(*this, isle);
   Dig("spoons");
@@ -192,7 +192,7 @@ TEST_F(Mire, CouchHeroWhoDrownsRespawnsAtBrazier) {
   }
 }
 
-TEST_F(Mire, LongKeepsGloamfenClosedIfHeroLeavesAsBossDies) {
+TEST_F(Mire, LongNextAreaStaysLockedIfHeroLeavesAsBossDies) {
   Player& player = Arrive({kMire.place, {.level = 14, .items = {{"weapon_axe", 1, 3}, {"item_potion_heal", 9}}}});
   RingForAllCourses(*this);
   player.Attack("bilge");

@@ -252,7 +252,7 @@ void RandomPeer::Play(bool isHost) {
   else if (!onMap) GoOnFromTheSave(visit);
 }
 
-TEST_F(RandomPeer, AsGuestHarmsNobody) {
+TEST_F(RandomPeer, AsGuestCannotHarmHostsGame) {
   Play(false);
 }
 

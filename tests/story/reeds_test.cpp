@@ -48,7 +48,7 @@ const Visit kReeds{"level_gloamfen_01",
 using Reeds = Party;
 VISIT_TESTS(Reeds, kReeds)
 
-TEST_F(Reeds, BothSecretsCanBeFoundAndHeroKeepsBeak) {
+TEST_F(Reeds, BothSecretsCanBeFound) {
   Player& player = Arrive(kReeds);
   Dig("dropped_x");
   player.Use("larder");

@@ -67,7 +67,7 @@ INSTANTIATE_TEST_SUITE_P(, InterruptedDialogues,
                          testing::Values(TalkCase{&kMill, "npc_driver"}, TalkCase{&kBridge, "npc_bailiff"}),
                          [](const auto& row) { return std::string(row.param.npc); });
 
-TEST_P(InterruptedDialogues, RemainTasksAfterGuestLeaves) {
+TEST_P(InterruptedDialogues, StillShowTaskArrowAfterGuestLeaves) {
   const auto& [visit, npc] = GetParam();
   Arrive(*visit, Company::Online);
   players[1]->Use(npc);

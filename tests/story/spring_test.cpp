@@ -123,7 +123,7 @@ const Visit kSpring{"level_gloamfen_07",
 using Spring = Party;
 VISIT_TESTS(Spring, kSpring)
 
-TEST_F(Spring, BossWaitsWhenHeroLeavesAndEndingShowsOnce) {
+TEST_F(Spring, EndingIsNotRepeatedOnNextVisit) {
   Player& player = Arrive(kSpring);
   EXPECT_EQ(Beaks(player), 1) << "from the first picture on";
   player.Use("offerings");

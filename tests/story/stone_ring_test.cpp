@@ -152,7 +152,7 @@ TEST_F(StoneRing, ColossusStaysCagedUntilHisStoneIsTouched) {
   player.Guard("him to come out", [&] { return Distance(player.PlaceOf("Boss"), middle) > 2; });
 }
 
-TEST_F(StoneRing, HittingCageTellsThatItHasNoEffect) {
+TEST_F(StoneRing, PlayerIsToldThatHitsDoNotDamageCage) {
   Player& player = Arrive(kStoneRing);
   rpg::game::TQEvents::SendA2A_Hit(player.heroID(),
                                    {.target = "cage", .damageType = rpg::game::DamageType::Hit, .damage = 30});

@@ -249,7 +249,7 @@ TEST_F(VillageBesieged, LongReturnsCarriedWallToBackpackOnQuitting) {
   }
 }
 
-TEST_F(VillageBesieged, CreaturesAttackHeroOrLettersWithoutPause) {
+TEST_F(VillageBesieged, CreaturesKeepAttackingWhileHeroStandsStill) {
   Player& player = Arrive(kVillageBesieged);
   App::settings().game.SetAutoAttack(false);
   player.Talk("npc_worker");

@@ -54,7 +54,7 @@ const Visit kWoods{"level_woods",
 using Woods = Party;
 VISIT_TESTS(Woods, kWoods)
 
-TEST_F(Woods, LastBrazierOpensArchiveForGood) {
+TEST_F(Woods, ArchiveStaysOpenAfterLastBrazierIsLit) {
   Player& player = Arrive({kWoods.place, {2, {{"item_torch", 2}}}});
   EXPECT_EQ(rt::World::current().All<rpg::Level_ResourceGenerator>().at(0)->torches().size(), 3u);
   EXPECT_NE(player.Nearest("enemy_wolf"), "");

@@ -85,7 +85,7 @@ TEST_F(Carrying, BoxInPitReturnsWithinSecondsInLastChapterDungeon) {
   EXPECT_FALSE(Exists("wood"));
 }
 
-TEST_F(Carrying, BoxInPitReturnsOnNextVisitAndBlockWithinSeconds) {
+TEST_F(Carrying, BoxInPitReturnsOnNextVisit) {
   Play(Yard(".bk. .", kByThePit));
   Vec3 box = At("box"), block = At("block"), pit = box + rt::kRight * 6;
   Carry("box", pit);

@@ -122,7 +122,7 @@ TEST_F(Interaction, MarkOverNpcDisappearsWithoutNewDialogue) {
   }
 }
 
-TEST_F(Interaction, TalkPromptReturnsWhenNpcHasNews) {
+TEST_F(Interaction, TalkPromptReturnsWhenNpcHasNewDialogue) {
   kit::Player& player = Play(Yard("....o", R"("o": {"id": "odo", "item": "inter_odo"})",
                                   "news:\n  talk odo\n    npc: Hello.\n  wait event more\n  mutter odo: And so on.\n"));
   const Vec3 start = player.position();
@@ -223,7 +223,7 @@ TEST_F(Interaction, DropShowsItemAndAmountUntilPicked) {
   EXPECT_EQ(Count("item_picked"), 1);
 }
 
-TEST_F(Interaction, ContentMistakesAreReportedOnceAndHarmless) {
+TEST_F(Interaction, InvalidObjectSettingsAreReportedOnce) {
   Play(Yard("..sdpbt", R"("s": {"id": "s", "item": "inter_camp_chest", "rpg.gameobject.HIO_Storage": {"_Upgrades": []}},
     "d": {"id": "d", "item": "inter_deposit", "rpg.gameobject.HIO_GameResource": {"_MinePower": 0}},
     "p": {"id": "p", "item": "inter_plate", "rpg.gameobject.PlatformObject": {"_FlySpeed": 0}},

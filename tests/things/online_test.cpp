@@ -36,7 +36,7 @@ TEST_F(ObjectsOnline, ChestsLeversAndExplosionsShowOnBothPeers) {
   ExpectOnBoth("one blast", [] { return Count("powder_blast") == 1 && !GameItemObject::GetByLOID("keg"); });
 }
 
-TEST_F(ObjectsOnline, ThingsMovedByGuestArriveOnBothPeers) {
+TEST_F(ObjectsOnline, ObjectsMovedByGuestMoveOnBothPeers) {
   Player& guest = Guest(Yard(".b..p.w...s.k...", R"("b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "w": {"id": "wood", "item": "inter_firewood"},
     "s": {"id": "stove", "item": "inter_stove"}, "k": {"id": "block", "item": "inter_block"})"));

@@ -189,7 +189,7 @@ TEST_F(ObjectsInPlay, StallAndCampChestOpenRepeatedly) {
   }
 }
 
-TEST_F(ObjectsInPlay, WoodpileKeepsFeedingStove) {
+TEST_F(ObjectsInPlay, WoodpileProducesNewFirewoodAfterOldIsBurnt) {
   Player& player = Play(Yard(".p...s", R"("s": {"id": "stove", "item": "inter_stove"},
     "p": {"id": "pile", "template": "LocObjects/spawner", "spawn": "spawn_firewood", "special": true})"));
   auto wood = [] { return Model<location::Spawn>("pile").spawnedLOID; };

@@ -68,7 +68,7 @@ TEST_F(Railway, TrainStopsForHeroesGapsGatesAndLackOfFuel) {
   EXPECT_LT(rt::Distance(At("train"), place), 0.1f);
 }
 
-TEST_F(Railway, GapTakesNearbyRailsWhenItsOwnAreRemoved) {
+TEST_F(Railway, TrackGapUsesSpareRailsWhenFirstOnesAreRemoved) {
   const std::string second = App::game()
                                  ->AddToLocation(gameitem::GameItemManager::CreateGameItem("inter_rails"),
                                                  game::Position(At("rails") + rt::kForward * 2), {})

@@ -18,7 +18,7 @@ TEST_F(TreeReadingTest, ParameterTakesConstantOrVariable) {
   }
 }
 
-TEST_F(TreeReadingTest, TreeOverridesOnlyWhatDiffersFromItsBase) {
+TEST_F(TreeReadingTest, DerivedTreeInheritsPartsItDoesNotOverride) {
   AddTree("Trees/creature", R"(
     var speed float = 1 fills _Speed
     On call Ask base s

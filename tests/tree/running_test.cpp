@@ -76,7 +76,7 @@ TEST_F(TreeRunningTest, TreeLoadsPausesAndCompletesOnce) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(TreeRunningTest, ThrowingTaskFailsAndIsNamed) {
+TEST_F(TreeRunningTest, TaskThatThrowsFailsAndIsNamedInLog) {
   Run("Selector\n  Do a t\n  Do b r");
   EXPECT_EQ(Play(2), "+a a -a +b b|b");
   ASSERT_EQ(log.errors().size(), 1u);
@@ -94,7 +94,7 @@ TEST_F(TreeRunningTest, NothingRunsAfterObjectIsDestroyedMidTick) {
   EXPECT_EQ(log.errors(), Lines());
 }
 
-TEST_F(TreeRunningTest, EventListenersRunBeforeSendReturns) {
+TEST_F(TreeRunningTest, EventListenersFinishBeforeSenderContinues) {
   Run(R"(
     var word text
     var bait text = meat

@@ -156,7 +156,7 @@ TEST_F(ControlsTest, FocusMovesThroughAllRowsBeforeLeavingList) {
   EXPECT_EQ(Selected(), "D");
 }
 
-TEST_F(ControlsTest, ToggleGroupReportsOffBeforeOnAndKeepsOneOn) {
+TEST_F(ControlsTest, ToggleGroupReportsDeselectionBeforeSelection) {
   auto &one = The<Toggle>("One"), &two = The<Toggle>("Two");
   Listen(one.onChange, "one");
   Listen(two.onChange, "two");
@@ -173,7 +173,7 @@ TEST_F(ControlsTest, ToggleGroupReportsOffBeforeOnAndKeepsOneOn) {
   EXPECT_EQ(Heard(), (Strings{"two false", "one true"}));
 }
 
-TEST_F(ControlsTest, SliderReportsEveryRealChange) {
+TEST_F(ControlsTest, SliderReportsEachChangedValueOnce) {
   auto& slider = The<Slider>("Volume");
   Listen(slider.onChange, "to");
   slider.SetWhole(true);

@@ -116,7 +116,7 @@ TEST_F(ScreenTest, LocalisationKeepsTextSetByCode) {
   EXPECT_EQ(ui.Read("Copy"), "Ja no");
 }
 
-TEST_F(ScreenTest, WindowCheckFindsEachKindOfFault) {
+TEST_F(ScreenTest, WindowCheckFindsLayoutTextAndFocusFaults) {
   rpg::Localization::Init("en", {}, nullptr);
   const std::pair<const char*, const char*> cases[] = {
       {R"({"name": "A", "Rect": {"_Width": 1200, "_Height": 10}})", "A overflows"},

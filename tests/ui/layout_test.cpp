@@ -72,7 +72,7 @@ TEST_F(LayoutTest, LayoutIsCurrentAfterEveryChangeEvenWhileHidden) {
   }
 }
 
-TEST_F(LayoutTest, GridFillsRowsFromTop) {
+TEST_F(LayoutTest, GridPlacesElementsRowByRowFromTop) {
   Show(R"({"name": "Grid", "Rect": {"_Place": "TopRight"}, "Grid": {"_Columns": 2, "_Cell": [90, 60], "_Gap": 30},
     "children": [{"name": "A", "Image": {}}, {"name": "B", "Image": {}}, {"name": "C", "Image": {}}]})");
   EXPECT_EQ(Place("B"), "1830,1020 90x60");
@@ -83,7 +83,7 @@ TEST_F(LayoutTest, GridFillsRowsFromTop) {
   EXPECT_EQ(screen.Get<Rect>()->size(), (Vec2{1600, 1200}));
 }
 
-TEST_F(LayoutTest, DialogInsideWindowCoversScreenAndTakesNoRoom) {
+TEST_F(LayoutTest, DialogInsideWindowCoversWholeScreen) {
   Show(R"({"template": "UI/Kit/window", "children": [{"name": "Question", "template": "UI/Kit/dialog"}]})");
   EXPECT_EQ(The<Rect>("Panel").size(), (Vec2{640, 116}));
   EXPECT_EQ(Place("Question"), "0,0 1920x1080");
@@ -91,7 +91,7 @@ TEST_F(LayoutTest, DialogInsideWindowCoversScreenAndTakesNoRoom) {
   EXPECT_EQ(Place("Question"), "0,0 2560x1080");
 }
 
-TEST_F(LayoutTest, TextWrapsByLanguageAndItsParentGrows) {
+TEST_F(LayoutTest, TextWrapsAccordingToItsLanguage) {
   Show(R"({"name": "Box", "Stack": {}, "children": [{"name": "Text", "template": "UI/Kit/text"}]})");
   EXPECT_EQ(LinesOf("one two three", 130), (Strings{"one two ", "three"}));
   EXPECT_EQ(The<Rect>("Box").size().y, 76);

@@ -6,7 +6,7 @@
 using kit::Hands;
 using kit::Player;
 
-TEST_F(MapTest, GuestWatchesHostTravelAndFollows) {
+TEST_F(MapTest, GuestSeesHostTravelAndEntersSameLocation) {
   Yard(kWoods), Yard(kWolves);
   auto players = PlayOnline(kWoods, 2, Hands::Gamepad);
   Player &master = *players[0], &guest = *players[1];

@@ -77,7 +77,7 @@ TEST_F(MapTest, TravelReachesDestinationDespiteRoadEvents) {
   EXPECT_TRUE(variables().IsLevelCompleted(kWolves));
 }
 
-TEST_F(MapTest, FigureTravelsToNewDestinationWithoutJumping) {
+TEST_F(MapTest, HeroChangesDestinationOnMapWithoutJumping) {
   Yard(kWoods);
   Player& player = Play(kWoods, Hands::Gamepad);
   rpg::ui::MapParams saved;
@@ -96,7 +96,7 @@ TEST_F(MapTest, FigureTravelsToNewDestinationWithoutJumping) {
   EXPECT_TRUE(StandsAt(At(kArchive)));
 }
 
-TEST_F(MapTest, RoadPointSelectsItsEncounter) {
+TEST_F(MapTest, RoadEncounterStartsOnlyIfItsRulesAllow) {
   const std::string a = "level_road_encounter_a", b = "level_road_encounter_b", c2 = "level_c2_road_encounter_c";
   using Point = rpg::MapRoadPoint;
   using Record = rpg::ui::MapParams;

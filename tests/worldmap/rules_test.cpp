@@ -11,7 +11,7 @@ using rpg::ui::MapDarkness;
 using rpg::ui::MapParams;
 using Bytes = std::vector<std::uint8_t>;
 
-TEST(MapRecord, StoredFormNeverChanges) {
+TEST(MapRecord, SavedMapFormatNeverChanges) {
   MapParams record = vald::FromJSON<MapParams>(R"({"roadEvents": null, "playedRobbery": null})").value();
   record.GetLevelState("met");
   record.OnLevelStarted("level_camp");
@@ -27,7 +27,7 @@ TEST(MapRecord, StoredFormNeverChanges) {
       R"("roadEvents":{},"levelStates":{},"roadLevels":[],"playedRobbery":[],"playedTreasure":[],"playedOnlyOnce":[]})");
 }
 
-TEST(MapDarkness, OverlappingHolesMultiplyAndEdgesClipThem) {
+TEST(MapDarkness, OverlappingHolesBecomeMoreTransparent) {
   const Bytes hole{0, 0, 0, 0, 0, 0, 0, 64, 0, 0, 0, 128, 0, 0, 0, 255};  // 2 by 2
   Bytes mask(3 * 3 * 4, 255);
   for (auto [x, y] : {std::pair{-1, 0}, {2, -1}, {2, -1}, {2, 2}, {3, 0}, {0, -2}, {-7, 1}})
@@ -37,7 +37,7 @@ TEST(MapDarkness, OverlappingHolesMultiplyAndEdgesClipThem) {
   EXPECT_EQ(mask, expected);
 }
 
-TEST(MapDarkness, GreenTurnsToRedInProportionToDarkness) {
+TEST(MapDarkness, OpaqueMaskMovesGreenChannelIntoRed) {
   const Bytes splat{10, 200, 7, 9, 10, 200, 7, 9, 10, 200, 7, 9, 100, 200, 7, 9};
   Bytes result = splat;
   MapDarkness::MoveGreenToRed(result, Bytes{0, 0, 0, 0, 0, 0, 0, 128, 0, 0, 0, 255, 0, 0, 0, 255}, splat);
@@ -66,7 +66,7 @@ TEST_F(MapTest, LockedLocationsAreHiddenOnMap) {
   EXPECT_EQ(TakeErrors().size(), 2);
 }
 
-TEST_F(MapTest, ShortestPathMayHaveMoreRoads) {
+TEST_F(MapTest, ShortestPathCountsDistanceNotRoads) {
   Play(kPlace);
   OpenMap();
   rpg::ui::RoadGraph graph;
@@ -83,7 +83,7 @@ TEST_F(MapTest, ShortestPathMayHaveMoreRoads) {
   EXPECT_TRUE(graph.Dijkstra(a, island).empty());
 }
 
-TEST_F(MapTest, MarkersAndRoadsAreConsistent) {
+TEST_F(MapTest, EveryRoadOnMapConnectsTwoMarkers) {
   Play(kPlace);
   OpenMap();
   std::set<std::string> ids, uids;

@@ -15,7 +15,7 @@ using rpg::ControlType;
 struct TravelByDevice : MapTest, testing::WithParamInterface<Hands> {};
 INSTANTIATE_TEST_SUITE_P(, TravelByDevice, testing::Values(Hands::Mouse, Hands::Gamepad), kit::NameOfHands);
 
-TEST_P(TravelByDevice, LocationsOpenOneByOneAndSecondPressEnters) {
+TEST_P(TravelByDevice, FirstPressTravelsAndSecondEntersLocation) {
   Yard(kCamp, "on:\n  open level_woods\n");
   Yard(kWoods, "on:\n  open level_c2_big_gate\n");
   Player& player = Play(kPlace, GetParam());
@@ -65,7 +65,7 @@ TEST_F(MapTest, LocationCanBeClickedByPictureDotOrName) {
   }
 }
 
-TEST_P(TravelByDevice, FigureFinishesItsRoadBeforeTurningBack) {
+TEST_P(TravelByDevice, HeroReachesNextLocationBeforeTurningBack) {
   Player& player = Play(kPlace, GetParam());
   OpenMap({kCamp, kWoods, kArchive, kGate});
   player.ChooseOnMap(kGate);
@@ -101,7 +101,7 @@ TEST_F(MapTest, TravelPausesWhileWindowIsInactive) {
       "the figure to reach the woods", [] { return StandsAt(At(kWoods)); }, 20);
 }
 
-TEST_P(TravelByDevice, ShipSailsInStraightLineOnceStoryEnds) {
+TEST_P(TravelByDevice, HeroTravelsByShipAfterStoryEnds) {
   Player& player = Play(kPlace, GetParam());
   for (auto name : {"has_ship", "kill_final_boss", "goblin_boss_kill"})
     variables().SetGlobalQuestVariable(name, "true");
