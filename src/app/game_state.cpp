@@ -29,9 +29,9 @@ using Levels = game::GameLevels;
 
 namespace {
 
-constexpr double kMinSettlingSeconds = 2;      // seconds before a new level starts to play
-constexpr double kMaxWaitForPlayers = 10;      // seconds that the master waits for the other players
-constexpr int kModelStepsPerFrame = 3;  // steps of the model, so that a request is answered within the same frame
+constexpr double kMinSettlingSeconds = 2;  // seconds before a new level starts to play
+constexpr double kMaxWaitForPlayers = 10;  // seconds that the master waits for the other players
+constexpr int kModelStepsPerFrame = 3;     // steps of the model, so that a request is answered within the same frame
 
 // Saves the new dungeon in memory, from where the other players load it. It is written to the disk only once it has its
 // creatures: a player who quits before that finds a new dungeon, not one without creatures.

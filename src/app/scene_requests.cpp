@@ -30,7 +30,7 @@ using vald::engine::ObjectHelper;
 namespace {
 
 struct Ending {
-  std::string_view variable;  // set by a quest
+  std::string_view variable;            // set by a quest
   std::string_view locationAfterwards;  // the location that the party is in afterwards
   std::string_view scene;
   bool gloamfen;

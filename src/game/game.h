@@ -113,7 +113,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     // spawn.
     std::optional<ItemAmounts> initialLoot;
     ItemAmounts loot;  // like initialLoot, but as of the last spawn or save: a dying hero loses what he owns beyond it
-    int score = 0;  // the experience of a survival game
+    int score = 0;     // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
     // Where a hero that was added between locations will spawn.

@@ -18,9 +18,8 @@ struct DialogHistory {
   vald::RateMonitor heardAgain{4, 30};
 };
 
-// By character: the node with which its dialogue would begin.
-static rt::PerPeer<std::map<std::string, DialogHistory, std::less<>>> s_history;
-// by character: the node it starts with
+static rt::PerPeer<std::map<std::string, DialogHistory, std::less<>>> s_history;  // by hero
+// By character: the node with which its next dialogue begins.
 static rt::PerPeer<std::map<std::string, std::string, std::less<>>> s_nextDialogs;
 
 void RecordNextDialog(std::string_view npcID, std::string_view nodeID) {

@@ -211,8 +211,8 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // Since when a player has been in the room without sending Connect, by actor id.
   rt::OrderedMap<int, double> m_silentSince;
   std::vector<AdmittedHero> m_admittedHeroes;  // the latest is last
-  bool m_hasGame = false, m_hasPass = false;  // on a guest
-  int m_refusedIDs = 0;                       // on a joiner: how many ids the master has refused
+  bool m_hasGame = false, m_hasPass = false;   // on a guest
+  int m_refusedIDs = 0;                        // on a joiner: how many ids the master has refused
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   vald::RateMonitor m_sceneChangeRate{4, 30};

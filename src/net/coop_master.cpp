@@ -85,7 +85,7 @@ void Coop::UpdateMaster() {
 // Removes players a second after they have left. After a connection has stalled, their last events arrive together with
 // the news that they have left: this is enough time to drop a thing, to pull a lever or to open a chest.
 void Coop::RemoveAbsentPlayers() {
-  constexpr double kRemovalDelaySeconds = 1;  // seconds
+  constexpr double kRemovalDelaySeconds = 1;
   const double now = rt::Clock::current().unscaledTime;
   for (std::size_t i = m_players.size(); m_server->inGame() && i-- > 0;) {
     Player& player = *m_players[i];

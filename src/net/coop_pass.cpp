@@ -30,7 +30,7 @@ std::string CoopPass::ProofOf(std::string_view secret) {
   return vald::crypto::MD5::Compute_Base64("proof " + std::string(secret));
 }
 
-// One pass a line, the latest last.
+// Returns the stored passes: one on each line, the latest at the end.
 static std::string LoadPasses() {
   return FileUtils::Exists(PassesFile()) ? FileUtils::ReadTextFile(PassesFile()) : "";
 }

@@ -31,8 +31,8 @@ struct CoopPlayer {
   vald::SocialNetworkType socialNetwork;
   std::string platform;
   bool isPlatformForwarded = false;  // whether the master has sent it to the others
-  int playerID;               // the actor id at the relay
-  int coopID;                 // 0 for the master, 1 to 3 for the others
+  int playerID;                      // the actor id at the relay
+  int coopID;                        // 0 for the master, 1 to 3 for the others
 
   const double joinedAt;  // when the player joined, in seconds
   // NetEvent::number of the player's last event that has been handled here, or was in this peer's copy of the game.

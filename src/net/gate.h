@@ -94,7 +94,7 @@ class Gate {
       rt::Vec3 at;
       double time = 0;
     };
-    std::deque<Place> places;  // on the ground; the latest is kept however old it is
+    std::deque<Place> places;            // on the ground; the latest is kept however old it is
     double arrival = -kMaxStallSeconds;  // the earliest time at which it can have reached the latest place
 
     // Goes along the way from the latest place, as far as the hero can have got by now. Returns metres.

@@ -82,8 +82,8 @@ void ChangeLocation(std::string newLocationID, std::string newEnterID);
 // only in memory; the hero's place becomes the save position
 void SaveCurrentLocationState(std::string_view heroID = {});
 // Both also write the file, and return whether that has worked. In a siege, they refuse to save.
-bool SaveGame();     // the first hero's place becomes the save position
-bool Autosave();     // an autosave at any moment, even in the middle of a dialogue
+bool SaveGame();  // the first hero's place becomes the save position
+bool Autosave();  // an autosave at any moment, even in the middle of a dialogue
 // Makes a backup of the running game's slot (slot_backups.h), as if the game had been saved now. Doesn't save it: that
 // would change what a hero loses when he dies.
 void BackUpRunningSlot();

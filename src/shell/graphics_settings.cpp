@@ -29,7 +29,7 @@ namespace App {
 using vald::engine::Platform;
 
 constexpr int kSampleCounts[] = {0, 2, 4, 8};  // by AntiAlliazingMode
-constexpr int kMaxFrameRate = 240;        // if nothing else limits the game
+constexpr int kMaxFrameRate = 240;             // if nothing else limits the game
 
 bool Settings::Graphics::resolutionChangesSupported() const {
   if (availableResolutions.empty() || Platform::console() || Platform::ios() || Platform::android()) return false;

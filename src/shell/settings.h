@@ -52,8 +52,8 @@ struct Settings {
     static AntiAlliazingMode ClampMaxAntialiazing(AntiAlliazingMode mode);
     void SetAntiAliazingToEngine();
     void SetAntiAliazingFromEngine();
-    void SetLowQuality(bool on);   // the player's own choice for this machine
-    void StoreWindowPlace();       // stores where the window is now, and its size
+    void SetLowQuality(bool on);  // the player's own choice for this machine
+    void StoreWindowPlace();      // stores where the window is now, and its size
   };
 
   // Each option is stored as the bool that is false by default.

@@ -72,10 +72,10 @@ class Player {
   int Has(std::string_view itemID) const;  // how many of this item the hero carries, or the party has as a quest item
   std::string Read(std::string_view path) const;  // the texts of a part of the screen; see UiDriver for paths
   bool Sees(std::string_view path) const;
-  bool Alive(std::string_view loid) const;    // whether it is in the scene, active and not dead
+  bool Alive(std::string_view loid) const;        // whether it is in the scene, active and not dead
   bool IsAttacking(std::string_view loid) const;  // whether this player has seen the creature start or make an attack
-  float handsOff() const;                     // seconds since the player last pressed anything
-  std::string LastPresses() const;            // the latest presses, each with the seconds since then
+  float handsOff() const;                         // seconds since the player last pressed anything
+  std::string LastPresses() const;                // the latest presses, each with the seconds since then
   bool CanReach(rt::Vec3 point, float within) const;      // whether there is a path without a long detour
   std::optional<rt::Vec2> PixelOf(rt::Vec3 point) const;  // nullopt outside the picture
   bool steers() const;                                    // whether the player holds a direction
@@ -139,7 +139,7 @@ class Player {
   void Follow(std::string heroID);  // the same, as far as its own machine knows where that hero is
   void PressAtRandom(std::uint32_t seed, std::vector<rpg::ControlType> controls = {});  // empty: all controls of a hero
   void ActAtRandom(std::uint32_t seed);  // goes to any objects and creatures, presses anything, rests, and so on
-  void Rest();                      // releases all keys and buttons
+  void Rest();                           // releases all keys and buttons
 
  private:
   friend class PlayTest;

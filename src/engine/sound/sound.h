@@ -40,7 +40,7 @@ class Sound {
 
   // Ducking, on top of those volumes: lowers the music near a fight, and everything else in a dialogue.
   static void UpdateDucking(bool inDialogue, float dt);  // call it every frame, with the unscaled step
-  static void OnHitLanded(rt::Vec3 place);      // call it when a hit lands at `place`
+  static void OnHitLanded(rt::Vec3 place);               // call it when a hit lands at `place`
 
   static void SetListenerPos(rt::Vec3 pos, rt::Quat rot);
 

@@ -45,7 +45,7 @@ struct GameEvents::State {
   std::vector<Event> queue, delivering;
   bool isSending = false;
   bool clearedWhileSending = false;  // Clear was called while SendAllEvents was running
-  bool wasReceived = false;  // somebody has received the current event
+  bool wasReceived = false;          // somebody has received the current event
 
   bool tracing = false;
   int tracedFrame = 0, tracedStep = 0;

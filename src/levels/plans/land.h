@@ -28,12 +28,12 @@ struct Scatter {
   float count = 1;                           // how many in a cell, on average
   float clumps = 0;                          // 0: evenly, 1: in thickets with nothing between
   rt::Vec2 size{0.8f, 1.25f};
-  rt::Vec2 inside{0.5f, 1};  // from, to: 0 is a metre outside its ground, 0.5 the edge, 1 a metre inside or more
+  rt::Vec2 inside{0.5f, 1};      // from, to: 0 is a metre outside its ground, 0.5 the edge, 1 a metre inside or more
   rt::Vec2 clear{0, kCellSize};  // from, to: metres from walkable ground; 2 means 2 or more
-  float lean = 4;            // degrees, at most
-  bool far = false;          // also placed in the distance; too costly for small things
-  bool tall = false;         // not placed where it would hide walkable ground from the camera
-  bool floats = false;       // the decoration floats on the water instead of standing on the bed
+  float lean = 4;                // degrees, at most
+  bool far = false;              // also placed in the distance; too costly for small things
+  bool tall = false;             // not placed where it would hide walkable ground from the camera
+  bool floats = false;           // the decoration floats on the water instead of standing on the bed
 };
 
 struct Ground {

@@ -18,12 +18,12 @@ using rt::Vec3;
 
 namespace {
 
-constexpr int kStepsPerCell = 3;     // squares of the mesh along a cell
-constexpr int kPixelsPerCell = 6;    // pixels of the painted ground along a cell
-constexpr int kCellsPerTile = 4;     // cells along a mesh: meshes that are out of sight aren't drawn
-constexpr float kScatterRange = 7;   // metres around the plan in which small things are scattered
+constexpr int kStepsPerCell = 3;          // squares of the mesh along a cell
+constexpr int kPixelsPerCell = 6;         // pixels of the painted ground along a cell
+constexpr int kCellsPerTile = 4;          // cells along a mesh: meshes that are out of sight aren't drawn
+constexpr float kScatterRange = 7;        // metres around the plan in which small things are scattered
 constexpr float kMinDistanceToTaken = 1;  // metres kept free around each place in `taken`
-constexpr float kCrownCover = 2.6f;  // metres north of a tree that its crown covers
+constexpr float kCrownCover = 2.6f;       // metres north of a tree that its crown covers
 constexpr float kStepSize = kCellSize / kStepsPerCell;
 constexpr float kPixelSize = kCellSize / kPixelsPerCell;
 

@@ -22,7 +22,7 @@ using rt::Vec3;
 namespace {
 
 constexpr float kHalfCell = kCellSize / 2;
-constexpr float kCopingWidth = 0.55f;  // the width of a coping, and of the shade at a wall's foot
+constexpr float kCopingWidth = 0.55f;       // the width of a coping, and of the shade at a wall's foot
 constexpr float kMinTallWallHeight = 1.5f;  // the height from which a wall is tall
 // Metres. The shader lowers walls that hide a hero to about this height. It never changes lower ones, so they need no
 // finer pieces.

@@ -16,7 +16,7 @@ using Object = Json::Object;
 
 namespace {
 
-constexpr float kWallHeight = 4;  // metres
+constexpr float kWallHeight = 4;           // metres
 constexpr int kSwampCellsPerPlanCell = 4;  // cells of the swamp map along a cell of the plan
 
 Json ToJson(Vec3 v) {

@@ -27,7 +27,7 @@ class AnimationPlayer : public Component {
   // over. Stops and returns 0 when a handler begins another clip or disables the player.
   float AdvanceClip(float seconds);
   bool atEnd() const;
-  bool Repeat();             // starts again; false for a clip that doesn't loop
+  bool Repeat();                 // starts again; false for a clip that doesn't loop
   void ShowPose(float seconds);  // shows the current pose, and advances the cross-fade by `seconds`
 
   AnimationClip* clip() const { return m_clip.get(); }

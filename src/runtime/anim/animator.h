@@ -59,9 +59,9 @@ class Animator : public AnimationPlayer {
     bool started = false;
     std::vector<double> values;  // the parameters' values; empty until one is set
     std::size_t state = 0;
-    int loopCount = 0;                  // how many times the clip has looped
+    int loopCount = 0;                          // how many times the clip has looped
     std::optional<std::size_t> requestedState;  // the state that Play asked for
-    NameHash transition = 0;            // name of the last transition
+    NameHash transition = 0;                    // name of the last transition
     // Copies of the controller's behaviours, each with its state; no state: for all of them.
     std::vector<std::pair<std::optional<std::size_t>, std::shared_ptr<StateBehaviour>>> behaviours;
   } m_machine;

@@ -10,7 +10,7 @@ class AudioGroup : public Asset {
  public:
   std::string name;
   Ref<AudioGroup> parent;
-  float volume = 0;   // dB; -80 and less is silence
+  float volume = 0;  // dB; -80 and less is silence
   float duckingDecibels =
       0;  // dB, added to the volume: with it the game ducks sounds, whatever volumes the player has chosen
   std::string parameter;  // the name by which AudioMixer::SetFloat changes the volume

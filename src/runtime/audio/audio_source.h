@@ -29,7 +29,7 @@ class AudioSource : public Component {
   // source is disabled or inactive.
   bool Play() { return PlayDelayed(0); }
   bool PlayDelayed(float seconds);
-  void Stop() { m_sound = {}; }                       // one-shots play on to their end
+  void Stop() { m_sound = {}; }                           // one-shots play on to their end
   bool isPlaying() const { return m_sound.isPlaying(); }  // true also during the delay; one-shots don't count
   bool IsPlayingClip(const AudioClip* clip) const { return isPlaying() && m_sound.clip == clip; }
   float playPosition() const { return m_sound.position(); }  // seconds; a clip that has run out stays at its end

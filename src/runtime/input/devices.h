@@ -43,7 +43,7 @@ class Devices {
   const std::vector<PointerInput>& pointerInputs() const { return m_input.pointerInputs; }
   const std::vector<KeyInput>& keyInputs() const { return m_input.keyInputs; }
 
-  bool touchMovesMouse = true;   // the first finger also moves and clicks the mouse, as the system reports it
+  bool touchMovesMouse = true;     // the first finger also moves and clicks the mouse, as the system reports it
   bool isTextInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
 
  private:

@@ -35,7 +35,7 @@ class InputPlayer {
   // --- actions
   const ActionState& state(int action) const { return action < 0 ? kInactive : m_states[std::size_t(action)]; }
   std::vector<Controller*> ControllersTriggering(int action) const;  // the controllers that trigger the action now
-  void Advance(float seconds);                         // reads the controllers: once a frame
+  void Advance(float seconds);                                       // reads the controllers: once a frame
   // Ignores the keys and buttons that are pressed for it, in all actions, until they are released.
   void ConsumePress(int action);
 
@@ -65,8 +65,8 @@ class InputPlayer {
 
   const std::vector<ControllerMap>* m_defaultMaps;
   std::vector<ControllerMaps> m_controllers;
-  std::vector<std::string> m_disabled;         // categories
-  std::vector<ActionState> m_states;           // by action
+  std::vector<std::string> m_disabled;            // categories
+  std::vector<ActionState> m_states;              // by action
   std::vector<std::array<float, 2>> m_strengths;  // by action: the strengths of its positive and its negative side
 };
 

@@ -53,7 +53,7 @@ class UiInputModule : public Component {
 
   bool m_usesKeys = false;  // the device used last was the keyboard or the mouse, not a gamepad or a finger
   bool m_ignoresX = false, m_ignoresY = false;  // held since before IgnoreHeldDirections, so it is ignored
-  std::vector<PressHistory> m_histories;  // by player
+  std::vector<PressHistory> m_histories;        // by player
   PressHistory m_mouse;
   Vec2 m_lastClickAt;
   double m_deliberateSince = -10;  // when the last Deliberate prompt came up

@@ -75,7 +75,7 @@ class NavAgent : public Component {
 
   Ref<NavGround> m_ground;  // the mesh that `m_spot` is on
   NavSpot m_spot;
-  Vec3 m_objectPosition;   // the object's position when the agent last set or read it
+  Vec3 m_objectPosition;         // the object's position when the agent last set or read it
   bool m_movedByOthers = false;  // something else has moved the object since the last step
 
   std::array<float, kNavAreaCount> m_costs = NavFilter().costs;

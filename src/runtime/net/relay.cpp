@@ -4,8 +4,8 @@
 
 namespace rt::net {
 
-constexpr double kHelloTimeout = 30;     // seconds
-constexpr std::size_t kMaxLobbies = 16;  // in LobbyStatistics
+constexpr double kHelloTimeout = 30;         // seconds
+constexpr std::size_t kMaxLobbies = 16;      // in LobbyStatistics
 constexpr double kRequestsPerRoomList = 20;  // JoinLobby counts as so many requests: the answer lists all rooms
 // Costs in bytes, for Address::sentBytes. A request costs as much as the longest reply. An event costs its size and
 // kDeliveryCostBytes for each receiver, since short events take time, too. Joining a room costs much, because its
@@ -14,8 +14,8 @@ constexpr double kRequestCostBytes = 64 << 10, kDeliveryCostBytes = 256, kJoinCo
 constexpr double kMaxNewcomerBytes = 12 << 10;  // several times what a hero with full bags takes
 // Seconds after which a player counts as accepted: by then the master would have kicked an unwanted one.
 constexpr double kAcceptedAfterSeconds = 12;
-constexpr double kBanDuration = 60;      // seconds
-constexpr std::size_t kMaxBans = 1000;   // limit for one room
+constexpr double kBanDuration = 60;     // seconds
+constexpr std::size_t kMaxBans = 1000;  // limit for one room
 
 // Makes a client's text safe for the log: it could contain line breaks, or control codes for the terminal.
 static std::string Printable(std::string name) {

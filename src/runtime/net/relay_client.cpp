@@ -134,7 +134,7 @@ void RelayClient::End(std::optional<Cause> cause) {
   m_entering = Entering::No;
   CatchAndLog("relay client", [&] { LeaveRoom(); });
   if (!cause) m_listener.OnDisconnected();
-  // One end has not understood the first words of the other.
+  // The game and the relay have different versions: one of them couldn't read the other's first message.
   else if (was == State::Connecting && cause == Cause::BrokenRule)
     m_listener.OnFailedToConnect(Cause::InvalidAuthentication);
   else if (was == State::Connecting) m_listener.OnFailedToConnect(*cause);

@@ -22,7 +22,7 @@ class TransformSync : public Component {
   };
   Interpolation interpolation = Interpolation::Lerp;
   float lerpSpeed = 1;
-  float turnSpeed = 1800;  // degrees per second
+  float turnSpeed = 1800;       // degrees per second
   bool syncsRigidBody = false;  // also replicates the velocities of its RigidBody
   // Added to the local position before each interpolation step: this frame's share of a knockback that is shown at
   // once.

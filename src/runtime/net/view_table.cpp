@@ -22,8 +22,8 @@ enum Code : std::uint8_t {
 enum Flags : std::uint8_t { kTilted = 1, kMoving = 2, kHeld = 4 };
 
 constexpr std::size_t kMaxPacketSize =
-    1100;                              // bytes: a packet that exceeds this is sent, and still fits into one datagram
-constexpr float kMinMove = 0.002f;     // metres
+    1100;                               // bytes: a packet that exceeds this is sent, and still fits into one datagram
+constexpr float kMinMove = 0.002f;      // metres
 constexpr float kMaxCoordinate = 1e6f;  // metres
 constexpr float kInt16Scale = 32767;
 

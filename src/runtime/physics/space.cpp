@@ -8,7 +8,7 @@
 
 namespace rt::physics {
 
-constexpr float kTreeMargin = 0.25f;  // how far a proxy can move before its tree is updated
+constexpr float kTreeMargin = 0.25f;      // how far a proxy can move before its tree is updated
 constexpr float kMaxCastDistance = 1e5f;  // stands for an infinite one
 constexpr int kReservedResults = 256;     // results for which memory is reserved from the start
 

@@ -44,7 +44,7 @@ class Camera : public Component {
   Vec3 ViewportToWorld(Vec3 viewport) const;
   Vec3 WorldToScreen(Vec3 world) const;
   Vec3 ScreenToWorld(Vec3 screen) const;
-  Ray ScreenRay(Vec2 screen) const;  // starts at the near plane; its direction has length 1
+  Ray ScreenRay(Vec2 screen) const;        // starts at the near plane; its direction has length 1
   Vec3 ViewDirectionAt(Vec3 world) const;  // the direction in which it sees a point
   Frustum frustum() const;
   static Frustum FrustumOf(const Matrix4& camera);

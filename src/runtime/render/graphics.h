@@ -15,7 +15,7 @@ struct Display {
   bool fullScreen = false;         // the picture is scaled to the screen, keeping its aspect ratio
   bool vsync = true;
   int maxFrameRate = 0;  // at most so many frames a second; 0: no cap
-  int samples = 4;   // antialiasing (MSAA): 0, 2, 4 or 8
+  int samples = 4;       // antialiasing (MSAA): 0, 2, 4 or 8
   // Low quality, for machines without a graphics card: the scene has a lower resolution than the interface over it,
   // ignores `samples`, and has plainer shadows and lamps.
   bool lowQuality = false;

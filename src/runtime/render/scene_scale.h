@@ -10,7 +10,7 @@ namespace rt {
 class SceneScale {
  public:
   float share() const { return kScales[m_step]; }  // the share of the full width and height
-  void AddFrameTime(float milliseconds);          // call it for each frame, with the time that drawing it took
+  void AddFrameTime(float milliseconds);           // call it for each frame, with the time that drawing it took
 
  private:
   static constexpr float kScales[] = {1, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f, 0.71f, 0.67f, 0.63f, 0.59f, 0.55f};

@@ -31,7 +31,7 @@ class TrailRenderer : public Renderer {
   Point CurrentPoint() const;
   void SmoothPath() const;
 
-  std::deque<Point> m_points;        // newest first
+  std::deque<Point> m_points;               // newest first
   mutable std::vector<Point> m_smoothPath;  // the same path, smoothed for drawing
   mutable Mesh m_mesh;
 };

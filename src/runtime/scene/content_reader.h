@@ -43,7 +43,7 @@ class ContentReader {
 
   SceneObject* m_root = nullptr;
   SceneObject* m_topLevelObject = nullptr;  // the root; in a scene: the top-level object that is being read
-  bool m_ownsRoot = true;        // true until the asset owns the root
+  bool m_ownsRoot = true;                   // true until the asset owns the root
   TemplateNotes m_notes;
   std::unordered_set<const void*> m_explicitMembers;  // the component members that the file has set
   std::vector<SceneObject*> m_filledByName;  // objects that have filled a member by their name; to be marked in m_notes

@@ -33,7 +33,7 @@ class Copier {
   // Both are kept between copies, to reuse their memory.
   std::vector<std::pair<const Object*, Object*>> m_copies;
   std::vector<std::pair<const Type*, void*>> m_toRedirect;  // members that may still refer to the original
-  bool m_inPlace = false;                             // records are changed, not copied
+  bool m_inPlace = false;                                   // records are changed, not copied
 };
 
 }  // namespace rt

@@ -61,7 +61,7 @@ struct Loaded {
 struct ResourceState {
   World& world = World::current();  // made first, so that it outlives the templates
   std::string root;
-  std::map<std::string, std::string, std::less<>> files;    // in memory
+  std::map<std::string, std::string, std::less<>> files;      // in memory
   std::map<std::string, std::string, std::less<>> generated;  // by path
   std::unordered_set<std::string> generatedSources;
   std::unordered_map<std::string, Loaded> assets;  // by file

@@ -35,7 +35,7 @@ class ObjectAsset : public Asset {
   ~ObjectAsset() override;
   SceneObject& root() const { return *m_root; }
   bool isBuilt() const { return m_root != nullptr; }  // false while its file is being read
-  bool isComplete() const { return m_isComplete; }  // false until the templates that it refers to are loaded, too
+  bool isComplete() const { return m_isComplete; }    // false until the templates that it refers to are loaded, too
   // The paths of objects named like "_Text" that fill no member: a mistake, unless the file is a template and files
   // that use it have the member.
   const std::vector<std::string>& unmatchedNames() const { return m_unmatchedNames; }
@@ -105,7 +105,7 @@ class Resources {
     return static_cast<T*>(Load(path, TypeOf<T>()));
   }
   static void TakeOwnership(std::unique_ptr<Asset> asset);  // takes ownership of an asset that has no path
-  static void Unload(Object* asset);               // references to it become null
+  static void Unload(Object* asset);                        // references to it become null
   // Call it when a loading screen comes and when it goes. When it goes, unloads all assets that nothing refers to: most
   // are templates that have only been copied. Assets that were loaded or requested during play in the last location are
   // kept, since loading them again there would delay a frame.

@@ -94,7 +94,7 @@ class SceneObject : public Object {
 
   bool activeSelf() const { return m_active; }
   bool activeInHierarchy() const;
-  void SetActive(bool active);                 // callbacks run inside the call
+  void SetActive(bool active);                      // callbacks run inside the call
   bool isDestroyed() const { return m_destroyed; }  // the object will be removed at the end of the frame
 
   const std::vector<std::unique_ptr<Component>>& components() const { return m_components; }

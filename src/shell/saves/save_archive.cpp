@@ -109,8 +109,7 @@ std::filesystem::file_time_type TimeOfFile() {
 // it becomes whole even if the other program is still writing it.
 void KeepFileFromElsewhere() {
   namespace fs = std::filesystem;
-  constexpr std::size_t kMaxKeptFiles =
-      10;  // a limit, since another machine may save into a synchronised folder all evening
+  constexpr std::size_t kMaxKeptFiles = 10;  // another machine may save into a synchronised folder all evening
   // Reads the file only if its time has changed, since that takes long.
   if (!rt::IsFile(saveFile()) || TimeOfFile() == s_archive->fileTime || HashOf(ReadSaveFile()) == s_archive->fileHash)
     return;

@@ -64,7 +64,7 @@ class Map : public rt::Component {
   void OpenGloamfen();
   void InitFigure();
   void InitMarker(MapLevel& marker);
-  std::vector<MapLevel*> AddMarkers();  // returns the markers that the player hasn't seen yet
+  std::vector<MapLevel*> AddMarkers();       // returns the markers that the player hasn't seen yet
   MapLevel* FindNextGloamfenMarker() const;  // null before the first ending and after the second
   void AddRoads();
   void PlaceFigure();

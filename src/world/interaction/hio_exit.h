@@ -19,7 +19,7 @@ class HIO_Exit : public HIO_Trigger {
     rt::Ref<GameItemObject> gio;
     rt::Vec3 outward;  // the exit's outward direction in the box's space: away from the side where the hero entered
     float lastAskedDistance = 0;  // how far out the hero was when last asked, or when last facing another way
-    bool inside = true;  // false: has left the box, but is still tracked
+    bool inside = true;           // false: has left the box, but is still tracked
   };
   rt::Vec3 OffsetFromCenter(const GameItemObject& gio) const;  // relative to the box's centre, in its space
   rt::Vec3 ExitDirection(const GameItemObject& gio) const;

@@ -34,7 +34,7 @@ class HeroInputBuffer : public HeroPart {
  private:
   std::function<void()> m_command, m_drink;
   bool m_isRun = false;  // whether m_command was kept by BufferRun
-  rt::Vec2 m_stick;  // zero while nothing is held
+  rt::Vec2 m_stick;      // zero while nothing is held
   double m_stickSince = 0;
   rt::Vec3 m_lastDirection;  // the stick's direction at m_lastTurnTime
   double m_lastTurnTime = 0;

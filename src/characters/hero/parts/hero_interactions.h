@@ -82,7 +82,7 @@ class HeroInteractions : public HeroPart {
   bool m_onActionState = false;                                  // the action button is down
   double m_firstTapTime = -1;
   bool m_handsFullAtPress = false;  // the hands were full when the button was last pressed
-  double m_ignoreStickUntil = 0;  // until then the stick is ignored
+  double m_ignoreStickUntil = 0;    // until then the stick is ignored
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> running effect
 };

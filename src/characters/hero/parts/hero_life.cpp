@@ -24,9 +24,9 @@ using game::DamageType;
 using vald::engine::ObjectHelper;
 using SoundType = HeroSounds::SoundType;
 
-constexpr float kPushSpeed = 10;        // metres a second
+constexpr float kPushSpeed = 10;           // metres a second
 constexpr float kMinVibratingPush = 0.8f;  // metres from which the gamepad vibrates
-constexpr float kDeathReportDelay = 3;  // from the end of the clip to the report that the death has been shown
+constexpr float kDeathReportDelay = 3;     // from the end of the clip to the report that the death has been shown
 
 void HeroLife::Init() {
   m_parts.states.Bind<&HeroLife::Die_Enter, &HeroLife::Die_Update>(State::Die, this);

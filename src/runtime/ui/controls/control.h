@@ -49,7 +49,7 @@ class Control : public Widget, public IHoverHandler, public IPressHandler, publi
   Look look() const;  // animated towards the look of the state
 
   virtual void OnStateChanged(State) {}
-  virtual void OnMove(Side side);             // while it is selected: selects the neighbour
+  virtual void OnMove(Side side);                // while it is selected: selects the neighbour
   virtual bool UsesMove(Side) { return false; }  // whether the control uses this move itself, as a slider does
   // Called while this control or something below it is selected. Returning true uses the press up.
   virtual bool OnCancel() { return false; }

@@ -8,8 +8,8 @@ namespace rt {
 
 class Text;
 
-// One line to type in. When it's selected by keyboard or mouse, typing starts at once (BeginEditOnce); with a gamepad
-// or a finger, it starts with a click or a submit.
+// A text field of one line. When it's selected by keyboard or mouse, typing starts at once (BeginEditOnce); with a
+// gamepad or a finger, it starts with a click or a submit.
 class TextField : public Control, public IClickHandler, public ISubmitHandler {
   RT_CLASS(TextField, Control)
  public:

@@ -55,7 +55,7 @@ class Painter {
   // State of the element that is being painted
   const Interface::ShownElement* m_shown = nullptr;
   Brush m_brush;
-  float m_scale = 1;     // pixels in the atlas for one unit of the element
+  float m_scale = 1;             // pixels in the atlas for one unit of the element
   bool m_snapsToPixels = false;  // pixels in the atlas are pixels of the screen, so edges are rounded to whole ones
   float m_roundFillShare = 1;    // the share that a round fill shows
 
