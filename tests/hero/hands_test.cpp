@@ -70,12 +70,15 @@ TEST_F(Interaction, ShrineWorksOnlyForInjuredHero) {
   EXPECT_GT(hero.health(), 40);
 }
 
-TEST_F(Interaction, FullBackpackLeavesDropOnGround) {
+TEST_F(Interaction, DropIsPickedUpOnceFullBackpackHasRoom) {
   Player& player = PlayArmed({"@,a,"});
   while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
-  player.Run({1, 0}, 1.5f);
+  player.WalkTo("a");
   EXPECT_EQ(machine().Heard(TQEventType::S2S_BackpackFull), 1);
   EXPECT_EQ(machine().Heard(TQEventType::A2M_PickItem), 0);
+  TQEvents::SendS2S_DropFromBackpack(player.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 0});
+  Wait(1);
+  EXPECT_EQ(player.Has("item_apple"), 1);
 }
 
 TEST_P(HeroWithEachDevice, DigsForThreeSecondsUnlessDisturbed) {

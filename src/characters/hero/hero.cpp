@@ -131,8 +131,8 @@ void Hero::OnGameEvent(const game::IEvent& e) {
                        &HeroLife::OnResurrected, &HeroLife::OnAddedToLocation>(e, &parts.life);
   GameEvents::Dispatch<&HeroHands::OnTakenToHand, &HeroHands::OnDroppedFromHand, &HeroHands::OnInHand,
                        &HeroHands::OnFreed>(e, &parts.hands);
-  GameEvents::Dispatch<&HeroPickups::OnPickGranted, &HeroPickups::OnPickFailed, &HeroPickups::OnItemPicked>(
-      e, &parts.pickups);
+  GameEvents::Dispatch<&HeroPickups::OnPickGranted, &HeroPickups::OnPickFailed, &HeroPickups::OnItemPicked,
+                       &HeroPickups::OnTakenFromBackpack>(e, &parts.pickups);
   GameEvents::Dispatch<&HeroSkills::OnUseItem, &HeroSkills::OnUsePotion, &HeroSkills::OnHeroSkillUsed,
                        &HeroSkills::OnPotionUsed>(e, &parts.skills);
   GameEvents::Dispatch<&HeroLook::OnItemEquipped, &HeroLook::OnItemUpgraded>(e, &parts.look);

@@ -23,6 +23,9 @@ namespace TQEvents = game::TQEvents;
 void HeroPickups::Init() {
   m_hero._PickTriggerActions->object().SetActive(m_parts.isOwned);
   m_hero._PickTriggerActions->onEnterActions.Add(&m_hero, [this](rt::Collider& other) { OnPickTriggerEnter(other); });
+  m_hero._PickTriggerActions->onExitActions.Add(&m_hero, [this](rt::Collider& other) {
+    if (m_dropWithoutRoom == &other) m_dropWithoutRoom = nullptr;
+  });
 }
 
 void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
@@ -35,8 +38,10 @@ void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
                                    ui::FormatText(Localization::GetUIText("notif_not_yours"), owner->name));
   if (!drop->meantFor.empty() && !owner && !App::isMaster())
     return ClientEvents::SendEvent("notification", Localization::GetUIText("notif_left_behind"));
-  if (!game::Game::IsQuestItem(drop->dropItem) && !m_hero.backpack().CanPut(drop->dropItem, drop->dropAmount))
+  if (!game::Game::IsQuestItem(drop->dropItem) && !m_hero.backpack().CanPut(drop->dropItem, drop->dropAmount)) {
+    m_dropWithoutRoom = &other;
     return TQEvents::SendS2S_BackpackFull(loid());
+  }
 
   TQEvents::SendA2M_PickItem(loid(), object->loid());
   if (App::isMaster() || !WillFit(*drop->dropItem) || std::ranges::count(m_refusedPicks, object->loid()) > 0) return;
@@ -59,6 +64,11 @@ void HeroPickups::OnPickFailed(const ev::M2P_PickItemFailed& e) {
   if (std::erase(m_optimisticPicks, e.data()) == 0 || !location || !location->Exist(e.data())) return;
   m_refusedPicks.push_back(e.data());
   game::Game::SendS2S_GameItemAdded(location->GetObject(e.data()));
+}
+
+void HeroPickups::OnTakenFromBackpack(const ev::S2S_TakenFromBackpack&) {
+  if (m_dropWithoutRoom && m_hero.backpack().HasEmptySlot())
+    OnPickTriggerEnter(*std::exchange(m_dropWithoutRoom, nullptr));
 }
 
 void HeroPickups::OnItemPicked(const ev::S2S_ItemPicked&) {

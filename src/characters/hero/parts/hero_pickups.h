@@ -6,6 +6,7 @@ namespace rpg::ev {
 struct M2A_ItemPicked;
 struct M2P_PickItemFailed;
 struct S2S_ItemPicked;
+struct S2S_TakenFromBackpack;
 }  // namespace rpg::ev
 
 namespace rpg::gameobject {
@@ -21,6 +22,7 @@ class HeroPickups : public HeroPart {
   void OnPickGranted(const ev::M2A_ItemPicked& e);
   void OnPickFailed(const ev::M2P_PickItemFailed& e);
   void OnItemPicked(const ev::S2S_ItemPicked& e);
+  void OnTakenFromBackpack(const ev::S2S_TakenFromBackpack& e);
 
  private:
   void OnPickTriggerEnter(rt::Collider& other);
@@ -31,6 +33,9 @@ class HeroPickups : public HeroPart {
   // Drops that the master has refused lie at the hero's feet again. Showing them as picked once more would make them
   // flicker for ever.
   std::vector<std::string> m_refusedPicks;
+  // Lies within reach, but the backpack was full. The hero takes it as soon as there is room: so a player can throw out
+  // one thing for another.
+  rt::Ref<rt::Collider> m_dropWithoutRoom;
 };
 
 }  // namespace rpg::gameobject
