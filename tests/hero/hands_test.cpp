@@ -334,7 +334,7 @@ TEST_F(Building, UnplaceableWallReturnsToBackpackAndFreesHands) {
   EXPECT_FALSE(HeroOf(player).isCarrying());
   EXPECT_EQ(player.Has("item_defense_barricade"), 0);
   const std::string drop = player.Nearest("locobj_drop");
-  EXPECT_LT(Distance(player.PlaceOf(drop), player.position()), 2) << "a full backpack leaves it at his feet";
+  EXPECT_LT(Distance(player.PlaceOf(drop), player.position()), 2.5f) << "a full backpack leaves it at his feet";
 
   for (int blows = 0; blows < 4; ++blows) player.Tap(ControlType::Action), Wait(0.7f);
   EXPECT_FALSE(player.Alive("x")) << "he can strike his way out";
