@@ -36,6 +36,19 @@ TEST_F(ObjectsOnline, ChestsLeversAndExplosionsShowOnBothPeers) {
   ExpectOnBoth("one blast", [] { return Count("powder_blast") == 1 && !GameItemObject::GetByLOID("keg"); });
 }
 
+TEST_F(ObjectsOnline, GuestCanClickChestBeforeLeverAnswers) {
+  Player& guest = Guest(Yard("...lc...", R"("c": {"id": "chest", "item": "inter_chest"},
+    "l": {"id": "lever", "item": "inter_lever"})"));
+  line(1).delay = 0.1;
+  guest.WalkTo((guest.PlaceOf("lever") + guest.PlaceOf("chest")) / 2 + Vec3{0, 0, -0.9f}, 0.2f);
+  Wait(0.5f);
+  for (const char* thing : {"lever", "chest"}) {
+    guest.Click(guest.PlaceOf(thing) + Vec3{0, 0.4f, 0});
+    Wait(0.7f);
+  }
+  ExpectOnBoth("an open lid", [] { return PartOf("chest", "Model/Lid").transform().up().y < 0; });
+}
+
 TEST_F(ObjectsOnline, ObjectsMovedByGuestMoveOnBothPeers) {
   Player& guest = Guest(Yard(".b..p.w...s.k...", R"("b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "w": {"id": "wood", "item": "inter_firewood"},

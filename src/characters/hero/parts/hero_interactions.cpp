@@ -330,7 +330,8 @@ void HeroInteractions::OnInteraction(const ev::M2A_OnInteraction& e) {
 
 void HeroInteractions::OnInteracted(const ev::M2A_Interacted& e) {
   if (e.data() != loid()) return;
-  if (m_parts.IsIn(State::Action)) m_parts.idling.Idle();
+  auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
+  if (p && p->loid == e.receiver()) m_parts.idling.IdleUnlessLeaving();  // as a guest, he may be using the next thing
   m_onHealingPoint = false;
 }
 
