@@ -47,7 +47,7 @@ rt::PerPeer<Texts> s_texts;
 
 // Calls `find` with each code that may stand for the language, and then with English, until it finds something.
 template <class Find>
-auto FindByLanguage(std::string_view language, const Find& find) {
+auto DoForLanguage(std::string_view language, const Find& find) {
   std::string whole(language), brief(language.substr(0, 2));
   for (const std::string* code : {&whole, s_texts->mapping.Get(whole), s_texts->mapping.Get(brief), &brief})
     if (code)
@@ -57,7 +57,7 @@ auto FindByLanguage(std::string_view language, const Find& find) {
 
 TextMap ReadColumn(const TextTables& tables, std::string_view language) {
   const rt::Member* column =
-      FindByLanguage(language, [](const std::string& code) { return xlsdata::TextRow::StaticType().FindMember(code); });
+      DoForLanguage(language, [](const std::string& code) { return xlsdata::TextRow::StaticType().FindMember(code); });
   TextMap texts;
   for (auto& table : tables) {
     if (!table) continue;
@@ -74,7 +74,7 @@ Dictionary ReadDictionary(const TextTables& tables) {
 }
 
 // Adds blanks after punctuation marks: lines break at blanks, and Chinese has none of its own.
-std::string AddLineBreakSpaces(std::string text) {
+std::string AddSpaces(std::string text) {
   if (!s_texts->language.starts_with("zh")) return text;
   for (std::string_view mark : {"！", "？", "。", "，"})
     for (std::size_t at = text.find(mark); at != text.npos; at = text.find(mark, at + mark.size()))
@@ -133,7 +133,7 @@ std::string Localization::Substitute(std::string_view text) {
   std::string result;
   while (true) {
     std::size_t open = text.find('['), close = text.find(']', open);
-    if (close == text.npos) return AddLineBreakSpaces(result.append(text));
+    if (close == text.npos) return AddSpaces(result.append(text));
     std::string_view name = text.substr(open + 1, close - open - 1);
     if (auto found = names.find(name); found != names.end()) {
       result.append(text.substr(0, open)).append(found->second);
@@ -155,7 +155,7 @@ std::string Localization::GetLocationText(std::string_view textID) {
 
 void Localization::LoadLocationTexts(const LoadTexts& loadTexts) {
   auto load = [&](std::string_view language, TextMap& map) {
-    if (auto texts = FindByLanguage(language, loadTexts))
+    if (auto texts = DoForLanguage(language, loadTexts))
       for (auto& [id, text] : texts->data) map[id] = Substitute(text);
   };
   load(s_texts->language, s_texts->locationTexts.current);

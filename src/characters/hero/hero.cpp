@@ -65,7 +65,7 @@ void HandleEventOfOthers(Hero& hero, const game::IEvent& e) {
 }
 
 // The last part of every hero's update, owned or not.
-void UpdateCommonParts(HeroParts& parts, float dt) {
+void UpdateStuff(HeroParts& parts, float dt) {
   parts.social.Update(dt);
   parts.look.Update();
   parts.skills.Update();
@@ -150,7 +150,7 @@ void Hero::ManualUpdate(float dt) {
   parts.inputBuffer.RunBufferedCommand();
   parts.movement.CheckFall();
   parts.interactions.UpdateSelection();
-  UpdateCommonParts(parts, dt);
+  UpdateStuff(parts, dt);
 
   static const rt::ShaderProperty heroPos("_HeroPos");
   rt::Vec3 position = transform().position();
@@ -163,7 +163,7 @@ void Hero::OnUpdate() {
   UpdatePosition();
   m_parts->states.ManualUpdate(dt);
   m_parts->combat.MatchShieldToAnimation();
-  UpdateCommonParts(*m_parts, dt);
+  UpdateStuff(*m_parts, dt);
 }
 
 void Hero::OnFixedUpdate() {

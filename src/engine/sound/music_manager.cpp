@@ -47,7 +47,7 @@ struct Manager {
 };
 rt::PerPeer<Manager> s_manager;
 
-Music TakeOrCreateMusic() {
+Music GetCreateMusic() {
   if (!s_manager->musicPool.empty()) {
     Music music{s_manager->musicPool.front()};
     s_manager->musicPool.pop_front();
@@ -93,7 +93,7 @@ void MusicManager::Update(float dt) {
 
 void MusicManager::PlayMusic(rt::AudioClip* clip, float fadeIn, float fadeOut, bool looped) {
   if (!clip) return;
-  Music music = TakeOrCreateMusic();
+  Music music = GetCreateMusic();
   music.audioSource->_Clip = clip;
   music.audioSource->_Loop = looped;
   music.FadeIn(fadeIn);

@@ -62,7 +62,7 @@ Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos) {
 
 // Prefers a place that a hero can walk to, but where no hero would pick up the drop before the player has seen it.
 Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir, DropType dropType, float multiplier) {
-  struct DropAttempt {
+  struct DropTry {
     bool actual = false;
     Vec3 pos;
     bool pickable = false, hasPath = false;
@@ -75,7 +75,7 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
   const Vec3 ahead = Vec3{dropDir.x, 0, dropDir.z}.Normalized();
   const float baseAngle = Random::Default.NextSym(ahead == Vec3{} ? 30.0f : 15.0f);
 
-  std::array<DropAttempt, FlyingItems::BONUS_DROP_SEEK_TRY> tries;
+  std::array<DropTry, FlyingItems::BONUS_DROP_SEEK_TRY> tries;
   for (int i = 0; i < std::ssize(tries); ++i) {
     const int eighthTurns = i % 2 == 0 ? i / 2 : -(i + 1) / 2;
     // What a hero throws out flies as far as it can, beyond his reach: otherwise he would have it back at once.
@@ -90,14 +90,14 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
     auto picks = [&](const gameobject::Hero& hero) {
       return hero.IsPickable(hit.position, drop->_PickTrigger->radius());
     };
-    DropAttempt& attempt = tries[std::size_t(i)];
+    DropTry& attempt = tries[std::size_t(i)];
     attempt = {.actual = true,
                .pos = hit.position,
                .pickable = drop && drop->_PickTrigger && AnyHero(heroes, picks),
                .hasPath = reachable ? heroReaches(hit.position) : IsShortPath(dropPos, hit.position)};
     if (attempt.hasPath && !attempt.pickable) return attempt.pos;
   }
-  for (bool DropAttempt::*virtue : {&DropAttempt::pickable, &DropAttempt::hasPath, &DropAttempt::actual})
+  for (bool DropTry::*virtue : {&DropTry::pickable, &DropTry::hasPath, &DropTry::actual})
     if (auto found = std::ranges::find(tries, true, virtue); found != tries.end()) return found->pos;
   return dropPos;
 }
