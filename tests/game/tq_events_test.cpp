@@ -64,7 +64,9 @@ TEST_F(TQEventsTest, EventNumbersAndRoutesNeverChange) {
       EXPECT_EQ(RouteOf(TQEventType(number)), range.route) << name;
     }
   }
-  for (; number < 256; ++number) EXPECT_EQ(RouteOf(TQEventType(number)), Route::None);
+  for (; number < 256; ++number)
+    EXPECT_EQ(RouteOf(TQEventType(number)), Route::None)
+        << "enter " << rt::EnumName(TQEventType(number)) << " at the end of `ranges`";
 }
 
 TEST_F(TQEventsTest, SendFunctionsFillReceiverAndData) {
