@@ -89,7 +89,8 @@ TEST_F(SavesTest, DamagedSaveIsRepairedReportedAndBackedUp) {
 
 // A player copies saves into the data folder, or another machine does it by a synchronised folder.
 TEST_F(SavesTest, SaveChangedOutsideGameIsBackedUpAndReported) {
-  auto save = [&] {
+  auto save = [&, saves = 0]() mutable {
+    App::zipProvider().SaveString("new", std::to_string(++saves));
     EXPECT_TRUE(App::SaveToFile());
     return std::pair(copies(), notices());
   };
@@ -113,6 +114,10 @@ TEST_F(SavesTest, SaveChangedOutsideGameIsBackedUpAndReported) {
   }
   EXPECT_EQ(copies().size(), 10u);
   EXPECT_TRUE(IsKept("10") && IsKept("19"));
+
+  rt::WriteFile(file, other);
+  EXPECT_TRUE(App::SaveToFile());
+  EXPECT_EQ(rt::ReadFile(file), other) << "nothing is new, so the next start opens what the player has copied";
 }
 
 // DAMAGE=/path/of/thornquill_save takes that one (beside its previous file) and damages it in 2000 places.

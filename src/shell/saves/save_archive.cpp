@@ -287,11 +287,11 @@ bool SaveToFile() {
   try {
     if (s_archive->refusalTextID || !WriteBackups()) {
       done(false);
-    } else {
+    } else if (const Bytes bytes = GetSaveData(); HashOf(bytes) != s_archive->fileHash || !rt::IsFile(saveFile())) {
+      // With nothing new to save, whatever the player has put in the file's place stays there for the next start.
       KeepFileFromElsewhere();
-      const Bytes bytes = GetSaveData();
       GameSave::Save(std::string(GAME_SAVE_NAME), bytes, done);
-      s_archive->fileHash = HashOf(bytes);
+      if (!*failed) s_archive->fileHash = HashOf(bytes);
       s_archive->fileTime = TimeOfFile();
     }
   } catch (...) {
