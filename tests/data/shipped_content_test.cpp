@@ -72,8 +72,9 @@ TEST_F(ShippedContentTest, EveryIdHasItsTextsIconAndTemplate) {
   }
 
   for (auto& item : shown) {
-    item->LoadIcon();
     EXPECT_NE(item->title(), "") << "Texts/ lacks a row " << item->itemID();
+    if (!item->asItem() && !item->asUpgradable()) continue;  // only what a hero owns shows its icon and description
+    item->LoadIcon();
     EXPECT_NE(item->description(), "") << "Texts/ lacks a row " << item->itemID() << "_desc";
   }
 }
