@@ -509,6 +509,19 @@ TEST_F(OnlineTest, GuestsAreToldOfLostHostAndKeepTheirItems) {
   EXPECT_EQ(party[2]->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
+TEST_F(OnlineTest, GuestKeepsWhatHeDropsOnBrokenLine) {
+  Player& guest = *PlayOnline(Yard(), 2)[1];
+  Give(guest, "item_wood", 9, 5);
+  line(1).cut = true;
+  guest.Wait(3);
+  guest.Do([&] {
+    TQEvents::SendS2S_DropFromBackpack(guest.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 5});
+  });
+  guest.Until(
+      "the message about the lost connection", [&] { return guest.Sees("_DisconnectedWindow/Veil"); }, 8);
+  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
+}
+
 TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
   Cave();
   const std::string yard = Yard();

@@ -17,7 +17,7 @@ class Drop final : public Behavior {
   std::shared_ptr<gameitem::GameItem> dropItem;
   int dropAmount = 0;
   bool showPickedItem = false;
-  bool unannounced = false;  // a guest has just dropped it, and hasn't notified the other peers yet
+  double announcedAt = -INFINITY;  // on the peer of the guest who has dropped it: when it notified the others
   // Online: the hero who was given it but had no room, or who lost it in dying. Nobody else gets it while he plays, and
   // only the host while he is away.
   std::string meantFor;

@@ -90,7 +90,7 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
   SendS2S_GameItemAdded(object);
   auto* drop = object->behaviorAs<location::Drop>();
   drop->SetDrop(gi, amount, false);
-  drop->unannounced = isNew && !master();
+  if (isNew && !master()) drop->announcedAt = INFINITY;  // not yet
   TQEvents::SendS2S_ItemDropped(object->loid(), {.position = position,
                                                  .dropDir = dropDir,
                                                  .downPos = downPos,

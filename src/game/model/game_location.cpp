@@ -145,7 +145,7 @@ void Game::UnloadLocation() {
     if (!carry.trapItemID.empty()) ReleaseFromHand(carry);
   if (!left) return;
   for (const location::LocationObject* object : left->GetAllLocationObjects())
-    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && drop->unannounced)
+    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && drop->announcedAt == INFINITY)
       PutToBackpack(firstHeroID(), drop->dropItem, drop->dropAmount);
 }
 
