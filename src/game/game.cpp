@@ -131,11 +131,19 @@ void Game::Update(float dt) {
       if (couch() && data->deathShown &&
           std::ranges::any_of(m_heroAtTorches, [this](auto& torch) { return IsAnyHeroAtTorch(torch.first); }))
         ResurrectHero(data->heroID);
-    for (auto& hero : m_localHeroes)
-      if (float perSecond = hero->GetHealPowerUpValue(); perSecond > 0)
-        TQEvents::SendA2A_Heal(hero->instanceID(), {.value = perSecond * dt});
+    HealInAreas(dt);
   }
   GameEvents::SendAllEvents();
+}
+
+// Not in every frame: that would exceed the other peers' rate limit.
+void Game::HealInAreas(float dt) {
+  constexpr float kHealInterval = 0.2f;  // seconds
+  if ((m_sinceHealing += dt) < kHealInterval) return;
+  const float seconds = std::exchange(m_sinceHealing, 0.0f);
+  for (auto& hero : m_localHeroes)
+    if (float perSecond = hero->GetHealPowerUpValue(); perSecond > 0)
+      TQEvents::SendA2A_Heal(hero->instanceID(), {.value = perSecond * seconds});
 }
 
 void Game::KillFallenHeroes() {

@@ -306,6 +306,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   };
 
   // --- game.cpp
+  void HealInAreas(float dt);
   void KillFallenHeroes();
   bool CanGoTo(Text hubID) const;
   bool hasLocationAuthority() const { return master() && onLocation(); }
@@ -451,6 +452,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 
   std::vector<SharedHero> m_heroes, m_localHeroes;
+  float m_sinceHealing = 0;  // seconds
   std::vector<std::unique_ptr<HeroData>> m_heroesData;  // same order as m_heroes
   rt::OrderedMap<std::string, std::vector<std::string>> m_heroAtTorches;
   std::shared_ptr<FogOfWarData> m_fogOfWar;

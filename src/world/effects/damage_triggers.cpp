@@ -151,7 +151,10 @@ rt::Vec3 RoamingTrigger::StepTowards(rt::Vec3 direction, float dt) {
 }
 
 void RoamingTrigger::MoveTo(rt::Vec3 position) {
+  constexpr float kSendInterval = 1 / 15.0f;  // seconds: in every frame it would exceed the other peers' rate limit
   transform().SetPosition(position);
+  if (time() < m_nextSend) return;
+  m_nextSend = time() + kSendInterval;
   SendNetMessage(NetPositionSmoother::kMessage, position);
 }
 

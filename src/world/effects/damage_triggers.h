@@ -110,6 +110,7 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
 
  private:
   NetPositionSmoother m_positionSmoother;
+  float m_nextSend = 0;  // the time() from which the next position is sent
   bool m_waitForDestroy = false;
 };
 
