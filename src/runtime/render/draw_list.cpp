@@ -119,8 +119,10 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   auto add = [&](Pass pass, std::size_t look, const Texture* texture) {
     const Mesh* lod = copies.empty() ? &LodFor(item, pass) : item.mesh;
     State state{pass, !shader.shadow, look, texture, lod, item.submesh, IsMirrored(item.place)};
-    float depth =
-        pass == Pass::Transparent ? Dot(item.place.TransformPoint(item.mesh->bounds().center), m_sortAxis) : 0;
+    const Vec3 center = item.place.TransformPoint(item.mesh->bounds().center);
+    float depth = pass == Pass::Transparent ? Dot(center, m_sortAxis)
+                  : pass == Pass::Covered   ? Distance(center, m_view->frame.eye)
+                                            : 0;
     m_entries.push_back({{state, first, m_unsorted.size() - first}, item.order, std::isnan(depth) ? 0 : depth});
   };
 
@@ -149,6 +151,9 @@ void DrawList::Finish() {
   std::ranges::sort(m_entries, [&](const Entry& a, const Entry& b) {
     if (a.batch.pass == Pass::Transparent && b.batch.pass == Pass::Transparent)
       return std::tie(a.order, b.depth, a.batch.first) < std::tie(b.order, a.depth, b.batch.first);
+    // Each pixel of a silhouette keeps its first colour: that of the nearest part.
+    if (a.batch.pass == Pass::Covered && b.batch.pass == Pass::Covered)
+      return std::tie(a.depth, a.batch.first) < std::tie(b.depth, b.batch.first);
     auto order = state(a.batch) <=> state(b.batch);
     return order != 0 ? order < 0 : a.batch.first < b.batch.first;
   });
