@@ -108,7 +108,8 @@ TEST_F(Combat, AttackPressedWhileRunningIsNeverLost) {
   Until(
       "the dummy to be in reach", [&] { return HeroOf(player).parts().targets.HasEnemyTarget(); }, 3);
   player.Tap(ControlType::Action);
-  EXPECT_EQ(StateOf(player), State::Attack);
+  Until(
+      "the hit", [&] { return machine().Heard(TQEventType::S2S_Damaged, "d") > 0; }, 0.7f);
 }
 
 TEST_F(Combat, AttackMissesTargetThatMovedAway) {

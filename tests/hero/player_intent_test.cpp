@@ -133,6 +133,44 @@ TEST_F(PlayerIntent, RaisingShieldInterruptsAttackWithinThreeFrames) {
   EXPECT_EQ(StateOf(player), State::Block);
 }
 
+// Who plays with W A S D and the mouse holds a direction nearly always when he presses something.
+struct PressOnTheRun {
+  const char* name;
+  std::string row;  // he runs to the east
+  TQEventType done;
+  int presses = 1;
+  bool clicks = true;
+};
+void PrintTo(const PressOnTheRun& press, std::ostream* out) {
+  *out << press.name;
+}
+class HeldDirection : public HeroTest, public testing::WithParamInterface<PressOnTheRun> {};
+INSTANTIATE_TEST_SUITE_P(
+    , HeldDirection,
+    testing::Values(PressOnTheRun{"ClickOnFoe", ",d,@,,,,,", TQEventType::S2S_Damaged},
+                    PressOnTheRun{"TwoClicksOnFoe", "@,d,,,,,,", TQEventType::S2S_Damaged, 2},
+                    PressOnTheRun{"TwoButtonPressesAtFoe", "@,d,,,,,,", TQEventType::S2S_Damaged, 2, false},
+                    PressOnTheRun{"ClickOnKeg", ",k,@,,,,,", TQEventType::M2A_TakenToHand},
+                    PressOnTheRun{"ClickOnChest", ",c,@,,,,,", TQEventType::M2A_Interacted},
+                    PressOnTheRun{"ButtonPressAtChest", "@,c,,,,,,", TQEventType::M2A_Interacted, 1, false}),
+    [](const auto& row) { return row.param.name; });
+
+TEST_P(HeldDirection, WaitsUntilPressIsDone) {
+  const PressOnTheRun& press = GetParam();
+  const std::string loid(1, press.row[press.row.find_first_not_of(",@")]);
+  Player& player = PlayArmed({",,,,,,,,,", press.row, ",,,,,,,,,"});
+  player.Steer({1, 0});
+  Wait(press.row[0] == '@' ? 0.7f : 0.2f);
+  for (int presses = 0; presses < press.presses; ++presses) {
+    press.clicks ? player.Click(Where(loid) + rt::kUp * 0.4f) : player.Tap(ControlType::Action);
+    Wait(0.35f);
+  }
+  Until(
+      "the press to be done", [&] { return machine().Heard(press.done) >= press.presses; }, 2);
+  Wait(0.5f);
+  EXPECT_EQ(StateOf(player), State::Move) << "he runs on";
+}
+
 // Whatever he is doing, the other buttons are answered: now, or as soon as he can.
 struct Occupation {
   const char* name;

@@ -243,7 +243,7 @@ void Hero::MoveTo(rt::Vec2 direction) {
   m_parts->inputBuffer.OnStick(direction);
   if (state() == State::PushPull) m_parts->digAndPush.Steer(ToGroundDirection(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(ToGroundDirection(direction));
-  else if (m_parts->interactions.isIgnoringStick() || m_parts->inputBuffer.hasPress()) return;
+  else if (m_parts->inputBuffer.isObeyingPress() || m_parts->inputBuffer.hasPress()) return;
   // Once the stick moves the hero, it can also turn and stop him, even while the block button is held.
   else if (TryStartWalking(*m_parts) || m_parts->movement.isSteered())
     m_parts->movement.MoveAlong(ToGroundDirection(direction));
@@ -295,7 +295,7 @@ void Hero::MoveToAction(GameItemObject& gio) {
     return m_parts->inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
       if (thing) MoveToAction(*thing);
     });
-  m_parts->inputBuffer.ForgetCommand();
+  m_parts->inputBuffer.BeginPress();
   if (!m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
 }
 
@@ -307,7 +307,7 @@ void Hero::AttakTarget(const SceneTarget& target) {
   if (!m_parts->canTakeCommands()) return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
   if (!target || m_parts->combat.onBlock()) return;
   m_parts->hands.DropCarriedItem();
-  m_parts->inputBuffer.ForgetCommand();
+  m_parts->inputBuffer.BeginPress(0);  // a run to a foe can be called off at once
   m_parts->combat.ForgetLastAttack();
   m_parts->movement.MoveAutoTarget(target);
 }

@@ -251,8 +251,9 @@ void Gameplay::OnJoystick(rt::Vec2 axis) {
 void Gameplay::ProcessTouch(const Touch& t) {
   Hero* hero = touchedHero();
   if (!hero) return;
+  const bool isOverruled = t.id == m_currentHeroTouchID && hero->parts().inputBuffer.isObeyingPress();
   // the end of the previous touch was lost
-  if (t.phase == Touch::Phase::Begin && t.id == m_currentHeroTouchID) m_currentHeroTouchID = -1;
+  if (t.phase == Touch::Phase::Begin && t.id == m_currentHeroTouchID && !isOverruled) m_currentHeroTouchID = -1;
   if (m_currentHeroTouchID == -1) {
     if (t.phase != Touch::Phase::Begin || m_newJoystickValue) return;
     m_currentHeroTouchID = t.id;
@@ -263,6 +264,7 @@ void Gameplay::ProcessTouch(const Touch& t) {
   // While the finger is down, the hero runs straight towards it. When it is lifted, he follows a path to that point.
   const bool lifted = t.phase == Touch::Phase::End;
   if (lifted || t.phase == Touch::Phase::Abort) m_currentHeroTouchID = -1;
+  if (isOverruled) return;
   Vec3 point;
   if (lifted && IsTap(t.pos)) point = m_tap.point;
   else if (!GetTouchPoint(t.pos, hero->transform().position(), point)) return;

@@ -43,16 +43,16 @@ void HeroCombat::Press(SceneTarget target) {
   if (m_parts.IsIn(State::Action) && !m_parts.actionButton.FindFoe())
     return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
   if (hasJustFought()) m_fightEndsAt = std::max(m_fightEndsAt, GameTime::gameTime() + kRepeatedPressSeconds);
-  const bool again = m_parts.IsIn(State::Attack) && target == m_parts.targets.autoTarget && !isAutoAttacking();
+  const bool again =
+      target && m_parts.IsIn(State::Attack) && target == m_parts.targets.autoTarget && !isAutoAttacking();
   if (!m_parts.canTakeCommands() || again)
     return m_parts.inputBuffer.Keep([this, target] {
       const bool hasEnded = target.target() && target.isGone();
       if (!hasEnded) Press(target);
     });
 
-  // While the stick moves the hero, a press attacks on the spot: the stick would override a run to the target in the
-  // next frame.
-  if (!target || m_parts.targets.AtMeleeDistance(target) || m_parts.inputBuffer.isSteering()) Attack(std::move(target));
+  if (target) m_parts.inputBuffer.BeginPress();  // who strikes the air runs on
+  if (!target || m_parts.targets.AtMeleeDistance(target)) Attack(std::move(target));
   else m_parts.movement.MoveAutoTarget(target);
 }
 
@@ -127,6 +127,7 @@ bool HeroCombat::isAutoAttacking() const {
 }
 
 void HeroCombat::Swing(AttackParams& p) {
+  m_parts.inputBuffer.EndPress();
   m_parts.animation.PlayAnim(AnimationType::attack);
   m_lastAttackTime = m_lastSwingTime = GameTime::gameTime();
   m_lastAttackDamage = p.isPausing = p.isFollowingThrough = false;

@@ -32,9 +32,8 @@ void HeroDigAndPush::Dig() {
   // Enters a state that was requested in this frame, such as a run: from there the hero may have to stop or wait first.
   if (m_parts.states.hasNewState()) m_parts.states.ManualUpdate(0);
   if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block)) return m_parts.inputBuffer.Keep([this] { Dig(); });
-  m_parts.inputBuffer.ForgetCommand();
+  m_parts.inputBuffer.BeginPress();
   m_parts.hands.DropCarriedItem();
-  m_parts.interactions.IgnoreStickBriefly();
   m_parts.idling.PrepareChangeTo(State::Dig);
   m_parts.states.SetState(State::Dig, DiggingParams{});
 }

@@ -28,9 +28,14 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
   if (m_stick == rt::Vec2{}) m_stickSince = now, m_movedWhileBusy = busy() && !m_parts.IsIn(State::Lie, State::GetUp);
   const rt::Vec2 before = std::exchange(m_stick, direction);
-  if (before == rt::Vec2{}) m_lastDirection = m_parts.body.forwardDirection, ForgetCommand();
+  const bool wasAtRest = before == rt::Vec2{};
+  if (wasAtRest) m_lastDirection = m_parts.body.forwardDirection, m_command = nullptr;
   if (direction != rt::Vec2{} && rt::DegreesBetween(m_lastDirection, stickDirection()) > kMinTurnDegrees)
     m_lastDirection = stickDirection(), m_lastTurnTime = now;
+  constexpr float kDiagonalDegrees = 45;  // of two keys, one is let go first: that is no new direction
+  if (wasAtRest || (m_stickAtPress && direction != rt::Vec2{} &&
+                    rt::DegreesBetween(*m_stickAtPress, stickDirection()) > kDiagonalDegrees + 1))
+    m_stickAtPress.reset();
   if (!busy() || hasPress()) return;
   if (direction != rt::Vec2{}) return BufferRun([this, direction] { m_hero.MoveTo(direction); });
   ForgetCommand();
@@ -40,6 +45,18 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
     return;
   const rt::Vec3 step = way * float(now - m_stickSince) * m_hero._Speed;
   BufferRun([this, step] { m_hero.MoveTo(position() + step, true); });
+}
+
+void HeroInputBuffer::BeginPress(double firmSeconds) {
+  ForgetCommand();
+  m_stickAtPress = stickDirection();
+  m_firmUntil = GameTime::gameTime() + firmSeconds;
+}
+
+bool HeroInputBuffer::isObeyingPress() const {
+  const bool isAtIt =
+      m_parts.IsIn(State::Move, State::Action, State::Attack, State::Dig, State::Kick) && !m_parts.movement.isSteered();
+  return (isAtIt || m_parts.states.hasNewState()) && (m_stickAtPress || GameTime::gameTime() < m_firmUntil);
 }
 
 }  // namespace rpg::gameobject

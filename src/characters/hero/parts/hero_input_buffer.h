@@ -22,7 +22,7 @@ class HeroInputBuffer : public HeroPart {
     if (!hasPress()) m_command = std::move(run), m_isRun = true;
   }
   void BufferPotion(std::function<void()> drink) { m_drink = std::move(drink); }
-  void ForgetCommand() { m_command = nullptr; }
+  void ForgetCommand() { m_command = nullptr, EndPress(); }
   void RunBufferedCommand();
 
   // Call it at every change of the stick or the keys, and in every frame in which they are held.
@@ -31,6 +31,13 @@ class HeroInputBuffer : public HeroPart {
   rt::Vec3 stickDirection() const { return {m_stick.x, 0, m_stick.y}; }
   double lastTurnTime() const { return m_lastTurnTime; }  // when the stick last changed its direction
 
+  // A press outranks the direction or mouse button that was held before it: the hero does what was pressed, and then
+  // runs on. Only a new direction cancels it, but not in the first moment.
+  static constexpr double kTouchSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
+  void BeginPress(double firmSeconds = kTouchSeconds);
+  void EndPress() { m_stickAtPress.reset(), m_firmUntil = 0; }
+  bool isObeyingPress() const;
+
  private:
   std::function<void()> m_command, m_drink;
   bool m_isRun = false;  // whether m_command was kept by BufferRun
@@ -38,7 +45,9 @@ class HeroInputBuffer : public HeroPart {
   double m_stickSince = 0;
   rt::Vec3 m_lastDirection;  // the stick's direction at m_lastTurnTime
   double m_lastTurnTime = 0;
-  bool m_movedWhileBusy = false;  // the stick was first moved while the hero was busy
+  bool m_movedWhileBusy = false;           // the stick was first moved while the hero was busy
+  std::optional<rt::Vec3> m_stickAtPress;  // until the press is done, or the stick gives a new direction
+  double m_firmUntil = 0;                  // before that, no new direction cancels the press
 };
 
 }  // namespace rpg::gameobject

@@ -29,7 +29,6 @@ using rt::Vec3;
 
 namespace {
 
-constexpr double kIgnoreStickSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
 constexpr double kDoubleTapSeconds = 0.4;
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
@@ -218,16 +217,12 @@ void HeroInteractions::DoAction() {
   Use(*purpose.thing);
 }
 
-void HeroInteractions::IgnoreStickBriefly() {
-  m_ignoreStickUntil = vald::GameTime::gameTime() + kIgnoreStickSeconds;
-}
-
 void HeroInteractions::Use(GameItemObject& gio) {
   if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block))
     return m_parts.inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
       if (thing) Use(*thing);
     });
-  IgnoreStickBriefly();
+  m_parts.inputBuffer.BeginPress();
   if (IsInReach(gio)) Action(&gio);
   else m_hero.MoveToAction(gio);
 }
@@ -289,11 +284,6 @@ void HeroInteractions::Action_Update(float, ActionParams& p) {
 void HeroInteractions::Action_Leave(ActionParams& p) {
   if (p.onAction) TQEvents::SendA2M_StopInteraction(loid(), p.loid);
   m_parts.look.ShowWeapon(true);
-}
-
-bool HeroInteractions::isIgnoringStick() const {
-  return m_parts.IsIn(State::Action, State::Dig, State::Kick, State::Move) && !m_parts.movement.isSteered() &&
-         vald::GameTime::gameTime() < m_ignoreStickUntil;
 }
 
 void HeroInteractions::OnActionMoment() {

@@ -40,10 +40,6 @@ class HeroInteractions : public HeroPart {
   void DoAction(GameItemObject& gio);    // uses this thing, which the player has chosen with a click
   void Action(GameItemObject* gio);      // begins to use a thing within reach, or kicks a hero; null: becomes idle
   bool IsActingOn(const GameItemObject& gio) const;
-  void IgnoreStickBriefly();
-  // Whether the hero has just begun to use something. For that moment the stick is ignored, so that the player can let
-  // go.
-  bool isIgnoringStick() const;
   void OnActionMoment();  // called when the clip's hand touches the thing
 
   // --- the master's answers
@@ -82,7 +78,6 @@ class HeroInteractions : public HeroPart {
   bool m_onActionState = false;                                  // the action button is down
   double m_firstTapTime = -1;
   bool m_handsFullAtPress = false;  // the hands were full when the button was last pressed
-  double m_ignoreStickUntil = 0;    // until then the stick is ignored
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> running effect
 };
