@@ -100,6 +100,9 @@ TEST_F(Combat, WithoutAutoAttackOnePressIsOneHit) {
   Wait(2);
   EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "d"), 1);
   EXPECT_EQ(HeroOf(player).parts().animation.tag(), AnimationType::attackIdle);
+  for (int clicks = 0; clicks < 2; ++clicks) player.Click(Where("d") + rt::kUp * 0.4f), Wait(0.2f);
+  Wait(2);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_Damaged, "d"), 3) << "the second click came during a blow";
 }
 
 TEST_F(Combat, AttackPressedWhileRunningIsNeverLost) {

@@ -114,7 +114,11 @@ TEST_F(HeroLook, CouchHeroesHavePlayerMarkersUnlessDisabled) {
 
 TEST_F(HeroLook, EmojisAndGesturesShowBriefly) {
   Player& player = PlayArmed({"@,,"});
+  player.Steer({1, 0});  // a gamepad chooses the gesture with the stick
+  Frames(2);
   TQEvents::SendA2A_Social(player.heroID(), {.gesture = "waving", .emoji = "smile"});
+  Frames(3);
+  player.Steer({});
   Wait(1);
   EXPECT_EQ(StateOf(player), State::Gesture);
   EXPECT_EQ(Shown("weapon_shovel"), 0);

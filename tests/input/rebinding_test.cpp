@@ -97,6 +97,10 @@ TEST_F(Rebinding, RefusedOrCancelledRebindingChangesNothing) {
         EXPECT_FALSE(single().cancel().pressed() || single().pause().pressed());
       },
       [&] {
+        EXPECT_TRUE(Listen(Dig));
+        pad.Tap(SDL_CONTROLLER_BUTTON_B);
+      },
+      [&] {
         EXPECT_TRUE(Listen(Dig, InputType::Joystick));
         pad.Unplug();
       }};

@@ -42,9 +42,12 @@ void BindingMapper::Advance(float seconds) {
 
   for (const InputPlayer::ControllerMaps& held : m_target->player->controllers()) {
     std::optional<Source> source = held.controller->pressed();
-    if (held.controller->type != map->device || !source) continue;
+    const bool isOtherDevice = held.controller->type != map->device;
+    if (!source || (isOtherDevice && held.controller->type != ControllerType::Joystick)) continue;
     held.controller->elements()[std::size_t(source->element)]
         .IgnoreUntilReleased();  // this press must not trigger an action as well
+    // Who plays by gamepad may have no keyboard within reach to cancel.
+    if (isOtherDevice) return Cancel();
     if (!Bind(*source, *map)) continue;
     onMapped();
     return Finish(End::Stopped);

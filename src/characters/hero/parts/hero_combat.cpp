@@ -39,13 +39,16 @@ bool HeroCombat::hasJustFought() const {
   return GameTime::gameTime() < m_fightEndsAt;
 }
 
+bool HeroCombat::MustWait(const SceneTarget& target) const {
+  return target && m_parts.IsIn(State::Attack) && !isAutoAttacking() &&
+         (target == m_parts.targets.autoTarget || MayInterruptAttack());
+}
+
 void HeroCombat::Press(SceneTarget target) {
   if (m_parts.IsIn(State::Action) && !m_parts.actionButton.FindFoe())
     return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
   if (hasJustFought()) m_fightEndsAt = std::max(m_fightEndsAt, GameTime::gameTime() + kRepeatedPressSeconds);
-  const bool again =
-      target && m_parts.IsIn(State::Attack) && target == m_parts.targets.autoTarget && !isAutoAttacking();
-  if (!m_parts.canTakeCommands() || again)
+  if (!m_parts.canTakeCommands() || MustWait(target))
     return m_parts.inputBuffer.Keep([this, target] {
       const bool hasEnded = target.target() && target.isGone();
       if (!hasEnded) Press(target);

@@ -25,6 +25,8 @@ class HeroCombat : public HeroPart {
   void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // a new press needn't wait for the attack interval
   bool MayInterruptAttack() const;                          // whether the player may walk off now
   bool hasJustFought() const;  // a foe was hit a moment ago, so the next one may be on its way
+  // Whether a blow at the target has to wait for the end of the present one.
+  bool MustWait(const SceneTarget& target) const;
 
   // --- blocking
   bool onBlock() const { return m_onBlock; }  // the block button is held

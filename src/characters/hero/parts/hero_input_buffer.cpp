@@ -55,7 +55,8 @@ void HeroInputBuffer::BeginPress(double firmSeconds) {
 
 bool HeroInputBuffer::isObeyingPress() const {
   const bool isAtIt =
-      m_parts.IsIn(State::Move, State::Action, State::Attack, State::Dig, State::Kick) && !m_parts.movement.isSteered();
+      m_parts.IsIn(State::Move, State::Action, State::Attack, State::Dig, State::Kick, State::Gesture) &&
+      !m_parts.movement.isSteered();
   return (isAtIt || m_parts.states.hasNewState()) && (m_stickAtPress || GameTime::gameTime() < m_firmUntil);
 }
 

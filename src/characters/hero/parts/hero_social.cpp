@@ -175,8 +175,9 @@ void HeroSocial::Gesture(std::string_view gesture) {
   bool known = m_parts.animation.IsGesture(hash) || hash == AnimationType::kick;
   if (!known || !m_hero.alive()) return;
   m_parts.hands.DropCarriedItem();
-  // On the other peers, the hero's animator follows its owner's.
-  if (m_parts.isOwned) m_parts.states.SetState(State::Gesture, GestureParams{hash});
+  if (!m_parts.isOwned) return;      // there, the hero's animator follows its owner's
+  m_parts.inputBuffer.BeginPress();  // a gamepad has just chosen the gesture with the stick
+  m_parts.states.SetState(State::Gesture, GestureParams{hash});
 }
 
 void HeroSocial::Gesture_Enter(GestureParams& p) {
