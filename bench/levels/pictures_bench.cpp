@@ -18,15 +18,15 @@ double MillisecondsOfThisThread() {
   return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// Earlier commits draw the scene at one size.
-double SceneScale(auto graphics) {
-  if constexpr (requires { graphics.sceneScale(); }) return graphics.sceneScale();
-  else return 1;
+// 0 in earlier commits.
+double SceneRows(auto graphics) {
+  if constexpr (requires { graphics.sceneQuality(); }) return graphics.sceneQuality().rows;
+  else return 0;
 }
 
 // Promise, without a graphics card on 8 cores, at 1280x720: 60 pictures a second, and 99 of 100 within 25 ms. Run it in
 // a real window, as with xvfb-run; without one the pictures are only drawn. scripts/beside.sh runs it beside an earlier
-// commit. "CPU" is the time of all threads together, "own_ms" that of the game's; "scene_%" is how large the scene was
+// commit. "CPU" is the time of all threads together, "own_ms" that of the game's; "rows" is how high the scene was
 // drawn to keep the pace.
 void Pictures(benchmark::State& state, const std::string& place, int heroes = 1, int foes = 0) {
   Started game;
@@ -45,7 +45,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
 
   std::vector<double> times;
   const SDL_Scancode ways[] = {SDL_SCANCODE_D, SDL_SCANCODE_S, SDL_SCANCODE_A, SDL_SCANCODE_W};
-  double triangles = 0, calls = 0, scale = 0;
+  double triangles = 0, calls = 0, rows = 0;
   const double own = MillisecondsOfThisThread();
   for (auto _ : state) {
     const std::size_t step = times.size();
@@ -58,7 +58,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
     times.push_back(MillisecondsOf([&] { game.world.Frame(kFrame); }));
     triangles += rt::Graphics::counts().triangles;
     calls += rt::Graphics::counts().drawCalls;
-    scale += SceneScale(rt::Graphics());
+    rows += SceneRows(rt::Graphics());
   }
   state.counters["own_ms"] = (MillisecondsOfThisThread() - own) / double(times.size());
   std::ranges::sort(times);
@@ -68,7 +68,7 @@ void Pictures(benchmark::State& state, const std::string& place, int heroes = 1,
   state.counters["worst_ms"] = times.back();
   state.counters["triangles"] = triangles / double(times.size());
   state.counters["calls"] = calls / double(times.size());
-  state.counters["scene_%"] = scale / double(times.size()) * 100;
+  state.counters["rows"] = rows / double(times.size());
 }
 
 void InRealTime(benchmark::internal::Benchmark* run) {

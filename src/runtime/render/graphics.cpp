@@ -4,7 +4,6 @@
 #include "runtime/render/gl/drawer.h"
 #include "runtime/render/gl/window.h"
 #include "runtime/render/renderer.h"
-#include "runtime/render/scene_scale.h"
 #include "runtime/render/view.h"
 #include "runtime/scene/world.h"
 
@@ -20,8 +19,8 @@ struct Graphics::State {
   int (*overlay)(Drawer&) = nullptr;
   bool listening = false, minimised = false;
   std::function<bool()> mayClose;
-  bool scalesScene = false;
-  SceneScale sceneScale;
+  bool adaptsQuality = false;
+  SceneQuality quality;
 
   struct Candidate {  // a renderer on the layers of the camera that is drawing
     Renderer* renderer;
@@ -79,8 +78,8 @@ bool Graphics::Open(const Display& display) {
   }
   s.window->ApplyDisplay(s.display);
   s.drawer = std::make_unique<Drawer>(s.window);
-  s.scalesScene = !s.display.offscreen && s.drawer->isSoftwareRendered();
-  if (s.scalesScene) s.window->ShowInBackground();
+  s.adaptsQuality = !s.display.offscreen;
+  if (s.adaptsQuality && s.drawer->isSoftwareRendered()) s.window->ShowInBackground();
   if (!std::exchange(s.listening, true)) ListenToWindow();
   return true;
 }
@@ -101,18 +100,20 @@ void Graphics::Close() {
   if (World::current().paused()) World::current().Pause(false);
 }
 
-static void SetSize(Display& display, Graphics::Size size) {
-  display.width = std::clamp(size.width, 1, Texture::kMaxSide);
-  display.height = std::clamp(size.height, 1, Texture::kMaxSide);
+void Graphics::SetSize(Size size) {
+  State& s = state();
+  s.display.width = std::clamp(size.width, 1, Texture::kMaxSide);
+  s.display.height = std::clamp(size.height, 1, Texture::kMaxSide);
+  s.quality.SetDisplay(s.display);
 }
 
 void Graphics::SetDisplay(const Display& display) {
   State& s = state();
   s.display = display;
-  SetSize(s.display, {display.width, display.height});
+  SetSize({display.width, display.height});
   if (!s.window) return;
   s.window->ApplyDisplay(s.display);
-  if (!s.display.fullScreen) SetSize(s.display, s.window->size());
+  if (!s.display.fullScreen) SetSize(s.window->size());
 }
 
 std::optional<Graphics::Place> Graphics::windowPlace() {
@@ -129,8 +130,8 @@ std::vector<Graphics::Size> Graphics::screenSizes() {
   return state().window ? state().window->screenSizes() : std::vector<Size>();
 }
 
-float Graphics::sceneScale() {
-  return state().scalesScene ? state().sceneScale.share() : 1;
+const SceneQuality::Level& Graphics::sceneQuality() {
+  return state().quality.level();
 }
 
 bool Graphics::isSoftwareRendered() {
@@ -149,7 +150,7 @@ void Graphics::ListenToWindow() {
     if (kind == Terminated || (kind == Closed && (!s.mayClose || s.mayClose()))) World::current().Quit();
     if (kind == Resized && !s.display.fullScreen) {
       s.window->WaitForLastFrame();
-      SetSize(s.display, s.window->size());
+      SetSize(s.window->size());
     }
     if (kind == Minimised || kind == Restored) s.minimised = kind == Minimised;
     const bool left = kind == Minimised || kind == FocusLost, back = kind == Restored || kind == FocusGained;
@@ -162,13 +163,24 @@ void Graphics::ListenToWindow() {
 void Graphics::DrawFrame() {
   constexpr int kMinimisedFrameRate = 30;  // without a visible window, vsync doesn't limit the frame rate
   State& s = state();
+  const bool isShown = s.window && !s.onlyOnRequest && !s.minimised, adapts = s.adaptsQuality && isShown;
+  if (adapts && !isSoftwareRendered()) s.window->BeginToTime(sceneQuality());
   DrawCameras(true);
-  if (s.window && !s.onlyOnRequest) {
-    if (!s.minimised) s.drawer->Show();
-    if (s.scalesScene && !s.minimised) s.sceneScale.AddFrameTime(s.window->FrameMilliseconds());
+  if (isShown) s.drawer->Show();
+  if (adapts) AdaptQuality();
+  if (s.window && !s.onlyOnRequest)
     s.window->LimitFrameRate(s.minimised ? kMinimisedFrameRate : s.display.maxFrameRate);
-  }
   SendVisibilityEvents();
+}
+
+// The processor that renders also plays, so then the whole frame counts. Otherwise only the graphics card's time does:
+// a frame may also take long because it waits for the screen.
+void Graphics::AdaptQuality() {
+  State& s = state();
+  std::optional<gl::FrameTimer::Time> time;
+  if (isSoftwareRendered()) time = {s.window->FrameMilliseconds(), sceneQuality()};
+  else time = s.window->NextFrameTime();
+  if (time && !s.drawer->loading()) s.quality.AddFrameTime(time->milliseconds, time->level);
 }
 
 void Graphics::DrawCameras(bool tracksVisibility) {

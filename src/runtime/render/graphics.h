@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime/render/scene_quality.h"
 #include "runtime/render/shader_values.h"
 
 namespace rt {
@@ -17,7 +18,8 @@ struct Display {
   int maxFrameRate = 0;  // at most so many frames a second; 0: no cap
   int samples = 4;       // antialiasing (MSAA): 0, 2, 4 or 8
   // Low quality, for machines without a graphics card: the scene has a lower resolution than the interface over it,
-  // ignores `samples`, and has plainer shadows and lamps.
+  // ignores `samples`, and has plainer shadows and lamps. If this is off, a scene that takes too long still gets it:
+  // see SceneQuality.
   bool lowQuality = false;
   bool offscreen = false;  // draws the same, but shows no window
 };
@@ -51,8 +53,7 @@ class Graphics {
 
   static std::vector<Size> screenSizes();  // resolutions of the screen, smallest first; empty without a screen
 
-  // Resolution of the scene below the interface, as a share of its full width and height: see SceneScale.
-  static float sceneScale();
+  static const SceneQuality::Level& sceneQuality();  // of the scene below the interface
   static bool isSoftwareRendered();  // the processor renders, for lack of a graphics card; false where nothing is drawn
 
   static ShaderValues& globals();
@@ -83,7 +84,9 @@ class Graphics {
   struct State;
   static State& state();
   static void ListenToWindow();
+  static void SetSize(Size size);
   static void DrawFrame();
+  static void AdaptQuality();
   static void DrawCameras(bool tracksVisibility);
   // `tracksVisibility`: renderers that it sees count as visible
   static void Draw(const Camera& camera, const Shader* replacement, bool tracksVisibility);

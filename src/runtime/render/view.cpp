@@ -39,18 +39,24 @@ View::View(const Camera& seeing, const Shader* shader, float floor)
 
 // Textures that cameras draw into are shown in the interface, so they keep their full resolution.
 void View::ChooseSizes() {
-  constexpr int kMaxLightRows = 540;
   const Display& display = Graphics::display();
-  const RenderTexture* target = camera._Target.get();
-  lowQuality = display.lowQuality && !target;
-  shadowPixels = display.lowQuality ? 1024 : 2048;
-  width = target ? target->width() : display.width;
-  height = target ? target->height() : display.height;
-  if (target || camera._Clear != Camera::Clear::Color) return;
-  int rowCount = lowQuality ? std::min(height * 2 / 3, kMaxLightRows) : height;
-  int rows = std::max(1, int(float(rowCount) * Graphics::sceneScale()));
-  width = std::max(1, width * rows / height);
-  height = rows;
+  const SceneQuality::Level& scene = Graphics::sceneQuality();
+  shadowPixels = scene.lowQuality ? 1024 : 2048;
+  if (const RenderTexture* target = camera._Target.get()) {
+    // Pixels high: in low quality, only textures up to this size are antialiased: portraits, but not the map of a
+    // level.
+    constexpr int kMaxSmoothHeight = 512;
+    lowQuality = false;
+    width = target->width();
+    height = target->height();
+    samples = scene.lowQuality && height > kMaxSmoothHeight ? 0 : display.samples;
+    return;
+  }
+  const bool clears = camera._Clear == Camera::Clear::Color;
+  lowQuality = scene.lowQuality;
+  height = clears ? scene.rows : display.height;
+  width = std::max(1, display.width * height / display.height);
+  samples = scene.samples;
 }
 
 void View::AddLight(Vec3 place, float falloff, Color color) {

@@ -19,7 +19,8 @@ class View {
   const Camera& camera;
   const Shader* replacement;
   bool lowQuality;
-  int width, height, shadowPixels;  // of the framebuffer; of the shadow map
+  int width, height, samples;  // of the framebuffer
+  int shadowPixels;            // width of the shadow map
 
   // As the shaders read it: see glsl::kSceneShaderStart.
   struct Frame {

@@ -317,10 +317,7 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   const Camera& camera = view.camera;
   gl::Target& target = TargetOf(camera._Target.get());
   bool clears = camera._Clear == Camera::Clear::Color;
-  // Pixels high: with lowQuality, only textures up to this size are antialiased: portraits, but not the map of a level.
-  constexpr int kMaxSmoothHeight = 512;
-  const bool smooth = !Graphics::display().lowQuality || (camera._Target && view.height <= kMaxSmoothHeight);
-  int samples = smooth ? std::clamp(Graphics::display().samples, 0, m_maxSamples) : 0;
+  const int samples = std::clamp(view.samples, 0, m_maxSamples);
   bool smaller = view.height != target.canvas->height;
   bool separate = clears && (samples > 0 || smaller);
   Canvas& canvas = separate ? EnsureSize(target.scene, view.width, view.height, Canvas::kColor, samples)

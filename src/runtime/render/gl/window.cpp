@@ -178,6 +178,7 @@ void Window::Show(unsigned framebuffer, unsigned texture, unsigned program, Grap
   else if (m_framesUntilCompilerRelease > 1) --m_framesUntilCompilerRelease;
   if (m_presenter) return m_presenter->Show({texture, program, picture, size()});
   BlitToWindow(framebuffer, picture, size());
+  if (m_timer) m_timer->End();
   SDL_GL_SwapWindow(m_window);
 }
 
@@ -186,6 +187,12 @@ void Window::ShowInBackground() {
   if (m_hiddenWindow) m_presenter = Presenter::Make(m_window);
   if (!m_presenter && m_hiddenWindow) SDL_DestroyWindow(std::exchange(m_hiddenWindow, nullptr));
   SDL_GL_MakeCurrent(m_hiddenWindow ? m_hiddenWindow : m_window, m_context);
+}
+
+void Window::BeginToTime(const SceneQuality::Level& level) {
+  Use();
+  if (!m_timer) m_timer.emplace();
+  m_timer->Begin(level);
 }
 
 void Window::WaitForLastFrame() {

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "runtime/render/gl/frame_timer.h"
 #include "runtime/render/graphics.h"
 
 struct SDL_Window;
@@ -43,6 +44,9 @@ class Window {
   void WaitForLastFrame();                   // until it is on the screen
   void LimitFrameRate(int framesPerSecond);  // waits until the next frame is due
   float FrameMilliseconds() const;           // since LimitFrameRate last returned
+  // Times the graphics card from now until Show. Only for windows that don't show frames in the background.
+  void BeginToTime(const SceneQuality::Level& level);
+  std::optional<gl::FrameTimer::Time> NextFrameTime() { return m_timer ? m_timer->Next() : std::nullopt; }
 
   // The driver keeps its shader compiler in memory, some megabytes. It is released after 60 frames without a new
   // program.
@@ -57,6 +61,7 @@ class Window {
   SDL_Window* m_hiddenWindow = nullptr;  // for the game's OpenGL context, while the presenter uses m_window
   void* m_context = nullptr;
   std::unique_ptr<Presenter> m_presenter;
+  std::optional<gl::FrameTimer> m_timer;
   int m_framesUntilCompilerRelease = 0;  // frames until the shader compiler is released; 0: it isn't in memory
   std::chrono::steady_clock::time_point m_frameDue, m_frameStart;
 };
