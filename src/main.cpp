@@ -48,8 +48,9 @@ void Run(const CommandLine& line, auto step) {
 bool RunInRealTime(const CommandLine& line) {
   if (!rt::Graphics::Open({.title = std::string(GlobalParams::gameName)})) {
     rt::LogError(
-        "The game needs a display and OpenGL 3.3. If the graphics card is too old for that, start it with "
-        "LIBGL_ALWAYS_SOFTWARE=1 in front: the processor then draws. With --headless it runs without them.");
+        "The game needs a display and OpenGL 3.3; with --headless it runs without them. If the graphics card is too "
+        "old, "
+        "the processor can draw instead: LIBGL_ALWAYS_SOFTWARE=1 ./play");
     return false;
   }
   if (auto* quill = rt::Resources::Load<rt::Texture>("UI/Menus/Pictures/quill")) rt::Graphics::SetIcon(*quill);

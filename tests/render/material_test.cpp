@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "render/studio.h"
 
 namespace studio {
@@ -131,6 +133,20 @@ TEST_F(Rendering, EveryShippedShaderCompilesWithItsKeywords) {
     Step();
     EXPECT_GT(Graphics::counts().drawCalls, 0) << path;
   }
+}
+
+// GLSL leaves the result undefined if they are swapped: then each driver may draw something else.
+TEST_F(HeadlessRendering, ShippedShadersGiveSmoothstepItsLowerEdgeFirst) {
+  const std::regex edges(R"(smoothstep\((-?[\d.]+), (-?[\d.]+),)");
+  int found = 0;
+  for (const std::string& path : Resources::List("Shaders", Shader::StaticType())) {
+    auto* shader = Resources::Load<Shader>(path);
+    for (const auto& lines : {shader->vertex, shader->surface})
+      for (const std::string& line : lines)
+        for (std::sregex_iterator call(line.begin(), line.end(), edges), end; call != end; ++call, ++found)
+          EXPECT_LT(std::stof((*call)[1]), std::stof((*call)[2])) << path << ": " << line;
+  }
+  EXPECT_GT(found, 0);
 }
 
 TEST_F(Rendering, FadingWallShowsOnlyItsNearestSide) {

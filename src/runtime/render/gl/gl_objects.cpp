@@ -267,8 +267,8 @@ void Program::FindParameters(const Shader& shader) {
     GLuint index = GL_INVALID_INDEX;
     glGetUniformIndices(m_program, 1, &start, &index);
     if (index == GL_INVALID_INDEX) continue;  // this program doesn't read it
-    char unused[1];  // some drivers and every tracing tool write the name's end even without room for a name
-    glGetActiveUniform(m_program, index, sizeof unused, nullptr, &parameter.size, &parameter.kind, unused);
+    glGetActiveUniformsiv(m_program, 1, &index, GL_UNIFORM_SIZE, &parameter.size);
+    glGetActiveUniformsiv(m_program, 1, &index, GL_UNIFORM_TYPE, &parameter.kind);
     parameter.location = glGetUniformLocation(m_program, start);
     if (parameter.kind == GL_SAMPLER_2D)
       glUniform1i(parameter.location, kFirstParameterUnit + int(m_parameters.size()) - 1);

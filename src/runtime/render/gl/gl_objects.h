@@ -99,8 +99,7 @@ class Program {
 
  private:
   struct Parameter {
-    int location = -1, size = 0;
-    unsigned kind = 0;
+    int location = -1, size = 0, kind = 0;
   };
   Handle m_program;
   bool m_isValid = false;
