@@ -157,6 +157,7 @@ TEST_P(Clicks, BringHeroBackFromEveryReachablePlace) {
   constexpr float kStep = 0.2f;
   constexpr std::size_t kCracks = 10;  // so few steps are none to stand on
   const Player& player = Arrive(*GetParam());
+  Wait(1);  // the ground has its holes
   const Vec3 start = player.position();
   const rt::Shape trunk = GameItemObject::GetByLOID<Hero>(player.heroID())->parts().body.ObstacleCapsule();
   using namespace rpg;
