@@ -9,6 +9,7 @@
 #include "runtime/dungeon/dungeon_room.h"
 #include "runtime/nav/nav_obstacle.h"
 #include "runtime/nav/navigation.h"
+#include "runtime/physics/collider.h"
 
 namespace dungeons_test {
 
@@ -169,6 +170,18 @@ TEST_F(BuriedArchive, NothingBlocksDoorways) {
               << thing->object().path();
       }
   EXPECT_GT(doorways, 50);
+}
+
+TEST_F(BuriedArchive, ClickBesideStairsLeadsRoundThem) {
+  Player& player = Play(kArchive, kit::Hands::Mouse);
+  GameItemObject& stairs = *GameItemObject::GetByLOID(All("inter_stairs").at(0));
+  stairs.Get<rt::Collider>()->SetEnabled(false);  // so that they don't ask whether to leave
+  const Vec3 goal = stairs.transform().ToWorld({1.6f, 0, 0});
+  GameItemObject::GetByLOID(player.heroID())->transform().SetPosition(stairs.transform().ToWorld({-1.6f, 0, 0}));
+  player.Wait(0.5f);
+  player.Click(goal);
+  player.Wait(2.5f);
+  EXPECT_LT(Distance(player.position(), goal), 0.5f);
 }
 
 // A room whose rows cut a doorway or a chest off would strand a party.
