@@ -4,6 +4,7 @@
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "levels/dungeon/level_dungeon.h"
+#include "levels/plans/masonry.h"
 #include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/dungeon/dungeon_layout.h"
 #include "runtime/dungeon/dungeon_room.h"
@@ -170,6 +171,24 @@ TEST_F(BuriedArchive, NothingBlocksDoorways) {
               << thing->object().path();
       }
   EXPECT_GT(doorways, 50);
+}
+
+// The imps that climb out of a nest run into a hero, and push him a metre away.
+TEST_F(BuriedArchive, NoRoomHasBothNestAndPit) {
+  Launch();
+  int nests = 0;
+  for (auto& [set, rooms] : rt::Resources::Load<rt::DungeonFlow>("Dungeons/archive")->sets)
+    for (auto& room : rooms) {
+      if (std::ranges::none_of(room->GetAllInChildren<GameItemObject>(),
+                               [](auto* thing) { return thing->itemID() == "enemy_nest"; }))
+        continue;
+      ++nests;
+      const plans::Land& land = room->GetInChildren<plans::Masonry>()->_Land;
+      EXPECT_TRUE(std::ranges::none_of(
+          land.cells, [&](int ground) { return land.grounds[std::size_t(ground)].kind == plans::Ground::Kind::Pit; }))
+          << room->name();
+    }
+  EXPECT_GT(nests, 1);
 }
 
 TEST_F(BuriedArchive, ClickBesideStairsLeadsRoundThem) {
