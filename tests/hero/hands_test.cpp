@@ -39,6 +39,38 @@ TEST_F(Interaction, TellsWhichItemIsMissing) {
   EXPECT_EQ(StateOf(player), State::Idle);
 }
 
+TEST_F(Interaction, HeroCanThrowBombWhileBlockButtonIsHeld) {
+  Player& player = PlayArmed({",,,,,", "@,,,,", ",,,,,"});
+  Give(player, "item_bomb");
+  player.Hold(ControlType::Block);
+  Wait(0.3f);
+  player.Tap(ControlType::QuickPanel1);
+  Wait(0.5f);
+  EXPECT_TRUE(HeroOf(player).isCarrying());
+  player.Tap(ControlType::Action);
+  Wait(0.3f);
+  EXPECT_FALSE(HeroOf(player).isCarrying());
+  EXPECT_EQ(StateOf(player), State::Block);
+}
+
+TEST_F(Interaction, SlightPushInterruptsNoWork) {
+  Player& player = PlayArmed({",,,,,", "@,w,,", ",,,,,"});
+  player.hero().SetHealth(10);
+  player.Approach("w");
+  player.Tap(ControlType::Action);
+  Until("the hero to drink", [&] { return StateOf(player) == State::Action; });
+  auto pushedTo = [&](float metres) {
+    const Vec3 away = (player.position() - Where("w")).Normalized();
+    while (HeroOf(player).parts().interactions.IsInReach(*GameItemObject::GetByLOID("w")))
+      HeroOf(player).transform().SetPosition(player.position() + away * 0.05f), Frames();
+    HeroOf(player).transform().SetPosition(player.position() + away * metres);
+    Wait(0.3f);
+    return StateOf(player);
+  };
+  EXPECT_EQ(pushedTo(0.1f), State::Action);
+  EXPECT_EQ(pushedTo(0.8f), State::Idle);
+}
+
 TEST_F(Interaction, WellHealsUntilHeroWalksAway) {
   Player& player = PlayArmed({"@,w"});
   player.hero().SetHealth(10);

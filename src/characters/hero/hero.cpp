@@ -308,7 +308,7 @@ void Hero::AttakTarget(const SceneTarget& target) {
     return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
   if (!target || m_parts->combat.onBlock()) return;
   m_parts->hands.DropCarriedItem();
-  m_parts->inputBuffer.BeginPress(0);  // a run to a foe can be called off at once
+  m_parts->combat.BeginPress(target);
   m_parts->combat.ForgetLastAttack();
   m_parts->movement.MoveAutoTarget(target);
 }

@@ -76,13 +76,12 @@ std::vector<GameItemObject*> ObjectsHit(std::span<const rt::CastHit> hits) {
   return touched;
 }
 
-// Where the hero goes after a click on the ground. If the click hit a drop, that is the drop's place: the ground that
-// is seen behind the drop lies further away.
-Vec3 ClickedGoal(const rt::Ray& ray, Vec3 ground) {
+// The drop under a click on the ground; may be null.
+GameItemObject* ClickedDrop(const rt::Ray& ray, Vec3 ground) {
   constexpr float kTapRadius = 0.25f;  // metres beside the ray
   const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kTapRadius), ray.direction,
                                       rt::Distance(ray.origin, ground), Layers::ToMask(Layers::drop()));
-  return drop ? drop->collider->transform().position() : ground;
+  return drop ? drop->collider->object().GetInParents<GameItemObject>() : nullptr;
 }
 
 // The red cross of a treasure under the mouse, if "dig" was pressed with the mouse; else null.
@@ -317,9 +316,11 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   for (const rt::CastHit& hit : hits) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
-    m_tap = {touchPos, ClickedGoal(ray, hit.point), rt::Clock::current().unscaledTime};
+    GameItemObject* drop = ClickedDrop(ray, hit.point);
+    m_tap = {touchPos, drop ? drop->transform().position() : hit.point, rt::Clock::current().unscaledTime};
     hero.parts().inputBuffer.ForgetCommand();  // only a new click replaces a buffered press, not a held button
-    hero.MoveTo(m_tap.point, true);
+    if (drop) hero.MoveToAction(*drop);
+    else hero.MoveTo(m_tap.point, true);
     AutoEffect::Create(_MoveToPointEffect, m_tap.point, {});
     return true;
   }

@@ -48,15 +48,21 @@ void HeroCombat::Press(SceneTarget target) {
   if (m_parts.IsIn(State::Action) && !m_parts.actionButton.FindFoe())
     return rt::TracePress("{} ignores it: it is busy with a thing, and no foe is near", loid());
   if (hasJustFought()) m_fightEndsAt = std::max(m_fightEndsAt, GameTime::gameTime() + kRepeatedPressSeconds);
+  const bool runsOn = !target && m_parts.inputBuffer.isSteering() && isWithinAttackInterval();
+  if (runsOn) return rt::TracePress("{} ignores it: it has just struck the air, and runs on", loid());
   if (!m_parts.canTakeCommands() || MustWait(target))
     return m_parts.inputBuffer.Keep([this, target] {
       const bool hasEnded = target.target() && target.isGone();
       if (!hasEnded) Press(target);
     });
 
-  if (target) m_parts.inputBuffer.BeginPress();  // who strikes the air runs on
+  if (target) BeginPress(target);
   if (!target || m_parts.targets.AtMeleeDistance(target)) Attack(std::move(target));
   else m_parts.movement.MoveAutoTarget(target);
+}
+
+void HeroCombat::BeginPress(const SceneTarget& target) {
+  m_parts.inputBuffer.BeginPress(1 + 2 * OffsetTo(target.GetPosition()).Length() / m_hero._Speed);
 }
 
 void HeroCombat::Attack(SceneTarget target) {
@@ -166,7 +172,7 @@ void HeroCombat::Block(bool block, bool changed) {
   }
   if (changed) m_parts.inputBuffer.ForgetCommand();  // an older press would lower the shield again
   if (!m_parts.canTakeCommands() || m_parts.IsIn(State::Block)) return;
-  if (!changed && m_parts.IsIn(State::Move, State::Action, State::Attack)) return;
+  if (!changed && (m_hero.isCarrying() || m_parts.IsIn(State::Move, State::Action, State::Attack))) return;
   if (m_parts.IsIn(State::PushPull)) return m_parts.idling.Idle();
   m_parts.hands.DropCarriedItem();
   Block();

@@ -19,7 +19,10 @@ class HeroCombat : public HeroPart {
   void Init();
 
   // --- attacking
-  void Press(SceneTarget target);   // an attack by the button; buffered if it comes during another one
+  void Press(SceneTarget target);  // an attack by the button; buffered if it comes during another one
+  // Call it when the player has chosen this target: what he holds waits until the hero has had time to get there. A foe
+  // that runs away doesn't lead him further.
+  void BeginPress(const SceneTarget& target);
   void Attack(SceneTarget target);  // unset: strikes the air
   void ResumeFight();               // after a skill: back to blocking or to the target, or else into the guard stance
   void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // a new press needn't wait for the attack interval

@@ -47,17 +47,18 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   BufferRun([this, step] { m_hero.MoveTo(position() + step, true); });
 }
 
-void HeroInputBuffer::BeginPress(double firmSeconds) {
+void HeroInputBuffer::BeginPress(double maxSeconds) {
   ForgetCommand();
   m_stickAtPress = stickDirection();
-  m_firmUntil = GameTime::gameTime() + firmSeconds;
+  constexpr double kFirmSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
+  m_firmUntil = GameTime::gameTime() + kFirmSeconds;
+  m_pressEndsAt = GameTime::gameTime() + maxSeconds;
 }
 
 bool HeroInputBuffer::isObeyingPress() const {
-  const bool isAtIt =
-      m_parts.IsIn(State::Move, State::Action, State::Attack, State::Dig, State::Kick, State::Gesture) &&
-      !m_parts.movement.isSteered();
-  return (isAtIt || m_parts.states.hasNewState()) && (m_stickAtPress || GameTime::gameTime() < m_firmUntil);
+  const double now = GameTime::gameTime();
+  const bool isAtIt = !m_parts.IsIn(State::Idle) && !m_parts.movement.isSteered();
+  return (isAtIt || m_parts.states.hasNewState()) && (now < m_firmUntil || (m_stickAtPress && now < m_pressEndsAt));
 }
 
 }  // namespace rpg::gameobject

@@ -75,7 +75,6 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
     auto* hio = trigger.Get<HeroInteractionObject>();
     if (entering || !hio) return;
     if (m_justPutDown == hio) m_justPutDown = nullptr;
-    if (IsActingOn(*hio)) m_parts.idling.Idle();
   } else if (layer == Layers::triggerHeroDetection() && m_parts.body.camera) {
     auto* view = trigger.Get<HeroCameraDistanceParams>();
     if (!view) return;
@@ -132,19 +131,23 @@ bool HeroInteractions::IsBehindWall(const GameItemObject& gio) const {
   return between && between->collider->object().GetInParents<GameItemObject>() != &gio;
 }
 
+std::vector<HeroInteractionObject*> HeroInteractions::ObjectsWithin(float metres) const {
+  rt::Shape body = m_hero.Get<rt::Collider>()->shape();
+  body.radius += metres;
+  std::vector<rt::Collider*> areas;
+  std::vector<HeroInteractionObject*> objects;
+  for (const rt::Collider* area :
+       rt::Physics::Overlap(body, areas, Layers::ToMask({Layers::gameItem(), Layers::pet()})))
+    if (auto* hio = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr) objects.push_back(hio);
+  return objects;
+}
+
 std::vector<GameItemObject*> HeroInteractions::ThingsWithin(float metres) const {
   std::vector<GameItemObject*> things;
   for (const rt::Ref<Hero>& otherHero : m_heroesInReach)
     if (otherHero && otherHero->alive()) things.push_back(otherHero.get());
-
-  rt::Shape body = m_hero.Get<rt::Collider>()->shape();
-  body.radius += metres;
-  std::vector<rt::Collider*> areas;
-  for (const rt::Collider* area :
-       rt::Physics::Overlap(body, areas, Layers::ToMask({Layers::gameItem(), Layers::pet()}))) {
-    auto* thing = area->isTrigger() ? area->Get<HeroInteractionObject>() : nullptr;
-    if (thing && thing->availableForInteraction()) things.push_back(thing);
-  }
+  for (HeroInteractionObject* hio : ObjectsWithin(metres))
+    if (hio->availableForInteraction()) things.push_back(hio);
   std::erase_if(things, [this](const GameItemObject* thing) { return IsBehindWall(*thing); });
   return things;
 }
@@ -277,7 +280,9 @@ void HeroInteractions::Action_Enter(ActionParams& p) {
 }
 
 void HeroInteractions::Action_Update(float, ActionParams& p) {
-  if (!p.obj) m_parts.idling.Idle();
+  // A hero who stands in a crowd, or against the thing, may be pushed a little.
+  constexpr float kMaxPushMetres = 0.5f;
+  if (!p.obj || !std::ranges::count(ObjectsWithin(kMaxPushMetres), p.obj.get())) m_parts.idling.Idle();
   else if (p.doAction && !std::exchange(p.onAction, true)) SendRequest(p);
 }
 

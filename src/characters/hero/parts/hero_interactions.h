@@ -51,6 +51,7 @@ class HeroInteractions : public HeroPart {
 
  private:
   bool IsBehindWall(const GameItemObject& gio) const;
+  std::vector<HeroInteractionObject*> ObjectsWithin(float metres) const;  // also behind walls, or in use
 
   struct ActionParams {
     rt::Ref<GameItemObject> obj;
