@@ -70,9 +70,14 @@ struct Started {
     while (!App::isInMainMenu() || App::isLoadingShown()) world.Frame(0.1f);
   }
 
-  // Low quality, in a real window where there is a screen, as with xvfb-run.
+  // In a real window where there is a screen, as with xvfb-run. Without a graphics card in low quality, like the game.
   bool OpenWindow() {
-    return rt::Graphics::Open({.vsync = false, .lowQuality = true, .offscreen = !std::getenv("DISPLAY")});
+    if (!rt::Graphics::Open({.vsync = false, .offscreen = !std::getenv("DISPLAY")})) return false;
+    rt::Display display = rt::Graphics::display();
+    display.lowQuality = rt::Graphics::isSoftwareRendered();
+    rt::Graphics::SetDisplay(display);
+    rt::Graphics::SetLoading(false);
+    return true;
   }
 
   void Begin(int heroes, const std::string& place = "level_woods") {

@@ -68,15 +68,15 @@ void SceneQuality::AddFrameTime(float milliseconds, const Level& drawn) {
   std::ranges::sort(m_times);
   const float median = m_times[m_times.size() / 2];
   const float took = isFull ? std::max(median, m_times[kRound * 9 / 10] - kSlowFrameTolerance) : median;
+  const float fastest = m_times.front();
   m_times.clear();
 
   const float maxMilliseconds = MaxMillisecondsOf(m_current);
   if (took > maxMilliseconds) {
     if (m_justRaised) m_fastRoundsNeeded = std::min(m_fastRoundsNeeded * 2, kMaxFastRounds);
     m_justRaised = false;
-    // One level, or, when frames are much too slow, as many as the estimate says.
-    constexpr float kMuchTooSlow = 20;
-    const float work = WorkOf(level()) * (took > kMuchTooSlow ? maxMilliseconds / took : 1);
+    // One level, or, if even the fastest frame was too slow, as many as the estimate says.
+    const float work = WorkOf(level()) * std::min(maxMilliseconds / fastest, 1.0f);
     do m_current = std::min(m_current + 1, m_levels.size() - 1);
     while (WorkOf(level()) > work && m_current + 1 < m_levels.size());
     m_fastRounds = 0;

@@ -67,7 +67,7 @@ void Window::ApplyDisplay(const Display& display) {
   if (display.offscreen) SDL_SetWindowSize(m_window, display.width, display.height);
   else if (!display.fullScreen) SetSize({display.width, display.height});
   Use();
-  SDL_GL_SetSwapInterval(display.vsync ? 1 : 0);
+  SDL_GL_SetSwapInterval(display.vsync && !m_presenter ? 1 : 0);
 }
 
 // For full screen, a window manager makes the window as large as the screen. Without one (then the window has no title
@@ -187,6 +187,8 @@ void Window::ShowInBackground() {
   if (m_hiddenWindow) m_presenter = Presenter::Make(m_window);
   if (!m_presenter && m_hiddenWindow) SDL_DestroyWindow(std::exchange(m_hiddenWindow, nullptr));
   SDL_GL_MakeCurrent(m_hiddenWindow ? m_hiddenWindow : m_window, m_context);
+  // Without vsync: while the presenter waited for the screen, the game couldn't draw, and its frames would seem slow.
+  if (m_presenter) SDL_GL_SetSwapInterval(0);
 }
 
 void Window::BeginToTime(const SceneQuality::Level& level) {
