@@ -63,12 +63,15 @@ TEST(SceneQuality, AllowsSixtyFramesWithinThreeSeconds) {
 }
 
 TEST(SceneQuality, IgnoresSingleLongFramesButNotFrequentOnes) {
-  Player player({.width = 1280, .height = 720});
-  const Level finest = player.quality.level();
-  for (int i = 0; i < 300; ++i) player.quality.AddFrameTime(i % 40 ? 11 : i % 3 * 1500.0f, finest);  // it loads things
-  EXPECT_EQ(player.quality.level(), finest);
-  for (int i = 0; i < 300; ++i) player.quality.AddFrameTime(i % 5 ? 11 : 22, player.quality.level());
-  EXPECT_NE(player.quality.level(), finest) << "every fifth frame is late, though the others have time to spare";
+  rt::SceneQuality quality;
+  quality.SetDisplay({.width = 3840, .height = 2160});
+  const Level finest = quality.level();
+  for (float loading : {600, 120, 60, 12}) quality.AddFrameTime(loading, quality.level());
+  EXPECT_EQ(quality.level(), finest) << "the first frames compile shaders";
+  for (int i = 0; i < 300; ++i) quality.AddFrameTime(i % 40 ? 11 : 1500, quality.level());
+  EXPECT_EQ(quality.level(), finest) << "now and then something is loaded";
+  for (int i = 0; i < 300; ++i) quality.AddFrameTime(i % 5 ? 11 : 22, quality.level());
+  EXPECT_NE(quality.level(), finest) << "every fifth frame is late, though the others have time to spare";
 }
 
 TEST(SceneQuality, ResizedWindowKeepsPace) {

@@ -1,7 +1,6 @@
 #include "runtime/render/scene_quality.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "runtime/render/graphics.h"
 
@@ -61,14 +60,13 @@ void SceneQuality::AddFrameTime(float milliseconds, const Level& drawn) {
   constexpr int kMaxFastRounds = 96;
   if (drawn != level()) return;
   m_times.push_back(milliseconds);
+  const float fastest = std::ranges::min(m_times);
   const bool isFull = m_times.size() == kRound;
-  if (!isFull && (m_times.size() < kMinRound || std::accumulate(m_times.begin(), m_times.end(), 0.0f) < kMaxRoundTime))
-    return;
-  // The median isn't misled by the few frames that take long because something is loaded.
+  if (!isFull && (m_times.size() < kMinRound || fastest * float(m_times.size()) < kMaxRoundTime)) return;
+  // The few frames that take long because something is loaded don't change the median.
   std::ranges::sort(m_times);
   const float median = m_times[m_times.size() / 2];
   const float took = isFull ? std::max(median, m_times[kRound * 9 / 10] - kSlowFrameTolerance) : median;
-  const float fastest = m_times.front();
   m_times.clear();
 
   const float maxMilliseconds = MaxMillisecondsOf(m_current);
