@@ -136,14 +136,18 @@ void Game::Update(float dt) {
   GameEvents::SendAllEvents();
 }
 
-// Not in every frame: that would exceed the other peers' rate limit.
+// Sends the healing of areas in portions: an event in every frame would exceed the other peers' rate limit.
 void Game::HealInAreas(float dt) {
-  constexpr float kHealInterval = 0.2f;  // seconds
-  if ((m_sinceHealing += dt) < kHealInterval) return;
-  const float seconds = std::exchange(m_sinceHealing, 0.0f);
-  for (auto& hero : m_localHeroes)
-    if (float perSecond = hero->GetHealPowerUpValue(); perSecond > 0)
-      TQEvents::SendA2A_Heal(hero->instanceID(), {.value = perSecond * seconds});
+  constexpr float kInterval = 0.2f;  // seconds
+  for (auto& data : m_heroesData) {
+    const float perSecond = data->local && data->hero->alive() ? data->hero->GetHealPowerUpValue() : 0;
+    data->sinceHeal += dt;
+    data->unsentHeal += std::max(perSecond, 0.0f) * dt;
+    // A hero who leaves the area gets the rest at once.
+    if (data->unsentHeal <= 0 || (perSecond > 0 && data->sinceHeal < kInterval)) continue;
+    data->sinceHeal = 0;
+    TQEvents::SendA2A_Heal(data->heroID, {.value = std::exchange(data->unsentHeal, 0.0f)});
+  }
 }
 
 void Game::KillFallenHeroes() {

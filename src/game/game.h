@@ -116,6 +116,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     int score = 0;     // the experience of a survival game
     bool onFallDeath = false;
     bool deathShown = false;
+    // The health that areas have given the hero since the last A2A_Heal for them, and the seconds since then.
+    float unsentHeal = 0, sinceHeal = INFINITY;
     // Where a hero that was added between locations will spawn.
     std::shared_ptr<ITransformation> addToLocationTransform;
 
@@ -452,7 +454,6 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::vector<std::string> m_visitedLocations;  // in order, with repeats
 
   std::vector<SharedHero> m_heroes, m_localHeroes;
-  float m_sinceHealing = 0;  // seconds
   std::vector<std::unique_ptr<HeroData>> m_heroesData;  // same order as m_heroes
   rt::OrderedMap<std::string, std::vector<std::string>> m_heroAtTorches;
   std::shared_ptr<FogOfWarData> m_fogOfWar;

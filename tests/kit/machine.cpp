@@ -53,7 +53,10 @@ class Machine::Listener : public rt::Object, public std::enable_shared_from_this
 };
 
 Machine::Machine(std::string name, std::function<void()> prepare, std::function<void()> frame)
-    : m_name(std::move(name)), m_prepare(std::move(prepare)), m_frame(std::move(frame)) {}
+    : framesPerStep(std::max(1, std::atoi(Setting("FRAME_RATE").c_str()) / 30)),
+      m_name(std::move(name)),
+      m_prepare(std::move(prepare)),
+      m_frame(std::move(frame)) {}
 
 Machine::~Machine() {
   End();

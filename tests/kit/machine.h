@@ -14,6 +14,8 @@ namespace kit {
 // Two settings of the environment let it draw, off the screen:
 //   PICTURES=folder    Picture() writes there
 //   PICTURES_EVERY=3   and so does every third second of the game
+// A third one plays any test as on a faster screen:
+//   FRAME_RATE=240     frames a second, in place of 30
 class Machine {
  public:
   // `prepare` runs on the new peer at every start, before all else; `frame` runs one frame of all machines.
@@ -26,6 +28,7 @@ class Machine {
   void MoveToACopy();  // goes on with a copy of the data folder; the original stays as it is
   bool isRunning() const { return m_peer.has_value(); }
   void Frame(float seconds);
+  int framesPerStep = 1;  // frames that it runs while players act once, 30 times a second: 8 for a screen of 240 Hz
 
   rt::Peer& peer() { return *m_peer; }
   // Runs something as this machine's peer.

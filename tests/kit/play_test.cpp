@@ -85,8 +85,15 @@ float PlayTest::Frame() {
 
 void PlayTest::Frame(float seconds) {
   for (Player& player : m_players) player.OnFrame();
-  network().Advance(seconds);
-  for (Machine& machine : m_machines) machine.Frame(seconds);
+  int parts = 1;
+  for (const Machine& machine : m_machines) parts = std::max(parts, machine.framesPerStep);
+  for (int part = 1; part <= parts; ++part) {
+    network().Advance(seconds / float(parts));
+    for (Machine& machine : m_machines) {
+      const int frames = machine.framesPerStep;
+      if (part * frames / parts > (part - 1) * frames / parts) machine.Frame(seconds / float(frames));
+    }
+  }
   if (afterFrame) afterFrame();
 }
 

@@ -67,6 +67,20 @@ TEST_F(CouchTest, EnvironmentDamageScalesWithBossHealth) {
   EXPECT_EQ(left(), 700) << "he has 1000 * 2 * 1.6 * 1.5";
 }
 
+TEST_F(ModelTest, AreaHealsAlikeAtEveryFrameRate) {
+  for (const int framesPerSecond : {20, 60, 480}) {
+    hero().SetHealth(10);
+    Sent();
+    for (int frame = 0; frame <= 1.3 * framesPerSecond; ++frame) {
+      if (frame == 0) hero().AddPowerUp(PowerUpType::Heal, "area", 8);
+      if (frame == int(1.3 * framesPerSecond)) hero().RemovePowerUp(PowerUpType::Heal, "area");
+      game().Update(1 / float(framesPerSecond));
+    }
+    EXPECT_LE(Sent({"A2A_Heal"}).size(), 8u) << framesPerSecond;
+    EXPECT_NEAR(hero().health(), 10 + 8 * 1.3, 0.01) << framesPerSecond;
+  }
+}
+
 TEST_F(ModelTest, BlockedAndImmuneTargetsTakeNoDamage) {
   Give("shield_lid");
   hero().EquipShield(0);

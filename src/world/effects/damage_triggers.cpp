@@ -140,22 +140,23 @@ void RoamingTrigger::OnMessage(std::string_view message, const rt::Value& param)
 void RoamingTrigger::OnUpdate() {
   AutoDamageRepeatTrigger::OnUpdate();
   float dt = GameTime::gameDeltaTime();
-  if (initialized()) Roam(dt);
-  else m_positionSmoother.Step(transform(), _Speed * dt);
+  if (!initialized()) return m_positionSmoother.Step(transform(), _Speed * dt);
+  Roam(dt);
+  SendPosition(dt);
+}
+
+void RoamingTrigger::SendPosition(float dt) {
+  constexpr float kInterval = 0.065f;  // seconds; more often would exceed the other peers' rate limit
+  const rt::Vec3 position = transform().position();
+  if ((m_sinceSent += dt) < kInterval || position == m_sentPosition) return;
+  m_sinceSent = 0;
+  SendNetMessage(NetPositionSmoother::kMessage, m_sentPosition = position);
 }
 
 rt::Vec3 RoamingTrigger::StepTowards(rt::Vec3 direction, float dt) {
   rt::Transform& t = transform();
   t.SetForward(rt::RotateTowards(t.forward(), direction, _RotationSpeed * dt * rt::kToRadians, 0));
   return t.position() + t.forward() * (_Speed * dt);
-}
-
-void RoamingTrigger::MoveTo(rt::Vec3 position) {
-  constexpr float kSendInterval = 1 / 15.0f;  // seconds: in every frame it would exceed the other peers' rate limit
-  transform().SetPosition(position);
-  if (time() < m_nextSend) return;
-  m_nextSend = time() + kSendInterval;
-  SendNetMessage(NetPositionSmoother::kMessage, position);
 }
 
 void FirePillar::Init(std::string_view loid, std::string_view targetLoid, float damage, DamageType damageType,
@@ -168,7 +169,8 @@ void FirePillar::Init(std::string_view loid, std::string_view targetLoid, float 
 void FirePillar::Roam(float dt) {
   if (time() >= duration()) return Finish();
   if (!m_target) return;
-  MoveTo(StepTowards((m_target->transform().position.asVector() - transform().position()).Normalized(), dt));
+  const rt::Vec3 way = m_target->transform().position.asVector() - transform().position();
+  transform().SetPosition(StepTowards(way.Normalized(), dt));
 }
 
 }  // namespace rpg::gameobject

@@ -106,11 +106,13 @@ class RoamingTrigger : public AutoDamageRepeatTrigger {
 
   // Turns by _RotationSpeed at most; returns the position one step ahead, without moving there.
   rt::Vec3 StepTowards(rt::Vec3 direction, float dt);
-  void MoveTo(rt::Vec3 position);
 
  private:
+  void SendPosition(float dt);
+
   NetPositionSmoother m_positionSmoother;
-  float m_nextSend = 0;  // the time() from which the next position is sent
+  rt::Vec3 m_sentPosition;
+  float m_sinceSent = 0;  // seconds
   bool m_waitForDestroy = false;
 };
 

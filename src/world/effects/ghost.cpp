@@ -120,7 +120,7 @@ void Ghost::Move(float dt) {
 
   rt::Vec3 position = StepTowards(Helpers::GetDir3(from, goal), dt);
   position.y = GroundHeightAt(from);
-  MoveTo(position);
+  transform().SetPosition(position);
 }
 
 float Ghost::GroundHeightAt(rt::Vec3 position) const {
