@@ -34,17 +34,19 @@ struct Setup {
   bool carried = false;  // the velocities are replicated, too; the object enables its view itself, once it is let go
 };
 
+constexpr float kHeroLerpSpeed = 100 / 7.0f;
+
 std::optional<Setup> SetupOf(const location::LocationObject& object) {
   const std::string itemID = object.gameItem() ? object.gameItem()->itemID() : "";
   if (itemID == "hp_base_gloamfen" || itemID == "inter_crane") return Setup{.mirrorsAnimator = true};
   switch (object.behaviorType()) {
     case BehaviorType::Enemy:
     case BehaviorType::Pet: return Setup{Fixed, Lerp, 10, true};
-    case BehaviorType::Hero: return Setup{Request, Lerp, 100 / 7.0f, true};
+    case BehaviorType::Hero: return Setup{Request, Lerp, kHeroLerpSpeed, true};
     case BehaviorType::iTransportable:
     case BehaviorType::iBomb:
     case BehaviorType::iExplosion: return Setup{Fixed, Lerp, 20, false, true};
-    case BehaviorType::iMovable: return Setup{Fixed, EstimatedSpeed};
+    case BehaviorType::iMovable: return Setup{Fixed, Lerp, kHeroLerpSpeed};  // in step with the hero who pushes it
     case BehaviorType::iTrain: return Setup{Fixed, EstimatedSpeed, 0, true};
     default: return {};
   }
