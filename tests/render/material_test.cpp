@@ -196,6 +196,23 @@ TEST_F(Rendering, HeroesAndWarningsStayVisibleBehindObjects) {
   EXPECT_COLOR(At({0, -3, 0}), kBlack) << "friends and a hero's own hat are not looked through";
 }
 
+TEST_F(Rendering, HiddenHeroShowsHisNearestPart) {
+  Thing(Part::Shape::Box, {0, 0, -5}, {6, 6, 1}, kBlack);
+  Transform& hero = world.Create("hero").transform();
+  auto wear = [&](Vec3 at, Vec3 size, Color color) {
+    Thing(Part::Shape::Box, at, size, color, MaterialOf("Thornquill/Hero")).transform().SetParent(&hero);
+  };
+  wear({0, 0, -0.5f}, {1, 1, 1}, kBlue);  // inside the cloak, but its middle is nearer to the front
+  wear({0, 0, 0.4f}, {2, 2, 3}, kRed);
+  wear({0, 0, 2}, {1, 1, 0.6f}, kGreen);  // on his back
+  for (const float turn : {0.f, 90.f, 180.f, 270.f}) {
+    hero.SetRotation(Quat::Euler(0, turn, 0));
+    const Color seen = At({});
+    EXPECT_GT(turn == 180 ? seen.g : seen.r, 0.8f) << turn;
+    EXPECT_LT(seen.b, 0.5f) << turn;
+  }
+}
+
 TEST_F(Rendering, FiguresNearHeroStayVisibleBehindWalls) {
   ShaderValues& globals = Graphics::globals();
   Square({0, 0, 3}, kGreen, "Thornquill/Figure");

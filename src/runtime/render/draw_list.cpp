@@ -97,7 +97,8 @@ const Mesh& DrawList::LodFor(const DrawItem& item, Pass pass) const {
 
   const Bounds& bounds = item.mesh->bounds();
   float nearest = Distance(item.place.TransformPoint(bounds.center), frame.eye) - bounds.extents.Length() * scale;
-  float pixels = pass == Pass::Hidden || pass == Pass::Covered ? 1.5f : m_view->lowQuality ? 1.0f : 0.5f;
+  const bool silhouette = pass == Pass::Hidden || pass == Pass::CoveredArea || pass == Pass::Covered;
+  float pixels = silhouette ? 1.5f : m_view->lowQuality ? 1.0f : 0.5f;
   // An outline may be off by a third of its width; more would leave gaps.
   if (pass == Pass::Outline) pixels = std::max(pixels, frame.outline / m_view->PixelSizeAt(1) / 3);
   return item.mesh->Lod(pixels * m_view->PixelSizeAt(std::max(nearest, camera()._Near)) / scale);
@@ -119,10 +120,8 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   auto add = [&](Pass pass, std::size_t look, const Texture* texture) {
     const Mesh* lod = copies.empty() ? &LodFor(item, pass) : item.mesh;
     State state{pass, !shader.shadow, look, texture, lod, item.submesh, IsMirrored(item.place)};
-    const Vec3 center = item.place.TransformPoint(item.mesh->bounds().center);
-    float depth = pass == Pass::Transparent ? Dot(center, m_sortAxis)
-                  : pass == Pass::Covered   ? Distance(center, m_view->frame.eye)
-                                            : 0;
+    float depth =
+        pass == Pass::Transparent ? Dot(item.place.TransformPoint(item.mesh->bounds().center), m_sortAxis) : 0;
     m_entries.push_back({{state, first, m_unsorted.size() - first}, item.order, std::isnan(depth) ? 0 : depth});
   };
 
@@ -139,7 +138,10 @@ void DrawList::Add(const DrawItem& item, std::span<const Copy> copies) {
   const bool low = shader.hidden && bounds.max().y < ShaderValues::As(Find(item, kCoversAbove), 0.0f);
   add(shader.covered || low ? Pass::Foremost : shader.hidden ? Pass::Revealed : Pass::Solid, look, texture);
   if (shader.hidden) add(Pass::Hidden, FindLook(item, *shader.hidden), nullptr);
-  if (shader.covered) add(Pass::Covered, FindLook(item, *shader.covered), nullptr);
+  if (shader.covered) {
+    const std::size_t covered = FindLook(item, *shader.covered);
+    for (Pass pass : {Pass::CoveredArea, Pass::Covered}) add(pass, covered, nullptr);
+  }
   // Things that lie flat on the ground get no outline: half of it would be underground, and the rest show as dots.
   constexpr float kMaxFlatHeight = 0.19f;  // metres
   const bool flat = bounds.min().y > -kMaxFlatHeight && bounds.max().y < kMaxFlatHeight;
@@ -151,9 +153,6 @@ void DrawList::Finish() {
   std::ranges::sort(m_entries, [&](const Entry& a, const Entry& b) {
     if (a.batch.pass == Pass::Transparent && b.batch.pass == Pass::Transparent)
       return std::tie(a.order, b.depth, a.batch.first) < std::tie(b.order, a.depth, b.batch.first);
-    // Each pixel of a silhouette keeps its first colour: that of the nearest part.
-    if (a.batch.pass == Pass::Covered && b.batch.pass == Pass::Covered)
-      return std::tie(a.depth, a.batch.first) < std::tie(b.depth, b.batch.first);
     auto order = state(a.batch) <=> state(b.batch);
     return order != 0 ? order < 0 : a.batch.first < b.batch.first;
   });

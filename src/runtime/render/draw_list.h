@@ -50,9 +50,10 @@ class DrawList {
     Solid,
     Hidden,    // silhouettes: the parts of the Revealed things that Solid ones hide
     Revealed,  // solid things whose shader has a `hidden` shader
-    Covered,   // silhouettes: the parts of the Foremost things that Solid and Revealed ones hide
     Foremost,  // solid things whose shader has a `covered` shader, and low parts of figures
     Outline,
+    CoveredArea,  // finds the pixels in which Solid and Revealed things hide Foremost ones
+    Covered,      // silhouettes: draws the nearest of the hidden things there
     Transparent,  // by their order, then from far to near
   };
   struct Look {  // a shader with the keywords and values that it reads

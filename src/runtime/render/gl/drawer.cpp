@@ -31,7 +31,6 @@ Drawer::Drawer(std::shared_ptr<Window> window)
   if (m_isSoftwareRendered) KeepFreedMemory();
   glGetIntegerv(GL_MAX_SAMPLES, &m_maxSamples);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frameData);
-  glStencilFunc(GL_NOTEQUAL, 1, 1);  // while the stencil test is on, each pixel is drawn only once
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
 }
 
@@ -195,13 +194,22 @@ void Drawer::Prepare(const DrawList& list) {
 }
 
 static void SetRenderState(const Shader& shader, Pass pass) {
-  bool behind = pass == Pass::Hidden || pass == Pass::Covered, blended = behind || pass == Pass::Transparent;
+  const bool hidden = pass == Pass::Hidden, area = pass == Pass::CoveredArea, covered = pass == Pass::Covered;
+  const bool blended = hidden || covered || pass == Pass::Transparent;
   SetEnabled(GL_CULL_FACE, pass == Pass::Outline || !shader.twoSided);
   glCullFace(pass == Pass::Outline ? GL_FRONT : GL_BACK);  // an outline is the back of a slightly larger thing
   SetEnabled(GL_DEPTH_TEST, shader.depth);
-  glDepthFunc(behind ? GL_GREATER : GL_LEQUAL);
-  glDepthMask(!blended);
-  SetEnabled(GL_STENCIL_TEST, behind);
+  // CoveredArea leaves the depth of the farthest hidden part, so that Covered can then find the nearest.
+  glDepthFunc(hidden || area ? GL_GREATER : GL_LEQUAL);
+  glDepthMask(!hidden && pass != Pass::Transparent);
+  glColorMask(!area, !area, !area, !area);
+
+  // Stencil values: kCovered where Covered draws its silhouettes, kTaken where it doesn't. Those of Hidden are
+  // transparent, so each of their pixels is drawn only once.
+  constexpr int kCovered = 1, kTaken = 2;
+  SetEnabled(GL_STENCIL_TEST, hidden || area || covered || pass == Pass::Foremost || pass == Pass::Outline);
+  if (area || covered) glStencilFunc(area ? GL_GEQUAL : GL_EQUAL, kCovered, 3);
+  else glStencilFunc(hidden ? GL_GREATER : GL_ALWAYS, kTaken, 3);
   SetEnabled(GL_BLEND, blended);
   glBlendFuncSeparate(GL_SRC_ALPHA, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
                       GL_ONE_MINUS_SRC_ALPHA);
