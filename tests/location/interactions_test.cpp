@@ -44,6 +44,14 @@ TEST_F(InteractionTest, ReportsProgressInPercentAndCompletes) {
   EXPECT_TRUE(lever.interacted());
 }
 
+TEST_F(InteractionTest, SendsNoMoreProgressAtHigherFrameRate) {
+  Add<Interactable>("inter_slow").Interact("ann");
+  Steps(2 * 240 + 1, 1 / 240.f);
+  const Lines progress = Only("M2A_InteractionProgress");
+  EXPECT_LE(progress.size(), 60u);  // in 2 seconds
+  EXPECT_EQ(progress.back(), "M2A_InteractionProgress it {actorID=ann progress=100}");
+}
+
 TEST_F(InteractionTest, OnlyOneHeroCanUseObjectAtSameTime) {
   auto& lever = Add<Interactable>("inter_slow");
   lever.Interact("ann");
