@@ -98,7 +98,7 @@ void StartCouchWindow::ManualUpdate(float dt) {
   }
   // Waits for a frame: the press that opened the window must not join a player.
   if (m_state == State::Init) m_actions.push_back([this] { m_state = State::Default; });
-  if (m_state == State::WaitForStart) return CountDown(dt);
+  if (m_state == State::WaintForStart) return CountDown(dt);
   for (int slot = 0; slot < m_playerCount && m_state == State::Default; ++slot) {
     if (m_players[slot].state != PlayerState::Empty) ReadPlayerInput(slot);
     else if (Join(slot)) return;
@@ -151,7 +151,7 @@ void StartCouchWindow::ReadPlayerInput(int slot) {
   if (startGame && count(PlayerState::Ready) >= 2 && count(PlayerState::Set) == 0) {
     _CountDownObject->SetActive(true);
     m_onStartTime = 0;
-    m_state = State::WaitForStart;
+    m_state = State::WaintForStart;
     CountDown(0);
   } else if (change) {
     SelectHero(slot);

@@ -26,7 +26,7 @@ namespace rpg::ui {
 class StartCouchWindow : public Window {
   RT_CLASS(StartCouchWindow, Window)
  public:
-  enum class State { None, Init, Default, SelectingHero, WaitForStart, Started };
+  enum class State { None, Init, Default, SelectingHero, WaintForStart, Started };
   enum class PlayerState { Empty, Set, Ready };
 
   struct UIPlayer {
@@ -50,7 +50,7 @@ class StartCouchWindow : public Window {
   void SetSurvivalMode(bool survival) { m_survivalMode = survival; }
   void SetPlayerCount(int playerCount);
 
-  bool OnCancel() override { return m_state == State::WaitForStart || m_state == State::Started; }
+  bool OnCancel() override { return m_state == State::WaintForStart || m_state == State::Started; }
   void ManualUpdate(float dt) override;
 
  private:
