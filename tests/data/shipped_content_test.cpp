@@ -43,6 +43,12 @@ class ShippedContentTest : public kit::PeerTest {
                         Get<Pets>(), Get<xlsdata::HP>(), Get<Interactables>()));
   }
   void ExpectKnown(const std::string& id) { EXPECT_TRUE(id.empty() || ids.contains(id)) << id; }
+  // Only what a hero can own is ever shown with its icon and description.
+  static bool CanBeOwned(const GameItem* item) { return item && (item->asItem() || item->asUpgradable()); }
+  void ExpectOwnable(const std::string& id) {
+    ExpectKnown(id);
+    EXPECT_TRUE(id.empty() || CanBeOwned(Definition(id).get())) << id << " would need an icon and a description";
+  }
 
   static std::shared_ptr<GameItem> Definition(const std::string& id) {
     if (GameItem::GetGameItemType(id) != GameItem::Type::Hero) return GameItemManager::CreateGameItem(id);
@@ -73,7 +79,7 @@ TEST_F(ShippedContentTest, EveryIdHasItsTextsIconAndTemplate) {
 
   for (auto& item : shown) {
     EXPECT_NE(item->title(), "") << "Texts/ lacks a row " << item->itemID();
-    if (!item->asItem() && !item->asUpgradable()) continue;  // only what a hero owns shows its icon and description
+    if (!CanBeOwned(item.get())) continue;
     item->LoadIcon();
     EXPECT_NE(item->description(), "") << "Texts/ lacks a row " << item->itemID() << "_desc";
   }
@@ -110,13 +116,13 @@ TEST_F(ShippedContentTest, CodeRefersOnlyToExistingContent) {
 }
 
 TEST_F(ShippedContentTest, TablesAndTradersReferOnlyToExistingContent) {
-  for (auto& row : Get<xlsdata::Heroes>().data) ExpectKnown(row.default_weapon);
+  for (auto& row : Get<xlsdata::Heroes>().data) ExpectOwnable(row.default_weapon);
   for (auto& row : Get<xlsdata::Items>().data) ExpectKnown(row.svalue);
-  for (auto& row : Get<xlsdata::Drops>().data) ExpectKnown(row.item);
-  for (auto& row : Get<xlsdata::DropItems>().data) ExpectKnown(row.item);
+  for (auto& row : Get<xlsdata::Drops>().data) ExpectOwnable(row.item);
+  for (auto& row : Get<xlsdata::DropItems>().data) ExpectOwnable(row.item);
   for (auto& row : Get<xlsdata::Interactables>().data) {
-    ExpectKnown(row.needed_item);
-    ExpectKnown(row.give_item);
+    ExpectOwnable(row.needed_item);
+    ExpectOwnable(row.give_item);
   }
 
   std::set<std::string> groups{""};
