@@ -45,6 +45,12 @@ class Dialogue : public HudTest {
   static bool Shows(std::string_view path, std::string_view text) {
     return UiDriver::Read(path).find(text) != text.npos;
   }
+  void Click(std::string_view path, rt::Vec2 offset = {}) {
+    rt::SceneObject* target = UiDriver::Find(path);
+    ASSERT_TRUE(target) << path;
+    machine().mouse().Click(target->Get<rt::Rect>()->screenArea().middle() + offset);
+    Wait(0.1f);
+  }
 };
 
 class DialogueByDevice : public Dialogue, public testing::WithParamInterface<Hands> {};
@@ -158,6 +164,51 @@ TEST_P(DialogueByDevice, DoublePressTurnsOnePage) {
   }
   Wait(0.3f);
   EXPECT_TRUE(Shows("_HeroDialog", "That is a pity."));
+}
+
+TEST_F(Dialogue, ClickAnywhereOnSpeechGoesOnButNotOnQuestion) {
+  Player& player = Play(Yard(kErrand), Hands::Mouse);
+  player.Use("npc_smith");
+  auto click = [&](std::string_view path, rt::Vec2 offset = {}) {
+    Wait(0.6f);
+    Click(path, offset);
+  };
+  click("_NPCDialog", {0, 400});
+  EXPECT_TRUE(Shows("_NPCDialog", "filed my hammer")) << "the click was beside it";
+  click("_NPCDialog/_Text");
+  EXPECT_TRUE(Shows("_HeroDialog", "That is a pity."));
+  click("_HeroDialog/Face");
+  EXPECT_TRUE(Shows("_AnswerText2", "I will"));
+  click("_NPCDialogAnswer/Speaker");
+  EXPECT_TRUE(player.Sees("_NPCDialogAnswer"));
+  click("_AnswerText2");
+  click("_GotItemWindow/_Slots/Slot0");
+  EXPECT_TRUE(player.Sees("_ExperienceDialog"));
+  click("_ExperienceDialog/Speaker");
+  Wait(0.5f);
+  EXPECT_EQ(App::onUI(), OnUIType::None) << UiDriver::Dump();
+}
+
+// The pointer is over the text of each speech, and then over an answer.
+TEST_F(Dialogue, ClickingFastSkipsNoFirstSpeechAndChoosesNoAnswer) {
+  Player& player = Play(Yard(kErrand), Hands::Mouse);
+  player.Use("npc_smith");
+  const rt::Vec2 text = UiDriver::Find("_NPCDialog/_Text")->Get<rt::Rect>()->screenArea().middle();
+  auto clickFast = [&](float seconds) {
+    for (float t = 0; t < seconds; t += 0.2f) {
+      machine().mouse().Click(text + rt::Vec2{int(t * 5) % 2 ? 4.0f : -4.0f, 0});
+      Wait(0.2f);
+    }
+  };
+  clickFast(2);
+  EXPECT_TRUE(Shows("_NPCDialog", "filed my hammer"));
+  Wait(0.6f);
+  clickFast(3);
+  EXPECT_TRUE(player.Sees("_NPCDialogAnswer") && Shows("_AnswerText1", "Why?"));
+  EXPECT_EQ(journal(), (Lines{"Someon", "hero That i", "Will y"}));
+  Wait(0.6f);
+  Click("_AnswerText1");
+  EXPECT_TRUE(Shows("_NPCDialog", "Because."));
 }
 
 TEST_F(Dialogue, NoticeDuringDialogueAppearsOnlyAfterItEnds) {

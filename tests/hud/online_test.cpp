@@ -143,6 +143,9 @@ TEST_F(HudOnline, OnlySpeakerAdvancesSharedDialogue) {
   Wait(0.5f);
   EXPECT_TRUE(paused() && listener.Read("_NPCDialog/_Text") == "One.");
   EXPECT_FALSE(UiDriver::Find("_ButtonNext")->Get<rt::Control>()->canBeUsed());
+  listener.machine().mouse().Click(UiDriver::Find("_NPCDialog/_Text")->Get<rt::Rect>()->screenArea().middle());
+  Wait(0.5f);
+  EXPECT_EQ(listener.Read("_NPCDialog/_Text"), "One.");
   talker.Press("_ButtonNext");
   Wait(0.5f);
   EXPECT_EQ(listener.Read("_NPCDialog/_Text"), "Two.");
@@ -165,7 +168,8 @@ TEST_F(HudOnline, OnlySpeakerAdvancesSharedDialogue) {
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
 }
 
-// Otherwise a dishonest host could keep a guest in the game, with a dialogue that never ends and a place without ground.
+// Otherwise a dishonest host could keep a guest in the game, with a dialogue that never ends and a place without
+// ground.
 TEST_F(HudOnline, DeadPlayerCanLeaveDuringOthersDialogue) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n"), 2);
   Player &listener = *players[0], &talker = *players[1];

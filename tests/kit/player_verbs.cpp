@@ -577,7 +577,7 @@ void Player::Listen(std::vector<int> answers) {
   auto answer = answers.begin();
   for (int turns = 0; App::onUI() == OnUIType::OnDialog; ++turns) {
     if (turns == 300) GiveUp("the end of the talk");
-    Wait(0.4f);
+    Wait(0.6f);  // an earlier click might be ignored: nobody has read the next question by then
     std::vector<std::string> offered{"_AnswerText1", "_AnswerText2", "_AnswerText3"};
     std::erase_if(offered, std::not_fn(&IsUsable));
     if (!offered.empty()) {

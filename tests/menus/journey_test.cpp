@@ -4,6 +4,7 @@
 #include "runtime/render/graphics.h"
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/controls/toggle.h"
+#include "runtime/ui/rect.h"
 #include "ui/menus/options_window.h"
 
 namespace {
@@ -57,6 +58,11 @@ class MenuTour : public MenuTest, public testing::WithParamInterface<Hands> {
       if (toggle->object().activeInHierarchy()) toggles[toggle->object().name()] = toggle->on();
     return toggles;
   }
+  static void LeaveIntro(Player& player) {
+    if (!mouse()) return player.Press("_SkipButton");
+    player.Wait(0.6f);  // an earlier click would be ignored: nobody has read anything yet
+    player.machine().mouse().Click(kit::UiDriver::Find("_StartText")->Get<rt::Rect>()->screenArea().middle());
+  }
 };
 
 TEST_P(MenuTour, PlayerCanCreateHeroChangeOptionsAndDeleteSave) {
@@ -68,7 +74,7 @@ TEST_P(MenuTour, PlayerCanCreateHeroChangeOptionsAndDeleteSave) {
   player.Press("Done");
   UntilShown();
   player.machine().Picture("intro");
-  player.Press("_SkipButton");
+  LeaveIntro(player);
   player.Until(
       "the Ditch to load", [&] { return player.isPlaying(); }, 60);
   EXPECT_EQ(App::game()->difficulty(), GameDifficulty::Hard);

@@ -7,7 +7,10 @@
 #include "runtime/input/devices.h"
 #include "runtime/input/input_mapping.h"
 #include "runtime/input/press_trace.h"
+#include "runtime/scene/scene_object.h"
 #include "runtime/ui/canvas.h"
+#include "runtime/ui/controls/click_area.h"
+#include "runtime/ui/controls/control.h"
 #include "runtime/ui/focus.h"
 
 RT_DESCRIBE(rt::UiInputModule) {
@@ -21,10 +24,10 @@ namespace rt {
 
 // By PromptDelay: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is
 // longer than the time between two attacks.
-constexpr double kPromptDelays[] = {0.25, 0.5, 0.8};
+constexpr double kPromptDelays[] = {0.25, 0.5, 0.5, 0.8};
 constexpr double kMinViewTime = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
 constexpr double kMinAimTime = 0.5;    // seconds that it takes to move the pointer to an answer as well
-constexpr double kRestartWindow = 3;   // seconds after a Deliberate prompt in which early presses restart the delay
+constexpr double kRestartWindow = 3;   // seconds in which early presses restart the delay of a new prompt
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -99,7 +102,12 @@ void UiInputModule::IgnoreHeldDirections() {
 }
 
 void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
-  if (answer == PromptDelay::Deliberate) m_deliberateSince = Clock::current().unscaledTime;
+  const double now = Clock::current().unscaledTime;
+  if (answer == PromptDelay::Deliberate) m_deliberateSince = now;
+  if (answer == PromptDelay::UnderPointer) {
+    m_underPointerSince = now;
+    m_mouse.acceptedFrom = now + kPromptDelays[int(answer)];
+  }
   auto wait = [&](PressHistory& history) {
     history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(answer)]);
   };
@@ -132,16 +140,26 @@ void UiInputModule::RestartDelay(PressHistory& history) const {
     history.acceptedFrom = Clock::current().unscaledTime + kPromptDelays[int(PromptDelay::Deliberate)];
 }
 
-// Whether a click counts as an answer. Clicks at another place than the last one need no pause between them.
+// Whether a click counts as an answer. A click at another place than the last one was aimed at what is there, and needs
+// no pause. On a ClickArea, nobody has to aim.
 bool UiInputModule::AcceptsClick(Vec2 position) {
   constexpr float kSamePlaceDistance = 30;  // units
-  const bool same =
-      (std::exchange(m_lastClickAt, position) - position).Length() < kSamePlaceDistance * Canvas::pixelsPerUnit();
-  m_mouse.lastPress = Clock::current().unscaledTime;
-  if (!same) m_mouse.acceptedFrom = 0;
+  const double now = Clock::current().unscaledTime;
+  const SceneObject* hit = Focus::HitAt(position);
+  const bool onArea = hit && hit->GetInParents<ClickArea>() && !hit->GetInParents<Control>();
+  const float distance = (std::exchange(m_lastClickAt, position) - position).Length();
+  const bool aimed = !onArea && distance >= kSamePlaceDistance * Canvas::pixelsPerUnit();
+  m_mouse.lastPress = now;
+  if (aimed) m_mouse.acceptedFrom = 0;
   const bool answers = Accepts(m_mouse, kMinAimTime);
-  if (!answers) TracePress("the interface ignores the click: too soon for what has just come up");
-  if (!answers && same) RestartDelay(m_mouse);
+  if (answers) {
+    m_underPointerSince = -10;
+  } else {
+    TracePress("the interface ignores the click: too soon for what has just come up");
+    if (now - m_underPointerSince < kRestartWindow)
+      m_mouse.acceptedFrom = now + kPromptDelays[int(PromptDelay::UnderPointer)];
+    if (!aimed) RestartDelay(m_mouse);
+  }
   return answers;
 }
 

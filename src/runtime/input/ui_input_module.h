@@ -13,6 +13,9 @@ struct PointerInput;
 enum class PromptDelay {
   Quick,  // the next page of a dialogue: some read fast, so it only ignores the second half of a double press
   Usual,  // half a second: nobody has read anything new any sooner
+  // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
+  // click counts until it has been visible for half a second, and an early click restarts that delay.
+  UnderPointer,
   // For what may come up in the middle of a fight: an early press restarts the delay, so a player who hammers has to
   // pause.
   Deliberate,
@@ -56,7 +59,8 @@ class UiInputModule : public Component {
   std::vector<PressHistory> m_histories;        // by player
   PressHistory m_mouse;
   Vec2 m_lastClickAt;
-  double m_deliberateSince = -10;  // when the last Deliberate prompt came up
+  double m_deliberateSince = -10;    // when the last Deliberate prompt came up
+  double m_underPointerSince = -10;  // the same for UnderPointer; -10 again once a click has counted
   int m_horizontalAction = -1, m_verticalAction = -1, m_submitAction = -1, m_cancelAction = -1;
 };
 

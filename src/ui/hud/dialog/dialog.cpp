@@ -95,6 +95,7 @@ void Dialog::Open() {
   Show(_Back, true);
   object().SetActive(true);
   _OpenDialogActions.Invoke();
+  if (m_owner) GameInput::IgnoreEarlyPresses(rt::PromptDelay::UnderPointer);
   UpdateNavigation();
 }
 
@@ -127,7 +128,7 @@ void Dialog::SetSpeech(const SpeechParams& speech, std::string senderID) {
     if (answer) answer->SetText(Localization::GetLocationText(speech.text));
     Show(answer, true);
     m_speeches[number] = {speech, std::move(senderID), true};
-    if (m_owner) GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);
+    if (m_owner) GameInput::IgnoreEarlyPresses(rt::PromptDelay::UnderPointer);
   }
   UpdateNavigation();
 }

@@ -5,6 +5,7 @@
 #include "engine/showing.h"
 #include "input/game_input.h"
 #include "levels/shaders.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
@@ -46,6 +47,7 @@ void Intro::OnCreate() {
   Localization::LocalizeUI(&object());
   Shaders::SetShaderParams(false, false, false, false);
   GameInput::SetInputToFirstAssigned();
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::UnderPointer);
 }
 
 // Keeps the only visible button selected.
