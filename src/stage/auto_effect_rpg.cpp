@@ -46,7 +46,7 @@ float AutoEffectRPG::MeasureLifetime() const {
     if (player->_PlayAutomatically && player->_Clip) UpdateDelay(player->_Clip->length, delay);
   for (auto* source : object().GetAllInChildren<rt::AudioSource>(false)) {
     source->_Group = Sound::soundsGroup();
-    if (source->_PlayOnCreate && source->_Clip) UpdateDelay(source->_Clip->length(), delay);
+    if (source->_PlayOnActivation && source->_Clip) UpdateDelay(source->_Clip->length(), delay);
   }
   return delay > 0 ? delay : 1;
 }

@@ -178,7 +178,7 @@ TEST_F(AudioTest, CopiedSourcesPlayOnCreation) {
   EXPECT_TRUE(bell.isPlaying());
   EXPECT_EQ(bell._Group.get(), mixer.FindGroup("Master/Sound"));
 
-  bell._PlayOnCreate = false;
+  bell._PlayOnActivation = false;
   EXPECT_FALSE(world.Copy(bell)->isPlaying());
   bell.object().Add<test::Announcer>();
   EXPECT_TRUE(world.Copy(bell)->isPlaying());

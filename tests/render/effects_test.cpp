@@ -26,7 +26,7 @@ TEST_F(HeadlessRendering, ParticleTimingIsIndependentOfFrameRate) {
                                                   {kOnce, 3.5f, 0, false},
                                                   {kLoop, 1.6f, 4, true},
                                                   {kLoop, 40.1f, 14, true},
-                                                  {R"("_PlayOnCreate": false)", 0.5f, 0, false},
+                                                  {R"("_PlayOnActivation": false)", 0.5f, 0, false},
                                                   {R"("_Emitting": false, "_Burst": 5)", 0.5f, 0, true},
                                                   {R"("_Rate": 1e12)", 0.5f, 1000, true}})
     for (int steps : {1, 37}) {

@@ -32,7 +32,7 @@ namespace utils {
 void ParticlesUpdater::OnCreate() {
   for (auto* system : object().GetAllInChildren<rt::ParticleSystem>(false)) {
     m_particles.emplace_back(system);
-    m_isPlaying |= system->_PlayOnCreate;
+    m_isPlaying |= system->_PlayOnActivation;
     m_looped |= system->_Loop;
     m_duration = std::max(m_duration, system->_Duration);
   }

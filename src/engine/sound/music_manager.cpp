@@ -58,7 +58,7 @@ Music GetCreateMusic() {
   world.KeepAlive(object);
   auto& source = object.Add<rt::AudioSource>();
   source._Group = s_manager->audioGroup;
-  source._PlayOnCreate = false;
+  source._PlayOnActivation = false;
   source._Priority = 0;
   return {&source};
 }

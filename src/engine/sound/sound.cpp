@@ -53,14 +53,14 @@ void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
   if (AutoSound* model = NewSound(Sound3DRange::Default)) {
     MakePersistent(model->object()).SetName("@Sound.Default3DAudioSource");
     s_sound->defaulAudioSource = model->Get<rt::AudioSource>();
-    s_sound->defaulAudioSource->_PlayOnCreate = false;
+    s_sound->defaulAudioSource->_PlayOnActivation = false;
     world.DestroyImmediate(model);
   } else {
     vald::LOG::Error("there is no template with an AutoSound for sounds in the world");
   }
 
   s_sound->source2D = &MakePersistent(world.Create("@Sound.2D")).Add<rt::AudioSource>();
-  s_sound->source2D->_PlayOnCreate = false;
+  s_sound->source2D->_PlayOnActivation = false;
   s_sound->source2D->_Group = s_sound->soundsGroup;
 }
 

@@ -10,7 +10,7 @@ namespace rt {
 RT_DESCRIBE(rt::AudioSource) {
   type.editor("_Clip", &AudioSource::_Clip)
       .editor("_Loop", &AudioSource::_Loop)
-      .editor("_PlayOnCreate", &AudioSource::_PlayOnCreate)
+      .editor("_PlayOnActivation", &AudioSource::_PlayOnActivation)
       .editor("_Volume", &AudioSource::_Volume)
       .editor("_Group", &AudioSource::_Group)
       .editor("_Priority", &AudioSource::_Priority)
@@ -72,7 +72,7 @@ float AudioSource::GainAt(float distance) const {
 }
 
 void AudioSource::OnEnable() {
-  if (_PlayOnCreate && !isPlaying()) Play();
+  if (_PlayOnActivation && !isPlaying()) Play();
 }
 
 void AudioSource::OnDisable() {

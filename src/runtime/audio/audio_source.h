@@ -15,7 +15,7 @@ class AudioSource : public Component {
   // Changes to these count from the next Play on
   Ref<AudioClip> _Clip;
   bool _Loop = false;
-  bool _PlayOnCreate = true;  // plays at every activation
+  bool _PlayOnActivation = true;
 
   // Changes to these are heard at once
   float _Volume = 1;  // 0 to 1

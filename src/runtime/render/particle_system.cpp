@@ -12,7 +12,7 @@ RT_DESCRIBE(rt::ParticleSystem) {
   type.editor("_StartDelay", &ParticleSystem::_StartDelay)
       .editor("_Duration", &ParticleSystem::_Duration)
       .editor("_Loop", &ParticleSystem::_Loop)
-      .editor("_PlayOnCreate", &ParticleSystem::_PlayOnCreate)
+      .editor("_PlayOnActivation", &ParticleSystem::_PlayOnActivation)
       .editor("_Emitting", &ParticleSystem::_Emitting)
       .editor("_Rate", &ParticleSystem::_Rate)
       .editor("_Burst", &ParticleSystem::_Burst)
@@ -75,7 +75,7 @@ void ParticleSystem::Advance(float seconds, bool withChildren) {
 }
 
 void ParticleSystem::OnEnable() {
-  if (_PlayOnCreate && !m_stopped) Begin();
+  if (_PlayOnActivation && !m_stopped) Begin();
 }
 
 void ParticleSystem::OnLateUpdate() {

@@ -12,10 +12,10 @@ class ParticleSystem : public Renderer {
   // When, in seconds
   float _StartDelay = 0, _Duration = 1;
   bool _Loop = false;
-  bool _PlayOnCreate = true;  // plays at every activation of its object, unless it was stopped
-  bool _Emitting = true;      // off: its time runs on, but no new particles appear
-  float _Rate = 10;           // particles a second
-  int _Burst = 0;             // particles at the start of each round
+  bool _PlayOnActivation = true;  // unless it has been stopped
+  bool _Emitting = true;          // off: its time runs on, but no new particles appear
+  float _Rate = 10;               // particles a second
+  int _Burst = 0;                 // particles at the start of each round
 
   // Where, in the object's space
   Vec3 _Area;  // they start inside a ball of these three radii
