@@ -69,7 +69,7 @@ TEST_F(CreaturesTest, EveryAnimationIsReachedAndEndsUnlessLooped) {
       Ask(path, asked);
       Play(0.1f);
       EXPECT_TRUE(HasReached(asked));
-      Play(7.5f);  // some reel for a while
+      Play(7.5f);  // some are stunned for a while
       EXPECT_TRUE(IsIn(after));
     }
 }

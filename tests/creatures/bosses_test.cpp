@@ -154,7 +154,7 @@ TEST_F(Boss, TollKeeperIsStunnedByKegHeStampsOn) {
   player().WalkTo("foe", 1.8f);
   player().Face("foe");
   const float telling = Blow();
-  machine().Picture("reels");
+  machine().Picture("stunned");
   Until(
       "the stun to end", [] { return !IsStunned(); }, 5);
   EXPECT_GT(telling, 2 * Blow());
@@ -283,7 +283,7 @@ TEST_F(Boss, StunEndsEarlyWhenHitsTakeHalfOfHealth) {
   Meet(Yard("enemy_sexton"));
   EXPECT_NEAR(opening(0.51f, 0), whole, 5);
 
-  // He has said so before he reels: his second half doesn't wait for what that takes.
+  // He has said so before he is stunned: his second half doesn't wait for what that takes.
   Meet(Yard("enemy_sexton"));
   Wait(2);
   Wound("foe", 0.51f * Host()->stats().fullHealth, "foe");

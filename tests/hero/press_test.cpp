@@ -50,7 +50,7 @@ class ActionPress : public HeroTest, public testing::WithParamInterface<Row> {
     }
     return "";
   }
-  void Daze(std::string_view loid) {
+  void Stun(std::string_view loid) {
     GameItemObject::GetByLOID(loid)->object().Find("Reel")->SetActive(true);
     Wait(0.3f);  // until somebody can have seen it
   }
@@ -140,18 +140,18 @@ const Row kRows[] = {
      kNorth,
      "near"},
     {"StunnedFoeBeforeNearerOne",
-     {{"near", kFoe, kNorth * 1.35f + kWest * 0.5f}, {"dazed", kFoe, kNorth * 1.6f + kEast}},
+     {{"near", kFoe, kNorth * 1.35f + kWest * 0.5f}, {"stunned", kFoe, kNorth * 1.6f + kEast}},
      kNorth,
-     "dazed",
+     "stunned",
      [](ActionPress& test, Player& player) {
        EXPECT_EQ(test.Press(player), "near");
-       test.Daze("dazed");
+       test.Stun("stunned");
      }},
     {"StunnedFoeSomeStepsAway",
-     {{"dazed", kFoe, kNorth * 2.6f}, {"keg", kKeg, kEast}},
+     {{"stunned", kFoe, kNorth * 2.6f}, {"keg", kKeg, kEast}},
      kNorth,
-     "dazed",
-     [](ActionPress& test, Player&) { test.Daze("dazed"); }},
+     "stunned",
+     [](ActionPress& test, Player&) { test.Stun("stunned"); }},
     {"ChasedFoeThoughKegIsOnTheWay",
      {{"far", kFoe, kNorth * 4.5f}, {"keg", kKeg, kNorth + kEast * 0.3f}},
      kNorth,

@@ -11,8 +11,7 @@ namespace {
 
 using rt::Vec3;
 
-// What leaves a boss reeling, and what doesn't. He stands in a bare yard, before a hero who can't fall and doesn't
-// fight.
+// What stuns a boss, and what doesn't. He stands in a bare yard, before a hero who can't fall and doesn't fight.
 class BossWeaknesses : public Party {
  protected:
   Player& Meet(std::string_view boss, std::string_view more = {}, Company company = Company::Alone) {

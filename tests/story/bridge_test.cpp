@@ -19,7 +19,7 @@ AutoEffect* SmallPrint() {
   return found == all.end() ? nullptr : *found;
 }
 
-void StrikeOnceHeReels(Player& player) {
+void StrikeOnceHeIsStunned(Player& player) {
   int frames = 0;
   player.Until("the bailiff to be stunned",
                [&] { return !player.Alive("bailiff") || IsStunned("bailiff") || ++frames > 50; });
@@ -30,7 +30,7 @@ void StrikeOnceHeReels(Player& player) {
 void StepOffTheGrate(Player& player) {
   const rt::Vec3 way = player.position() - SmallPrint()->transform().position();
   player.Run({way.x, way.z}, 0.45f);
-  StrikeOnceHeReels(player);
+  StrikeOnceHeIsStunned(player);
 }
 
 // The costs come as a gale of paper.
@@ -41,7 +41,7 @@ void HoldUpTheShield(Player& player) {
   player.Until(
       "the gale to end", [&, gale = rt::Ref(gale)] { return !gale || !gale->activeSelf(); }, 6);
   player.Release(ControlType::Block);
-  StrikeOnceHeReels(player);
+  StrikeOnceHeIsStunned(player);
 }
 
 bool IsGaleComing() {
