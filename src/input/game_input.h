@@ -87,7 +87,7 @@ class GameInput {
   static bool IsListeningForBindings();  // also true for two frames after it has ended
 
   // --- what the settings keep
-  static std::shared_ptr<State> GetState();  // null while nothing was loaded or changed
+  static std::shared_ptr<State> GetState();  // null until there is something to keep
   static void Reinit(std::shared_ptr<State> state);
   static void ResetToDefaults();
 

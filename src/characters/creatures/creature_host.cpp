@@ -155,7 +155,7 @@ void CreatureHost::InitHealthBar() {
   m_healthBar->transform().SetLocalScale(rt::kOne * (stats().radius * GlobalParams::TARGET_SCALE));
   AttachUI(&m_healthBar->object(), nullptr, 0);
   UpdateHealthBar();
-  ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // so that late joiners see it, too
+  ShowUI(m_record->alive() && m_record->health() < m_record->maxHealth());  // late joiners must see the bar, too
 }
 
 void CreatureHost::UpdateHealthBar() const {

@@ -31,7 +31,7 @@ class GameEvents {
   template <auto... Handlers, class T>
   static void Subscribe(T* receiver) {
     static_assert(kOutlivesHandlers<T>, "a subscriber is a component, or derives from std::enable_shared_from_this");
-    std::vector<TQEventType> types;  // each once: custom events have the same types
+    std::vector<TQEventType> types;  // without duplicates: all custom events share their types
     for (std::span<const TQEventType> heard : {std::span<const TQEventType>(ParameterOf<Handlers>::kTypes)...})
       for (TQEventType type : heard)
         if (std::ranges::count(types, type) == 0) types.push_back(type);

@@ -88,7 +88,7 @@ class Social : public rt::Object {
 
   // Each queue is sent only after the provider's list has loaded.
   bool m_hasAchievements = false, m_hasLeaderboards = false;
-  std::vector<const Achievement*> m_achievementSubmissions;  // sent with the values that they have by then
+  std::vector<const Achievement*> m_achievementSubmissions;  // their values are read when they are sent
   std::vector<std::pair<std::shared_ptr<Leaderboard>, std::int64_t>> m_leaderboardSubmissions;
 };
 

@@ -39,7 +39,7 @@ class UI {
   static IInputActions* input();
   static void SetInput(IInputActions* actions);
 
-  static void Update();  // once a frame, by the screen that is visible
+  static void Update();  // the visible screen must call it once a frame
   static void UpdateScroll_Vertical(const rt::Ref<rt::ScrollView>& view, float dt);
 };
 

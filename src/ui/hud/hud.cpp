@@ -371,8 +371,8 @@ void HUD::UpdateTaskPointer() {
   else _TaskPointerParams.Hide();
 }
 
-// Opens the pause window when the player leaves the game's window. Not online, where the game goes on anyway, except on
-// touch devices.
+// Opens the pause window when the player leaves the game's window. Online, where the game goes on anyway, only touch
+// devices do so.
 void HUD::OnApplicationPause(bool paused) {
   if (m_game && paused && (App::isTouchMode() || !App::isCoop()) && !m_pause) OpenForFirstHero(_PauseWindow);
 }
