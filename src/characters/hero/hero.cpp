@@ -277,26 +277,16 @@ void Hero::GetUp() {
 }
 
 void Hero::OnAction(bool on, bool changed) {
-  m_parts->interactions.OnAction(on, changed);
+  m_parts->actionButton.SetDown(on, changed);
 }
 
 void Hero::DoAction(HeroInteractionObject* hio) {
-  if (!hio) return m_parts->interactions.DoAction();
-  if (!m_parts->canTakeCommands())
-    return m_parts->inputBuffer.Keep([this, thing = rt::Ref(hio)] {
-      if (thing) DoAction(thing.get());
-    });
-  m_parts->inputBuffer.ForgetCommand();
-  m_parts->interactions.DoAction(*hio);
+  if (hio) MoveToAction(*hio);
+  else m_parts->actionButton.Press();
 }
 
 void Hero::MoveToAction(GameItemObject& gio) {
-  if (!m_parts->canTakeCommands())
-    return m_parts->inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
-      if (thing) MoveToAction(*thing);
-    });
-  m_parts->inputBuffer.BeginPress();
-  if (!m_parts->interactions.IsActingOn(gio)) m_parts->movement.MoveGIO(gio);
+  m_parts->interactions.Use(gio);
 }
 
 void Hero::Dig() {
@@ -334,12 +324,12 @@ void Hero::Taken() {
 // --- Called by animation clips
 
 void Hero::Animation_Damage() {
-  m_parts->interactions.OnActionMoment();
+  m_parts->interactions.OnTouchMoment();
   m_parts->combat.OnHitMoment();
 }
 
 void Hero::Animation_Action() {
-  m_parts->interactions.OnActionMoment();
+  m_parts->interactions.OnTouchMoment();
 }
 
 void Hero::Animation_AttackSound() {

@@ -5,6 +5,7 @@
 #include "game/game_utils.h"
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
+#include "runtime/input/press_trace.h"
 #include "shell/app.h"
 #include "stage/targets/damage.h"
 #include "world/hazards/tower.h"
@@ -23,6 +24,7 @@ constexpr float kLastFoeRange = 2;        // the last foe is still a target with
 constexpr float kShieldTargetRange = 10;  // a raised shield still faces the last foe within this distance: he may shoot
 constexpr float kViewDegrees = 45;        // to the edge of a thing; beyond this the hero doesn't look at it
 constexpr double kReactionSeconds = 0.25;  // reaction time of a player, from seeing a prompt to pressing
+constexpr double kDoubleTapSeconds = 0.4;
 constexpr float kThingRadiusMetres = 0.4f;
 
 // A boss is stunned while stars turn over him: hits do more damage then (Trees/boss, Figures/Creature/reel).
@@ -71,6 +73,39 @@ bool CanBePutBack(const GameItemObject& thing) {
 }
 
 }  // namespace
+
+void HeroActionButton::SetDown(bool down, bool changed) {
+  if (down && !changed) return;
+  if (down) m_parts.combat.ForgetLastAttack();
+  if (std::exchange(m_isDown, down) || !down) return;
+  const double now = vald::GameTime::gameTime();
+  // In a series of fast presses, the first one after this time counts as a first tap again.
+  const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;
+  if (!isSecondTap) m_firstTapTime = now;
+  const bool holds = m_parts.IsIn(State::PushPull) || m_hero.isCarrying();
+  const bool heldBefore = std::exchange(m_handsFullAtPress, holds);
+  if (isSecondTap && holds) return rt::TracePress("{} ignores it: the first of the two taps has picked it up", loid());
+  if (isSecondTap && heldBefore && !isFighting())
+    return rt::TracePress("{} ignores it: the first of the two taps has put it down", loid());
+  if (m_parts.IsIn(State::PushPull)) m_parts.idling.Idle();
+  else Press();
+}
+
+void HeroActionButton::Press() {
+  if (m_hero.isCarrying()) {
+    rt::TracePress("{} puts down what it carries", loid());
+    m_parts.hands.DropCarriedItem();
+    if (m_parts.canTakeCommands()) m_parts.idling.Idle();  // otherwise the hero drinks up
+    return;
+  }
+  // Decides now what the press is for, even if that has to wait: a press that was meant for a dying wolf must not open
+  // a chest.
+  const Purpose purpose = PurposeForButton();
+  rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.inputBuffer.busy() ? ", as soon as it is free" : "");
+  m_parts.inputBuffer.ForgetCommand();
+  if (purpose.thing) m_parts.interactions.Use(*purpose.thing);
+  else m_parts.combat.Press(purpose.target);
+}
 
 HeroActionButton::Purpose HeroActionButton::DecidePurpose() const {
   const SceneTarget target = Target();

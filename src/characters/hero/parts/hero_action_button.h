@@ -4,9 +4,9 @@
 
 namespace rpg::gameobject {
 
-// Decides what a press of the action button does: use this thing, attack this target, or strike the air. The prompt,
-// the press, clicks and auto-attacks all ask here. docs/house.md has the rules as a table, and
-// tests/hero/press_test.cpp checks them row by row.
+// The action button. Decides what a press does: use this thing, attack this target, or strike the air. The prompt, the
+// press, clicks and auto-attacks all ask here. docs/house.md has the rules as a table, and tests/hero/press_test.cpp
+// checks them row by row.
 class HeroActionButton : public HeroPart {
  public:
   struct Purpose {  // neither is set: strikes the air
@@ -18,6 +18,9 @@ class HeroActionButton : public HeroPart {
   };
 
   using HeroPart::HeroPart;
+
+  void SetDown(bool down, bool changed);  // call it in every frame; Press() follows when the button goes down
+  void Press();
 
   Purpose DecidePurpose() const;
   Purpose PurposeForButton() const;        // like DecidePurpose, but a prompt that was up until just now still counts
@@ -53,6 +56,9 @@ class HeroActionButton : public HeroPart {
 
   rt::Ref<GameItemObject> m_promptedThing;  // the last thing whose prompt was up
   double m_promptTime = 0;
+  bool m_isDown = false;
+  double m_firstTapTime = -1;
+  bool m_handsFullAtPress = false;  // the hands were full when the button was last pressed
 };
 
 }  // namespace rpg::gameobject

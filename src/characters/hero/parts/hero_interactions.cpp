@@ -11,7 +11,6 @@
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
 #include "levels/gameplay/hero_camera.h"
-#include "runtime/input/press_trace.h"
 #include "runtime/physics/physics.h"
 #include "services/shop.h"
 #include "shell/app.h"
@@ -28,8 +27,6 @@ namespace TQEvents = game::TQEvents;
 using rt::Vec3;
 
 namespace {
-
-constexpr double kDoubleTapSeconds = 0.4;
 
 HeroInteractionObject* AsHIO(GameItemObject* gio) {
   return dynamic_cast<HeroInteractionObject*>(gio);
@@ -184,87 +181,43 @@ void HeroInteractions::ForgetSelection(GameItemObject* used) {
   m_currentInteractionObject = nullptr;
 }
 
-// --- The button
-
-void HeroInteractions::OnAction(bool on, bool changed) {
-  if (on && !changed) return;
-  if (on) m_parts.combat.ForgetLastAttack();
-  bool pressed = !std::exchange(m_onActionState, on) && on;
-  if (!pressed) return;
-  const double now = vald::GameTime::gameTime();
-  // In a series of fast presses, the first one after this time counts as a first tap again.
-  const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;
-  if (!isSecondTap) m_firstTapTime = now;
-  const bool holds = m_parts.IsIn(State::PushPull) || m_hero.isCarrying();
-  const bool heldBefore = std::exchange(m_handsFullAtPress, holds);
-  if (isSecondTap && holds) return rt::TracePress("{} ignores it: the first of the two taps has picked it up", loid());
-  if (isSecondTap && heldBefore && !m_parts.actionButton.isFighting())
-    return rt::TracePress("{} ignores it: the first of the two taps has put it down", loid());
-  if (m_parts.IsIn(State::PushPull)) m_parts.idling.Idle();
-  else DoAction();
-}
-
-void HeroInteractions::DoAction() {
-  if (m_hero.isCarrying()) {
-    rt::TracePress("{} puts down what it carries", loid());
-    m_parts.hands.DropCarriedItem();
-    if (m_parts.canTakeCommands()) m_parts.idling.Idle();  // otherwise the hero drinks up
-    return;
-  }
-  // Decides now what the press is for, even if that has to wait: a press that was meant for a dying wolf must not open
-  // a chest.
-  const HeroActionButton::Purpose purpose = m_parts.actionButton.PurposeForButton();
-  rt::TracePress("{} {}{}", loid(), purpose.ToString(), m_parts.inputBuffer.busy() ? ", as soon as it is free" : "");
-  m_parts.inputBuffer.ForgetCommand();
-  if (!purpose.thing) return m_parts.combat.Press(purpose.target);
-  Use(*purpose.thing);
-}
+// --- Using
 
 void HeroInteractions::Use(GameItemObject& gio) {
-  if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block))
+  if (m_parts.inputBuffer.busy())
     return m_parts.inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
       if (thing) Use(*thing);
     });
   m_parts.inputBuffer.BeginPress();
-  if (IsInReach(gio)) Action(&gio);
-  else m_hero.MoveToAction(gio);
+  if (IsUsing(gio)) return;
+  // If the hero is doing something else, the run first ends that, even if the thing is in reach.
+  if (m_parts.states.CanSetNewStateTo(State::Action) && IsInReach(gio)) UseInReach(gio);
+  else m_parts.movement.MoveGIO(gio);
 }
 
-void HeroInteractions::DoAction(GameItemObject& gio) {
-  if (m_hero.isCarrying()) {
-    m_parts.hands.DropCarriedItem();
-    m_parts.idling.Idle();
-  }
-  ForgetSelection(&gio);
-  m_currentInteractionObject = &gio;
-  Action(&gio);
-}
-
-bool HeroInteractions::IsActingOn(const GameItemObject& gio) const {
+bool HeroInteractions::IsUsing(const GameItemObject& gio) const {
   auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action);
   return p && p->obj == &gio;
 }
 
-void HeroInteractions::Action(GameItemObject* gio) {
-  if (!gio) return m_parts.idling.Idle();
+void HeroInteractions::UseInReach(GameItemObject& gio) {
   if (HIO_NPC::hasDialogJustEnded()) return;
-  m_parts.idling.PrepareChangeTo(State::Action);
-  bool portable = dynamic_cast<HIO_CarriedItem*>(gio);
-  if (IsActingOn(*gio) || (portable && App::game()->IsInHand(gio->loid()))) return;
+  const bool portable = dynamic_cast<HIO_CarriedItem*>(&gio);
+  if (portable && App::game()->IsInHand(gio.loid())) return;
   m_parts.hands.DropCarriedItem();
 
-  if (portable || dynamic_cast<HIO_Movable*>(gio)) {
-    if (portable) m_parts.body.forwardDirection = DirectionTo(gio->transform().position());
-    TQEvents::SendA2M_TakeToHand(loid(), gio->loid());
+  if (portable || dynamic_cast<HIO_Movable*>(&gio)) {
+    if (portable) m_parts.body.forwardDirection = DirectionTo(gio.transform().position());
+    TQEvents::SendA2M_TakeToHand(loid(), gio.loid());
     m_parts.idling.Idle();
-  } else if (auto* otherHero = dynamic_cast<Hero*>(gio)) {
+  } else if (auto* otherHero = dynamic_cast<Hero*>(&gio)) {
     if (m_parts.combat.CanKick(*otherHero)) m_parts.combat.Kick(*otherHero);
   } else {
-    m_parts.states.SetState(State::Action, ActionParams{gio, gio->loid()});
+    m_parts.states.SetState(State::Action, ActionParams{&gio, gio.loid()});
   }
 }
 
-// --- Action
+// --- The state Action
 
 void HeroInteractions::Action_Enter(ActionParams& p) {
   HeroInteractionObject* hio = AsHIO(p.obj.get());
@@ -291,7 +244,7 @@ void HeroInteractions::Action_Leave(ActionParams& p) {
   m_parts.look.ShowWeapon(true);
 }
 
-void HeroInteractions::OnActionMoment() {
+void HeroInteractions::OnTouchMoment() {
   if (auto* p = m_parts.states.GetCurrentStateParam<ActionParams>(State::Action)) p->doAction = true;
 }
 

@@ -34,13 +34,11 @@ class HeroInteractions : public HeroPart {
   void OnBodyExit(rt::Collider& trigger);
   void LeaveCameraZones();  // call it when the hero dies or leaves
 
-  // --- acting
-  void OnAction(bool on, bool changed);  // the action button's state, in every frame: a new press calls DoAction
-  void DoAction();                       // does what a press of the action button means now, such as an attack
-  void DoAction(GameItemObject& gio);    // uses this thing, which the player has chosen with a click
-  void Action(GameItemObject* gio);      // begins to use a thing within reach, or kicks a hero; null: becomes idle
-  bool IsActingOn(const GameItemObject& gio) const;
-  void OnActionMoment();  // called when the clip's hand touches the thing
+  // --- using
+  void Use(GameItemObject& gio);         // as soon as the hero is free; walks there first if the thing is out of reach
+  void UseInReach(GameItemObject& gio);  // begins the work, takes the thing into the hands, or kicks a hero
+  bool IsUsing(const GameItemObject& gio) const;
+  void OnTouchMoment();  // called when the clip's hand touches the thing
 
   // --- the master's answers
   bool isOnHealingPoint() const { return m_onHealingPoint; }
@@ -60,7 +58,6 @@ class HeroInteractions : public HeroPart {
     bool onAction = false;  // the request has been sent, or was refused
   };
 
-  void Use(GameItemObject& gio);  // walks there first if the thing is out of reach
   void OnAreaCrossed(rt::Collider& trigger, bool entering);
   void OnLightCrossed(const rt::Collider& area, bool entering) const;
   void ApplyWidestCameraZone() const;
@@ -76,9 +73,6 @@ class HeroInteractions : public HeroPart {
   rt::Ref<GameItemObject> m_justPutDown;  // the last thing that was carried, until the hero leaves it
   rt::Ref<GameItemObject> m_used;         // the thing in use, whose prompt is still up
   std::vector<rt::Ref<HeroCameraDistanceParams>> m_cameraZones;  // camera distances of the zones that the hero is in
-  bool m_onActionState = false;                                  // the action button is down
-  double m_firstTapTime = -1;
-  bool m_handsFullAtPress = false;  // the hands were full when the button was last pressed
   bool m_onHealingPoint = false;
   std::unordered_map<rt::Ref<AutoEffect>, rt::Ref<AutoEffect>> m_decorationEffects;  // template -> running effect
 };

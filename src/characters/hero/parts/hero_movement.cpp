@@ -153,7 +153,7 @@ std::optional<Vec3> HeroMovement::GoalOf(MoveParams& p) {
     case MoveParams::MoveType::GIO:
       if (!p.io) break;
       if (m_parts.interactions.IsInReach(*p.io)) {
-        m_parts.interactions.Action(p.io.get());
+        m_parts.interactions.UseInReach(*p.io);
         break;
       }
       if (m_hero.isCarrying() && AcceptsFirewood(*p.io) &&
