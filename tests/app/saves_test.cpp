@@ -114,10 +114,29 @@ TEST_F(SavesTest, SaveChangedOutsideGameIsBackedUpAndReported) {
   }
   EXPECT_EQ(copies().size(), 10u);
   EXPECT_TRUE(IsKept("10") && IsKept("19"));
+}
 
+// He copies them while the game stands in the main menu, and then closes it.
+TEST_F(SavesTest, NextStartOpensSavesThatWereCopiedIntoIdleGame) {
+  const std::string other = rt::ReadFile(rt::PreviousFilePath(file));
+  Launch();
+  App::SaveSettings();
   rt::WriteFile(file, other);
-  EXPECT_TRUE(App::SaveToFile());
-  EXPECT_EQ(rt::ReadFile(file), other) << "nothing is new, so the next start opens what the player has copied";
+  App::SaveSettings();
+  EXPECT_TRUE(rt::ReadFile(file) == other);
+  App::settings().soundVolume = 0.25f;
+  for (int i = 0; i < 2; ++i) App::SaveSettings();
+  Launch();
+  EXPECT_EQ(std::pair(mark(), App::settings().soundVolume), std::pair(1, 0.25f));
+  EXPECT_EQ(std::pair(copies(), notices()), std::pair(Lines(), Lines()));
+
+  // But if he goes on with a game that the menu still shows, that is what he wants to keep.
+  rt::WriteFile(file, other);
+  App::SaveSettings();
+  App::StartSingle(1);
+  EXPECT_TRUE(Save(3));
+  EXPECT_TRUE(IsKept(other));
+  EXPECT_EQ(notices(), Lines{"save_from_elsewhere"});
 }
 
 // DAMAGE=/path/of/thornquill_save takes that one (beside its previous file) and damages it in 2000 places.

@@ -281,7 +281,6 @@ Archive::Fingerprint Archive::FingerprintOf(std::string_view name) const {
 
 bool Archive::Set(std::string_view name, std::string text) {
   if (text.size() > kMaxEntrySize || (m_entries.size() >= kMaxEntries && !Has(name))) return false;
-  if (Get(name) == text) return true;
   m_entries[name].newText = std::make_shared<const std::string>(std::move(text));
   return true;
 }

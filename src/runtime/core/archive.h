@@ -38,6 +38,7 @@ class Archive {
   struct Fingerprint {
     std::uint32_t crc = 0;
     std::size_t size = 0;  // bytes of text
+    auto operator<=>(const Fingerprint&) const = default;
   };
   Fingerprint FingerprintOf(std::string_view name) const;
   // False, and nothing changes, beyond kMaxEntrySize or kMaxEntries.

@@ -17,6 +17,7 @@
 #include "shell/assets.h"
 #include "shell/build_settings.h"
 #include "shell/saves/saves.h"
+#include "shell/settings.h"
 
 namespace App {
 
@@ -25,6 +26,9 @@ using namespace vald;
 using engine::FileUtils;
 
 namespace {
+
+using Names = std::vector<std::string>;
+using Entries = std::set<std::pair<std::string, rt::Archive::Fingerprint>>;  // by name
 
 struct Archive {
   std::shared_ptr<DataProvider_Zip> zip = std::make_shared<DataProvider_Zip>();
@@ -40,6 +44,7 @@ struct Archive {
   // the file as this run has last read or written it
   std::size_t fileHash = 0;
   std::filesystem::file_time_type fileTime;
+  Entries savedEntries;  // what is in it; empty: it has to be written anew
 };
 rt::PerPeer<Archive> s_archive;
 
@@ -104,15 +109,38 @@ std::filesystem::file_time_type TimeOfFile() {
   return std::filesystem::last_write_time(saveFile(), none);
 }
 
+// Whether another program has replaced our file. Reads it only if its time has changed, since that takes long.
+bool IsFileFromElsewhere() {
+  return rt::IsFile(saveFile()) && TimeOfFile() != s_archive->fileTime && HashOf(ReadSaveFile()) != s_archive->fileHash;
+}
+
+Entries EntriesNow() {
+  Entries entries;
+  for (const std::string& name : s_archive->zip->names()) entries.emplace(name, s_archive->zip->FingerprintOf(name));
+  return entries;
+}
+
+// The player has copied saves into the data folder, and since then changed nothing but options: adds these to the file,
+// which the next start opens. False if he has changed more, or the file can't be read.
+bool AddOptionsToFileFromElsewhere(const Entries& changed) {
+  auto isOption = [](const auto& entry) {
+    const std::string& name = entry.first;
+    return name == SETTINGS_SUBPATH || name == GAME_DATA_SUBPATH || name.starts_with(CUSTOM_DATA_SUBPATH);
+  };
+  if (!std::ranges::all_of(changed, isOption)) return false;
+  const auto zip = CreateZipProvider(ReadSaveFile());
+  if (zip->unreadable() || zip->damaged()) return false;
+  for (const auto& [name, fingerprint] : changed)
+    if (s_archive->zip->Exist(name)) zip->SaveString(name, s_archive->zip->LoadString(name));
+  return FileUtils::WriteFile(saveFile(), zip->Save());
+}
+
 // Keeps a file that another program has put in the place of ours: the player may have copied saves from another machine
 // while the game was running, or have them in a synchronised folder. The file isn't copied, but gets a second name. So
 // it becomes whole even if the other program is still writing it.
 void KeepFileFromElsewhere() {
   namespace fs = std::filesystem;
   constexpr std::size_t kMaxKeptFiles = 10;  // another machine may save into a synchronised folder all evening
-  // Reads the file only if its time has changed, since that takes long.
-  if (!rt::IsFile(saveFile()) || TimeOfFile() == s_archive->fileTime || HashOf(ReadSaveFile()) == s_archive->fileHash)
-    return;
   const std::string prefix = saveFile() + ".from-elsewhere-";
   rt::BackUpFile(saveFile(), prefix + std::to_string(std::chrono::system_clock::now().time_since_epoch().count()));
   Notify("save_from_elsewhere");
@@ -122,8 +150,6 @@ void KeepFileFromElsewhere() {
     if (entry.path().string().starts_with(prefix)) kept.insert(entry.path());
   for (; kept.size() > kMaxKeptFiles; kept.erase(kept.begin())) fs::remove(*kept.begin(), none);
 }
-
-using Names = std::vector<std::string>;
 
 Names UnreadableEntries(const DataProvider_Zip& zip) {
   Names lost = zip.lost();
@@ -256,6 +282,9 @@ void OpenArchive(ByteView data) {
   if (WriteBackups() && s_archive->entriesRestored) FileUtils::WriteFile(saveFile(), GetSaveData());
   s_archive->fileHash = HashOf(ReadSaveFile());
   s_archive->fileTime = TimeOfFile();
+  // Another file than this run would write, such as a damaged one, is replaced by the next save.
+  const bool isWhole = HashOf(GetSaveData()) == s_archive->fileHash;
+  s_archive->savedEntries = isWhole ? EntriesNow() : Entries();
 }
 
 DataProvider_Zip& zipProvider() {
@@ -278,21 +307,30 @@ void OnUnknownItems() {
   AddBackup("unknown-items", "save_unknown_items");
 }
 
-bool SaveToFile() {
+bool SaveToFile(bool evenWithoutChanges) {
   if (!s_archive->open) return false;
   auto failed = std::make_shared<bool>(false);
   auto done = [failed](bool saved) {
-    if ((*failed = !saved)) Notify(s_archive->refusalTextID ? s_archive->refusalTextID : "save_failed");
+    if (!(*failed = !saved)) return;
+    s_archive->savedEntries.clear();
+    Notify(s_archive->refusalTextID ? s_archive->refusalTextID : "save_failed");
   };
   try {
     if (s_archive->refusalTextID || !WriteBackups()) {
       done(false);
-    } else if (const Bytes bytes = GetSaveData(); HashOf(bytes) != s_archive->fileHash || !rt::IsFile(saveFile())) {
-      // With nothing new to save, whatever the player has put in the file's place stays there for the next start.
-      KeepFileFromElsewhere();
-      GameSave::Save(std::string(GAME_SAVE_NAME), bytes, done);
-      if (!*failed) s_archive->fileHash = HashOf(bytes);
-      s_archive->fileTime = TimeOfFile();
+    } else {
+      Entries entries = EntriesNow(), changed;
+      std::ranges::set_symmetric_difference(entries, s_archive->savedEntries, std::inserter(changed, changed.end()));
+      const bool isNeeded = evenWithoutChanges || !changed.empty() || !rt::IsFile(saveFile());
+      const bool isFromElsewhere = isNeeded && IsFileFromElsewhere();
+      if (isNeeded && !(isFromElsewhere && AddOptionsToFileFromElsewhere(changed))) {
+        if (isFromElsewhere) KeepFileFromElsewhere();
+        const Bytes bytes = GetSaveData();
+        s_archive->savedEntries = std::move(entries);
+        GameSave::Save(std::string(GAME_SAVE_NAME), bytes, done);
+        s_archive->fileHash = HashOf(bytes);
+        s_archive->fileTime = TimeOfFile();
+      }
     }
   } catch (...) {
     LOG::Exception("SAVE");

@@ -31,7 +31,9 @@ void OnDamagedEntry();  // Call it before an unreadable entry is replaced: makes
 void OnNewerSlot();
 void OnUnknownItems();
 
-bool SaveToFile();  // false when writing has failed by the end of the call; the games service may still fail later
+// Writes the archive if anything in it has changed. `evenWithoutChanges` tests whether the next save can be written.
+// False when writing has failed by the end of the call; the games service may still fail later.
+bool SaveToFile(bool evenWithoutChanges = false);
 vald::Bytes GetSaveData();
 
 }  // namespace App

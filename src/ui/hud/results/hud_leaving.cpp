@@ -245,7 +245,7 @@ bool HUD::MayClose() {
   std::string loss = LossWarning(*this);
   // Saves first: afterwards nobody could be asked. During a dialogue online it only tests whether the file can be
   // written, since saving would end the dialogue, and the player may decide to stay.
-  if (loss.empty() && !(canSaveHere() ? SaveGame() : App::SaveToFile()))
+  if (loss.empty() && !(canSaveHere() ? SaveGame() : App::SaveToFile(true)))
     loss = Localization::GetUIText("leave_unsaved");
   loss = PauseWindow::LeaveWarningText(loss);
   if (loss.empty() || !pause) return true;
