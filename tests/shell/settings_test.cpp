@@ -112,7 +112,8 @@ TEST_F(SettingsTest, OldSettingsAreUpgraded) {
   App::SaveSettings();
   EXPECT_EQ(Text("account/settings"),
             R"({"playerID":"me","langCode":"de-DE","graphics":{"antiAliasing":true,"antiAliasingMode":1,)"
-            R"("colorGrading":true},"game":{"disableAutoAttack":true},"version":{"fullVersion":")" GAME_VERSION "\"}}");
+            R"("colorGrading":true},"game":{"disableAutoAttack":true},"version":{"fullVersion":")" +
+                App::gameVersion().fullVersion() + "\"}}");
 }
 
 TEST_F(SettingsTest, ScreenUsesChosenOrHighestResolution) {
