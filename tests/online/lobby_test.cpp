@@ -197,7 +197,8 @@ TEST_F(Lobby, PlayerReturnsToSinglePlayerIfIdleOrDisconnected) {
   EXPECT_EQ(menu().gameMode(), game::GameMode::Coop);
   pass(10);
   EXPECT_TRUE(menu().gameMode() == game::GameMode::Single && App::server().offlineMode());
-  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), "Nobody has come for two minutes. The lobby is closed.");
+  EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"),
+            "For two minutes you have neither joined nor opened a game, so you have left the lobby.");
   ann.Press("_DisconnectedWindow/Ok");
 
   ann.Press("_ButtonCoop");
@@ -226,6 +227,8 @@ TEST_F(Lobby, PlayerReturnsToSinglePlayerIfIdleOrDisconnected) {
   const std::string otherVersion = "The other end has another version of the game. Both need the same one.";
   EXPECT_EQ(ann.Read("_DisconnectedWindow/_Text"), otherVersion);
   EXPECT_EQ(ann.Read("_NoInternet"), otherVersion);
+  EXPECT_TRUE(menu()._GameVersion->text().ends_with(fmt::format(".{}", rt::net::kProtocolVersion)))
+      << "games that refuse each other show different versions";
   ann.Press("_DisconnectedWindow/Ok");
   ann.Press("Service/Online");
   Frames(2);
