@@ -273,6 +273,18 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void RecordPotionUsedAtBoss(Text heroID, Text itemID);  // call it when a local hero has drunk one
   // Refuses a guest's drop: it returns to his backpack, or goes into his camp chest if that is full.
   void ReturnDropToGuest(const ev::A2O_ItemDropped& e);
+  // What a guest has dropped is still his until he knows that the master has it: his saves have it in his backpack, and
+  // if he leaves, the master removes it (Coop::OnItemDropped). So it is neither lost nor doubled, although a connection
+  // may have been broken for seconds, in one direction or both, before anybody notices.
+  struct UnconfirmedDrop {
+    SharedItem item;
+    int amount = 0;
+    bool isSent = false;
+  };
+  using UnconfirmedDrops = rt::OrderedMap<std::string, UnconfirmedDrop>;  // by loid
+  const UnconfirmedDrops& unconfirmedDrops() const { return m_unconfirmedDrops; }
+  void OnDropSent(Text loid);
+  void OnDropConfirmed(Text loid) { m_unconfirmedDrops.erase(loid); }
   // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
   // notified.
   location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
@@ -375,6 +387,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnM2M_Drop(const ev::M2M_Drop& e);
   void OnA2O_ItemDropped(const ev::A2O_ItemDropped& e);
   bool HasRoomForDrop() const;
+  void TakeBackUnsentDrops();
   void OnA2M_PickItem(const ev::A2M_PickItem& e);
   void OnM2P_ItemPicked(const ev::M2P_ItemPicked& e);
   void OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e);
@@ -465,6 +478,8 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   std::vector<std::string> m_dialogChoices;  // on the master: the nodes with which the dialogue can go on now
   std::vector<CarryRecord> m_inHands;
   std::vector<AreaGrant> m_areaGrants;
+
+  UnconfirmedDrops m_unconfirmedDrops;  // on a guest; outlast the location
 
   // Hero id -> unscaled time at which the guest was first missing.
   std::map<std::string, double, std::less<>> m_buildersAbsentSince;

@@ -63,6 +63,8 @@ void Coop::InitEvents() {
   game::GameEvents::SubscribeForEvent(M2A_DroppedFromHand, this, [](Coop& me, const game::IEvent& e) {
     me.OnThingThrown(e.receiver(), ev::M2A_DroppedFromHand(e).data());
   });
+  game::GameEvents::SubscribeForEvent(S2S_ItemDropped, this,
+                                      [](Coop& me, const game::IEvent& e) { me.OnItemDropped(e.receiver()); });
   game::GameEvents::SubscribeForEvent({M2A_DialogStart, M2A_DialogSetSpeech, M2A_DialogNext, M2A_DialogEnd,
                                        M2A_DialogAvailable, M2A_DialogNeedTalk, M2A_DialogSetGiveItem},
                                       this, [](Coop& me, const game::IEvent& e) { me.OnDialogEvent(e); });
@@ -74,6 +76,7 @@ void Coop::ClearLocationData() {
   m_tasks->Clear();
   m_dialogEvents.clear();
   m_recentThrows.clear();
+  m_unsettledDrops.clear();
   onMapEvent = {};
   m_loadLevelData = {};
 }
@@ -147,6 +150,7 @@ void Coop::RemovePlayer(int playerID) {
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnThingThrown(player->hero->instanceID(), held);
+  ReturnUnsettledDrops(*player);
   App::game()->RemoveHero(player->hero);
   if (m_isMaster) m_views->ForgetID(player->hero->instanceID());
   App::game()->UpdateDifficulty();

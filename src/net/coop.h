@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "data/kinds.h"
@@ -99,7 +100,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool AddNetView_Transform(std::string_view id, rt::SceneObject* go, float speed);
   void TransferOwnership(std::string_view loid, std::string_view toHeroID);
   // Call it before saving a location. A thing that a guest has just thrown where no hero can get it is saved at the
-  // thrower's feet.
+  // thrower's feet. Drops that still belong to guests aren't saved: they have them again.
   void OnSaveLocation();
 
   // --- effects that are copied to the other peers (coop_objects.h)
@@ -167,6 +168,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void KickSilentJoiners();
   void ReturnThingsOutOfReach();
   void OnThingThrown(std::string_view heroID, std::string_view loid);
+  void OnItemDropped(const std::string& loid);
+  void OnDropSettled(const NetEvent& e);
+  void ReturnUnsettledDrops(const Player& owner);
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
@@ -189,6 +193,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnSetGameVariables(const NetEvent& e);
   void OnDifficulty(const NetEvent& e);
   void OnWounds(const NetEvent& e);
+  void OnDropReceived(const NetEvent& e);
   void OnLoadLevelEvent(const NetEvent& e);
   void OnLoadSceneEvent(const NetEvent& e);
   void OnAddHero(const NetEvent& e);
@@ -206,6 +211,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
 
   // on the master: what heroes have dropped or thrown lately, by loid
   rt::OrderedMap<std::string, RecentThrow> m_recentThrows;
+  // On the master: guests' drops that still belong to them (Game::unconfirmedDrops), by loid. Nobody else can pick them
+  // up.
+  std::set<std::string, std::less<>> m_unsettledDrops;
   std::vector<NetEvent> m_joinerEvents;  // on the master: Connect, and all after it, of players not yet admitted
   double m_joinersWaitSince = 0, m_lastAdmission = -1;
   // Since when a player has been in the room without sending Connect, by actor id.

@@ -159,6 +159,12 @@ void Coop::OnWounds(const NetEvent& e) {
   }
 }
 
+void Coop::OnDropReceived(const NetEvent& e) {
+  const std::string& loid = e.Get<std::string>();
+  if (m_hasGame) App::game()->OnDropConfirmed(loid);
+  Send(Events::DropSettled, loid, m_masterID);
+}
+
 void Coop::OnLoadLevelEvent(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   std::string locationID = in.ReadString(), enterID = in.ReadString(), state = in.ReadString();

@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
@@ -12,6 +13,8 @@
 #include "game/identifiers.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
+#include "game/location/markers.h"
+#include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
@@ -83,7 +86,7 @@ void Coop::UpdateMaster() {
 }
 
 // Removes players a second after they have left. After a connection has stalled, their last events arrive together with
-// the news that they have left: this is enough time to drop a thing, to pull a lever or to open a chest.
+// the news that they have left: this is enough time to pull a lever or to open a chest.
 void Coop::RemoveAbsentPlayers() {
   constexpr double kRemovalDelaySeconds = 1;
   const double now = rt::Clock::current().unscaledTime;
@@ -123,6 +126,38 @@ void Coop::OnThingThrown(std::string_view heroID, std::string_view loid) {
   m_recentThrows[loid] = {found ? ground.position : *from, rt::Clock::current().unscaledTime};
 }
 
+// A guest has dropped something. It is his until both know that it has arrived:
+//
+//   guest:  A2O_ItemDropped ->                 (his saves no longer have it)  DropSettled ->
+//   master:                    DropReceived ->                                               (others can pick it up)
+//
+// If he leaves before the end, he has it again, and it is gone here.
+void Coop::OnItemDropped(const std::string& loid) {
+  const Player* owner = GetPlayerInt(location::MakerOf(loid));
+  if (!owner || owner == m_player) return;
+  m_unsettledDrops.insert(loid);
+  Send(Events::DropReceived, loid, owner->playerID);
+}
+
+void Coop::OnDropSettled(const NetEvent& e) {
+  const std::string& loid = e.Get<std::string>();
+  if (location::MakerOf(loid) == GetPlayerInt(e.senderID)->hero->instanceID()) m_unsettledDrops.erase(loid);
+}
+
+void Coop::ReturnUnsettledDrops(const Player& owner) {
+  const std::string& heroID = owner.hero->instanceID();
+  std::erase_if(m_unsettledDrops, [&](const std::string& loid) {
+    if (location::MakerOf(loid) != heroID) return false;
+    const auto* drop = App::game()->onLocation() ? App::game()->location()->GetBehavior<location::Drop>(loid) : nullptr;
+    if (drop && !owner.leftAt)
+      TQEvents::SendM2P_PutToBackpack(
+          heroID, TQEvents::PutToBackpackParams::Create(gameitem::Hero::BackpackType::CampChest, drop->dropItem,
+                                                        drop->dropAmount, true));
+    App::game()->RemoveFromLocation(loid);
+    return true;
+  });
+}
+
 // The peer that has thrown an object simulates its flight. Five seconds later the master takes back the ownership, and
 // moves an object that heroes can't reach to where the thrower stood. A modified game could otherwise throw an object
 // that the story needs over a wall.
@@ -145,6 +180,7 @@ void Coop::ReturnThingsOutOfReach() {
 }
 
 void Coop::OnSaveLocation() {
+  for (auto& player : m_players) ReturnUnsettledDrops(*player);
   location::Location& location = *App::game()->location();
   for (const auto& [loid, recentThrow] : m_recentThrows)
     if (const location::ILocationObject* thing = location.GetObject(loid);

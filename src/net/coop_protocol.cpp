@@ -9,6 +9,7 @@
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
 #include "game/game_levels.h"
+#include "game/location/object_makers.h"
 #include "net/coop.h"
 #include "net/coop_objects.h"
 #include "net/coop_tasks.h"
@@ -91,6 +92,8 @@ const Coop::EventRule* Coop::EventRule::For(Events code) {
       {HeroInUse,           Master,   AtGuest,  &Coop::OnHeroInUse, Stop},
       {Difficulty,          Master,   AtGuest,  &Coop::OnDifficulty},
       {Wounds,              Master,   AtGuest,  &Coop::OnWounds},
+      {DropReceived,        Master,   AtGuest,  &Coop::OnDropReceived},
+      {DropSettled,         Admitted, AtMaster, &Coop::OnDropSettled},
   };
   // clang-format on
   auto* found = std::ranges::find(rules, code, &EventRule::code);
@@ -186,6 +189,17 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   if (speaker.leftAt &&
       (type == game::TQEventType::A2M_PickItem || type == game::TQEventType::A2M_TakeToHandFromBackpack))
     return;
+  const double now = rt::Clock::current().unscaledTime;
+  if (type == game::TQEventType::A2M_PickItem) {
+    // Waits for a moment if the thing still belongs to the guest who has dropped it.
+    constexpr double kMaxWaitForOwner = 1;  // seconds
+    const std::string_view loid = e.gameEvent.data().text(), heroID = speaker.hero->instanceID();
+    if (m_unsettledDrops.contains(loid) && location::MakerOf(loid) != heroID) {
+      if (e.refusedAt == 0) e.refusedAt = now;
+      if (now < e.refusedAt + kMaxWaitForOwner) return m_server->Postpone(std::move(e));
+      return game::TQEvents::SendM2P_PickItemFailed(heroID, loid);
+    }
+  }
   if (!sender || m_server->gate.MayAct(e.gameEvent, *sender, m_server->actorOfHero))
     return game::GameEvents::SendEvent(std::move(e.gameEvent));
   // Ignores a creature's death without an error if it still lives here, and the sender is too far away to have killed
@@ -194,7 +208,6 @@ void Coop::ProcessGameEvent(NetEvent& e) {
   // After a connection has stalled, a hero's event may arrive just before the position from which it was sent: tries
   // again for a moment.
   constexpr double kRetrySeconds = 0.25;
-  const double now = rt::Clock::current().unscaledTime;
   if (e.refusedAt == 0) e.refusedAt = now;
   if (now < e.refusedAt + kRetrySeconds) return m_server->Postpone(std::move(e));
   AnswerRefusedRequest(e.gameEvent, *sender);

@@ -123,6 +123,8 @@ GATE_COOP(SeenMap, 1, 1024)
 GATE_COOP(HeroInUse, 1, 1)
 GATE_COOP(Difficulty, 1, 1)
 GATE_COOP(Wounds, 3, 64)
+GATE_COOP(DropReceived, 30, 1)
+GATE_COOP(DropSettled, 30, 1)
 // clang-format on
 
 #undef GATE_GAME

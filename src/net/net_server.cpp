@@ -4,13 +4,8 @@
 
 #include "foundation/log.h"
 #include "foundation/thread_helper.h"
-#include "game/game.h"
-#include "game/location/location.h"
-#include "game/location/markers.h"
-#include "runtime/core/clock.h"
 #include "runtime/net/views.h"
 #include "runtime/scene/world.h"
-#include "shell/app.h"
 #include "shell/build_settings.h"
 
 RT_DESCRIBE(rpg::NetServer) {}
@@ -122,20 +117,8 @@ void NetServer::OnFailedToConnect(Cause cause) {
   EndConnection();
 }
 
-// A line breaks some seconds before this peer knows it. Nobody has heard of what a guest has dropped since then.
-static void TakeBackLatestDrops(game::Game& game) {
-  const double brokenSince = rt::Clock::current().unscaledTime - rt::net::Transport::kClientTimeout;
-  for (location::ILocationObject* object : game.location()->GetAllLocationObjects())
-    if (auto* drop = object->behaviorAs<location::Drop>(); drop && drop->announcedAt > brokenSince) {
-      drop->announcedAt = -INFINITY;
-      game.PutToBackpack(game.firstHeroID(), drop->dropItem, drop->dropAmount);
-    }
-}
-
 void NetServer::OnConnectionLost(Cause cause) {
   m_logger.LogWMN(fmt::format("cause={}", cause), "OnConnectionFail");
-  if (cause == Cause::Timeout && !m_isMaster && App::game() && App::game()->onLocation())
-    TakeBackLatestDrops(*App::game());
   EndConnection();
 }
 

@@ -182,9 +182,10 @@ RandomMessages::Message RandomMessages::CoopEvent() {
   static constexpr Row kAll[] = {{ReadyToPlay, "a"},    {AgreeToExit, "b"},         {OnUI, "i"},
                                  {PlayerParams, "asi"}, {CreateGameObject, "mepr"}, {DestroyGameObject, "e"},
                                  {AnimatorState, "n"},  {PlayerPlatform, "asi"}};
-  static constexpr Row kGuests[] = {{Map_GetHeroPos, ""}, {ComeBack, "ss"}};
+  static constexpr Row kGuests[] = {{Map_GetHeroPos, ""}, {ComeBack, "ss"}, {DropSettled, "s"}};
   static constexpr Row kMasters[] = {
-      {Difficulty, "i"}, {Map_SetFocusedLevel, "s"}, {AddHero, "hiiti"}, {Wounds, "sff"}, {Pass, "s"}, {Tasks, "ss"}};
+      {Difficulty, "i"}, {Map_SetFocusedLevel, "s"}, {AddHero, "hiiti"}, {Wounds, "sff"}, {Pass, "s"},
+      {Tasks, "ss"},     {DropReceived, "s"}};
   static constexpr Row kLeadOn[] = {{LoadLevel, "lss"}, {LoadScene, "l"}, {Restart, ""}, {HeroInUse, ""}};
   static constexpr const char* kTemplates[] = {"Hero/still", "HeroSkill_Heal", "explosion", "fireball", "shockwave"};
   static constexpr const char* kLocations[] = {"level_camp", "level_woods", "level_map", "level_cave", "final1"};

@@ -509,17 +509,65 @@ TEST_F(OnlineTest, GuestsAreToldOfLostHostAndKeepTheirItems) {
   EXPECT_EQ(party[2]->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
-TEST_F(OnlineTest, GuestKeepsWhatHeDropsOnBrokenLine) {
+// Between the moment in which a connection breaks and the one in which both ends notice it lie some seconds.
+TEST_F(OnlineTest, DropOnBrokenConnectionIsNeitherLostNorDoubled) {
+  using Line = rt::net::MemoryNetwork::Line;
+  enum class Leaves { AfterNotice, AtOnce, Later };
+  const struct {
+    const char* name;
+    int whoseLine;
+    bool Line::*fault;
+    Leaves leaves;
+    bool guestHasIt;
+  } cases[] = {
+      {"broken", 1, &Line::cut, Leaves::AfterNotice, true},
+      {"broken, and he leaves", 1, &Line::cut, Leaves::AtOnce, true},
+      {"he hears nothing", 1, &Line::deaf, Leaves::AfterNotice, true},
+      {"he hears nothing, and leaves", 1, &Line::deaf, Leaves::AtOnce, true},
+      {"nobody hears him", 1, &Line::mute, Leaves::AfterNotice, true},
+      {"nobody hears him, and he leaves", 1, &Line::mute, Leaves::AtOnce, true},
+      {"the host's machine stands still, and he leaves", 0, &Line::cut, Leaves::AtOnce, true},
+      {"sound, but he leaves at once", 1, nullptr, Leaves::AtOnce, true},
+      {"sound", 1, nullptr, Leaves::Later, false},
+  };
   Player& guest = *PlayOnline(Yard(), 2)[1];
-  Give(guest, "item_wood", 9, 5);
-  line(1).cut = true;
-  guest.Wait(3);
-  guest.Do([&] {
-    TQEvents::SendS2S_DropFromBackpack(guest.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 5});
-  });
-  guest.Until(
-      "the message about the lost connection", [&] { return guest.Sees("_DisconnectedWindow/Veil"); }, 8);
-  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
+  auto woodOnGround = [] {
+    int amount = 0;
+    for (const auto* object : App::game()->location()->GetAllLocationObjects())
+      if (const auto* drop = object->behaviorAs<location::Drop>()) amount += drop->dropAmount;
+    return amount;
+  };
+  int lastLine = 1;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Line& broken = line(c.whoseLine == 0 ? 0 : lastLine);
+    if (guest.Has("item_wood") == 0) Give(guest, "item_wood", 9);
+    const int before = woodOnGround();
+    for (int i : {0, lastLine}) line(i).delay = 0.05;
+    Wait(1);
+    if (c.fault) broken.*c.fault = true;
+    guest.Do([&] {
+      const game::IBackpack& backpack = guest.hero().backpack();
+      int slot = 0;
+      while (backpack.GetSlot(slot)->empty() || backpack.GetSlot(slot)->item()->itemID() != "item_wood") ++slot;
+      TQEvents::SendS2S_DropFromBackpack(guest.heroID(),
+                                         {.type = gameitem::Hero::BackpackType::Backpack, .slot = slot});
+    });
+    if (c.leaves == Leaves::AfterNotice)
+      guest.Until(
+          "the message about the lost connection", [&] { return guest.Sees("_DisconnectedWindow/Veil"); }, 8);
+    else guest.Wait(c.leaves == Leaves::Later ? 2 : c.fault ? 1 : 0.1f);
+    guest.Do([] { App::SaveCoop(), App::LoadMainMenu(); });  // as the pause window does
+    Wait(c.whoseLine == 0 ? 4 : 9);
+    if (c.fault) broken.*c.fault = false;
+    Until("the guest to have left", [] { return App::coop()->playerCount() == 1; });
+    EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }),
+              c.guestHasIt ? 9 : 0);
+    EXPECT_EQ(woodOnGround() - before, c.guestHasIt ? 0 : 9);
+    Rejoin(guest);
+    ++lastLine;
+    UntilPlaying(guest);
+  }
 }
 
 TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {

@@ -4,7 +4,6 @@
 #include "foundation/file_utils.h"
 #include "foundation/record_json.h"
 #include "game/location/interactable.h"
-#include "game/location/markers.h"
 #include "net/coop_pass.h"
 #include "online_test.h"
 #include "shell/saves/saves.h"
@@ -123,11 +122,9 @@ TEST_F(Reconnecting, PlacesGuestBesideHostIfGuestLeftWhileLoading) {
 }
 
 // They reach the host in the same frame as the news that he has left.
-TEST_F(Reconnecting, HostAppliesLastHitAndDropOfLeavingGuest) {
+TEST_F(Reconnecting, HostAppliesLastHitAndLeverOfLeavingGuest) {
   Party party = PlayOnline(Yard(), 2);
   Player &ann = *party[0], &bob = *party[1];
-  Give(bob, "item_gold", 1);
-  const int slot = bob.Do([&] { return bob.hero().backpack().GetSlotIndex("item_gold"); });
   bob.WalkTo("lever", 1.5f);
   const std::string wolf = Add("enemy_wolf", bob.position() + rt::Vec3{1, 0, -1});
   App::game()->DropGameItem(gameitem::GameItemManager::CreateGameItem("item_apple"), 1,
@@ -137,7 +134,6 @@ TEST_F(Reconnecting, HostAppliesLastHitAndDropOfLeavingGuest) {
   Frames(3);
   line(1).cut = true;
   bob.Do([&] {
-    TQEvents::SendS2S_DropFromBackpack(bob.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = slot});
     TQEvents::SendA2M_Interact(bob.heroID(), "lever");
     TQEvents::SendA2A_Hit(bob.heroID(), {.target = wolf, .damageType = game::DamageType::Hit, .damage = 1e5f});
     TQEvents::SendA2M_PickItem(bob.heroID(), apple);
@@ -151,10 +147,6 @@ TEST_F(Reconnecting, HostAppliesLastHitAndDropOfLeavingGuest) {
   EXPECT_TRUE(App::game()->location()->GetBehavior<location::Interactable>("lever")->interacted());
   EXPECT_FALSE(ann.Alive(wolf));
   EXPECT_TRUE(App::game()->location()->Exist(apple)) << "nobody would have it";
-  EXPECT_TRUE(std::ranges::any_of(App::game()->location()->GetAllLocationObjects(), [](const auto* object) {
-    const auto* drop = object->template behaviorAs<location::Drop>();
-    return drop && drop->dropItem->itemID() == "item_gold";
-  }));
 }
 
 // The host still has the hero of the player who has left.

@@ -17,7 +17,6 @@ class Drop final : public Behavior {
   std::shared_ptr<gameitem::GameItem> dropItem;
   int dropAmount = 0;
   bool showPickedItem = false;
-  double announcedAt = -INFINITY;  // on the peer of the guest who has dropped it: when it notified the others
   // Online: the hero who was given it but had no room, or who lost it in dying. Nobody else gets it while he plays, and
   // only the host while he is away.
   std::string meantFor;

@@ -90,7 +90,7 @@ location::Drop* Game::DropGameItem(const SharedItem& gi, int amount, Position po
   SendS2S_GameItemAdded(object);
   auto* drop = object->behaviorAs<location::Drop>();
   drop->SetDrop(gi, amount, false);
-  if (isNew && !master()) drop->announcedAt = INFINITY;  // not yet
+  if (isNew && !master()) m_unconfirmedDrops[object->loid()] = {gi, amount};
   TQEvents::SendS2S_ItemDropped(object->loid(), {.position = position,
                                                  .dropDir = dropDir,
                                                  .downPos = downPos,
@@ -125,6 +125,7 @@ void Game::OnM2M_Drop(const ev::M2M_Drop& e) {
 }
 
 void Game::OnA2O_ItemDropped(const ev::A2O_ItemDropped& e) {
+  if (master() && !onLocation()) return ReturnDropToGuest(e);  // the party is leaving
   SharedItem gi = onLocation() ? GetOrCreateItem(e.data()) : nullptr;
   if (!gi) return;
   using enum TQEvents::ItemDroppedParams::Flags;
@@ -157,7 +158,20 @@ bool Game::HasRoomForDrop() const {
 void Game::ReturnDropToGuest(const ev::A2O_ItemDropped& e) {
   TQEvents::SendM2P_PutToBackpack(location::MakerOf(e.receiver()),
                                   {Hero::BackpackType::CampChest, e->gameItem, e->itemID, e->amount, true});
-  RemoveFromLocation(e.receiver());  // also on the other guests, who may have accepted a drop that the master refuses
+  // Also for the other guests: they may have accepted a drop that the master refuses.
+  TQEvents::SendM2A_GameItemDeleted(e.receiver());
+}
+
+void Game::OnDropSent(Text loid) {
+  if (UnconfirmedDrop* drop = m_unconfirmedDrops.Get(loid)) drop->isSent = true;
+}
+
+// Takes back what the other peers will never hear of, since this one is leaving the location.
+void Game::TakeBackUnsentDrops() {
+  const auto drops = m_unconfirmedDrops;
+  m_unconfirmedDrops.EraseIf([](const auto& entry) { return !entry.second.isSent; });
+  for (const auto& [loid, drop] : drops)
+    if (!drop.isSent) PutToBackpack(firstHeroID(), drop.item, drop.amount);
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {

@@ -140,13 +140,10 @@ void Game::UnloadLocation() {
   m_areaGrants.clear();
   m_currentDialogHeroID.clear();
   m_questSystem = nullptr;
-  const auto left = std::exchange(m_currentLocation, nullptr);
+  m_currentLocation = nullptr;
   for (const CarryRecord& carry : std::exchange(m_inHands, {}))
     if (!carry.trapItemID.empty()) ReleaseFromHand(carry);
-  if (!left) return;
-  for (const location::LocationObject* object : left->GetAllLocationObjects())
-    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && drop->announcedAt == INFINITY)
-      PutToBackpack(firstHeroID(), drop->dropItem, drop->dropAmount);
+  TakeBackUnsentDrops();
 }
 
 // --- Loading

@@ -92,6 +92,7 @@ void Game::OnM2A_GameItemAdded(const ev::M2A_GameItemAdded& e) {
 }
 
 void Game::OnM2A_GameItemDeleted(const ev::M2A_GameItemDeleted& e) {
+  OnDropConfirmed(e.receiver());  // somebody has picked it up, or the master has given it back
   if (!master() && onLocation() && m_currentLocation->Exist(e.receiver()))
     m_currentLocation->DeleteObject(e.receiver());
 }

@@ -107,7 +107,7 @@ void SyncLandingPlace(const GameItemObject& item, const FlyingItems::DropParams&
   using Params = game::TQEvents::ItemDroppedParams;
   location::Drop* drop = item.behavior() ? item.behavior()->asDrop() : nullptr;
   if (!drop) return;
-  drop->announcedAt = rt::Clock::current().unscaledTime;
+  App::game()->OnDropSent(item.loid());
   Params dropped{.amount = drop->dropAmount,
                  .position = p.position,
                  .downPos = game::Position(downPos),

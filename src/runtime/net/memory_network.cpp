@@ -62,7 +62,7 @@ class MemoryNetwork::End final : public Transport {
     if (!m_port) m_medium->ServeRelays();
     for (auto next = m_inbox.begin(); next != m_inbox.end() && next->first <= now();) {
       auto remote = m_links.find(next->second.link);
-      if (remote != m_links.end() && IsCut(remote->second)) {
+      if (remote != m_links.end() && !Passes(*remote->second.line, *m_line)) {
         ++next;
         continue;
       }
@@ -71,7 +71,9 @@ class MemoryNetwork::End final : public Transport {
     }
     std::vector<Link> silent;
     for (auto& [link, remote] : m_links) {
-      if (remote.end && !IsCut(remote)) remote.heardAt = now();
+      // A relay drops clients that don't answer; a client only needs to hear its relay.
+      const bool isAnswered = !m_port || Passes(*m_line, *remote.line);
+      if (remote.end && isAnswered && Passes(*remote.line, *m_line)) remote.heardAt = now();
       if (now() - remote.heardAt > (m_port ? kRelayTimeout : kClientTimeout)) silent.push_back(link);
     }
     for (Link link : silent) {
@@ -117,7 +119,7 @@ class MemoryNetwork::End final : public Transport {
     bool opened = false;
   };
 
-  bool IsCut(const RemoteEnd& remote) const { return m_line->cut || remote.line->cut; }
+  static bool Passes(const Line& from, const Line& to) { return !from.cut && !to.cut && !from.mute && !to.deaf; }
   double RoundTrip(const RemoteEnd& remote) const {
     return 2 * (m_line->delay + remote.line->delay) + m_line->jitter + remote.line->jitter;
   }
@@ -128,7 +130,8 @@ class MemoryNetwork::End final : public Transport {
     double due = now() + m_line->delay + remote.line->delay +
                  m_medium->RandomFraction() * (m_line->jitter + remote.line->jitter);
     double& lastDue = remote.lastDue[int(message.delivery)];
-    if (message.delivery == Delivery::Unreliable && (IsCut(remote) || isLost() || due < lastDue)) return;
+    if (message.delivery == Delivery::Unreliable && (!Passes(*m_line, *remote.line) || isLost() || due < lastDue))
+      return;
     for (; message.delivery == Delivery::Reliable && isLost(); ++m_resentPackets) due += RoundTrip(remote) + 0.02;
     lastDue = std::max(lastDue, due);
     remote.end->m_links.at(message.link).waiting += message.bytes.size();

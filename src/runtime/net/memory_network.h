@@ -11,9 +11,10 @@ class MemoryNetwork {
   // The connection between one machine and all others. May be changed at any time.
   struct Line {
     double delay = 0, jitter = 0;  // seconds, one way; jitter adds a random delay of up to its value
-    double loss = 0;       // packet loss, 0 to below 1: drops unreliable messages, delays reliable ones by resending
-    bool cut = false;      // nothing passes; both ends time out if it lasts
-    std::size_t sent = 0;  // counts the bytes of this machine's messages
+    double loss = 0;   // packet loss, 0 to below 1: drops unreliable messages, delays reliable ones by resending
+    bool cut = false;  // nothing passes; both ends time out if it lasts
+    bool deaf = false, mute = false;  // the same in one direction: to this machine, or from it
+    std::size_t sent = 0;             // counts the bytes of this machine's messages
   };
 
   explicit MemoryNetwork(unsigned seed = 1);

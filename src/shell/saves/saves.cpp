@@ -64,14 +64,16 @@ void GiveNewID(Hero& hero) {
   data().saveIndexByHero[hero.instanceID()] = index;
 }
 
-// A copy of the hero with the wall or tower that he is about to build put back into his backpack: saves don't know what
-// is in a hero's hands.
-static std::shared_ptr<const Hero> WithCarriedItemInBackpack(const std::shared_ptr<Hero>& hero) {
-  std::shared_ptr<gameitem::GameItem> item = data().carriedItem ? data().carriedItem(hero->instanceID()) : nullptr;
-  if (!item) return hero;
+// A copy of the hero that has everything in his backpack that is his, but in no other save: the wall or tower that he
+// is about to build, and a guest's drops that the master doesn't have yet.
+static std::shared_ptr<const Hero> WithAllThatIsHis(const Game& game, const std::shared_ptr<Hero>& hero) {
+  std::vector<std::pair<std::shared_ptr<gameitem::GameItem>, int>> things;
+  if (auto item = data().carriedItem ? data().carriedItem(hero->instanceID()) : nullptr) things.emplace_back(item, 1);
+  for (const auto& [loid, drop] : game.unconfirmedDrops()) things.emplace_back(drop.item, drop.amount);
+  if (things.empty()) return hero;
   std::shared_ptr<Hero> stored = vald::FromJSON<Hero>(vald::ToJSON(*hero));
-  using enum Hero::BackpackType;
-  if (!stored->PutToBackpack(Backpack, item, 1)) stored->PutToBackpack(CampChest, item, 1);
+  for (const auto& [item, amount] : things)
+    if (!stored->PutToBackpack(Hero::BackpackType::Backpack, item, amount)) stored->PutToCampChest(item, amount);
   return stored;
 }
 
@@ -84,7 +86,7 @@ static bool SaveLocalHeroes(const Game& game) {
       LOG::Error("App.Save: unable to find save index for hero");
     int index = GetHeroSaveIndex(hero->instanceID());
     if (index < 0) continue;
-    SaveHero(WithCarriedItemInBackpack(hero).get(), CreateSaveProvider(index).get(), false);
+    SaveHero(WithAllThatIsHis(game, hero).get(), CreateSaveProvider(index).get(), false);
     ownHero |= index == currentSaveIndex();
   }
   return ownHero;
