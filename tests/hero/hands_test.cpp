@@ -102,15 +102,103 @@ TEST_F(Interaction, ShrineWorksOnlyForInjuredHero) {
   EXPECT_GT(hero.health(), 40);
 }
 
-TEST_F(Interaction, DropIsPickedUpOnceFullBackpackHasRoom) {
-  Player& player = PlayArmed({"@,a,"});
-  while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
-  player.WalkTo("a");
-  EXPECT_EQ(machine().Heard(TQEventType::S2S_BackpackFull), 1);
-  EXPECT_EQ(machine().Heard(TQEventType::A2M_PickItem), 0);
-  TQEvents::SendS2S_DropFromBackpack(player.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = 0});
+class Pickups : public HeroTest {
+ protected:
+  static std::string Lay(std::string_view itemID, Vec3 at) {
+    auto item = gameitem::GameItemManager::CreateGameItem(itemID);
+    App::game()->DropGameItem(item, 1, game::Position(at), game::Game::DropType::Other, false, 0, {},
+                              game::Position(at));
+    return App::game()->location()->GetAllLocationObjects().back()->loid();
+  }
+  void FillBackpack(Player& player) {
+    while (player.hero().backpack().HasEmptySlot()) Give(player, "weapon_club");
+  }
+  static void ThrowOut(Player& player, std::string_view itemID) {
+    player.Do([&] {
+      const auto& slots = player.hero().backpack().slots();
+      auto slot =
+          std::ranges::find_if(slots, [&](auto& each) { return each.item() && each.item()->itemID() == itemID; });
+      TQEvents::SendS2S_DropFromBackpack(
+          player.heroID(), {.type = gameitem::Hero::BackpackType::Backpack, .slot = int(slot - slots.begin())});
+    });
+  }
+};
+
+TEST_F(Pickups, HeroWithFullBackpackTakesOneThingForEachThatHeThrowsOut) {
+  Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"});
+  FillBackpack(player);
+  const int clubs = player.Has("weapon_club");
+  const char* const wanted[] = {"weapon_axe", "item_apple", "hat_hood"};
+  for (const char* itemID : wanted) Lay(itemID, player.position()), Frames(2);
   Wait(1);
-  EXPECT_EQ(player.Has("item_apple"), 1);
+  EXPECT_EQ(machine().Heard(TQEventType::S2S_BackpackFull), 3);
+  EXPECT_EQ(machine().Heard(TQEventType::A2M_PickItem), 0);
+  for (int thrown = 0; thrown < 3; ++thrown) {
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(player.Has(wanted[i]), i < thrown) << thrown;
+    ThrowOut(player, "weapon_club");
+    Wait(1.5f);
+  }
+  EXPECT_EQ(player.Has("hat_hood"), 1);
+  EXPECT_EQ(player.Has("weapon_club"), clubs - 3);
+}
+
+TEST_F(Pickups, ThrownOutItemStaysInReachUntilHeroStopsAtIt) {
+  Player& player = PlayArmed({"#####", "##@##", "#####"});
+  Give(player, "hat_hood");
+  for (int round = 0; round < 5; ++round) {
+    SCOPED_TRACE(round);
+    ThrowOut(player, "hat_hood");
+    Wait(2);
+    EXPECT_EQ(player.Has("hat_hood"), 0);
+    if (round == 4) {
+      App::SaveGame();
+      Restart(machine());
+      player.Press("_Single/Slot0");
+      UntilShown();
+      Wait(1);
+      EXPECT_EQ(player.Has("hat_hood"), 0);
+    }
+    const Vec3 hood = player.PlaceOf(player.Nearest("locobj_drop"));
+    player.Run({hood.x < player.position().x ? -1.0f : 1.0f, 0}, 0.2f);
+    Wait(1);
+    ASSERT_EQ(player.Has("hat_hood"), 1);
+  }
+}
+
+TEST_F(Pickups, HeroRunsOverThrownOutItemToTheNextAndCanComeBackForIt) {
+  Player& player = PlayArmed({"#########", "@,,,,,,,,", "#########"});
+  const Vec3 start = player.position();
+  FillBackpack(player);
+  const int clubs = player.Has("weapon_club");
+  Lay("weapon_axe", start + rt::kRight * 8);
+  player.Run({1, 0}, 0.05f);
+  ThrowOut(player, "weapon_club");
+  Wait(1.5f);
+  player.WalkTo(start + rt::kRight * 8);
+  EXPECT_EQ(player.Has("weapon_axe"), 1);
+  EXPECT_EQ(player.Has("weapon_club"), clubs - 1);
+
+  ThrowOut(player, "weapon_axe");
+  Wait(1.5f);
+  player.Run({-1, 0}, 2.5f);
+  EXPECT_EQ(player.Has("weapon_axe"), 0);
+  EXPECT_EQ(player.Has("weapon_club"), clubs);
+}
+
+TEST_F(Pickups, FriendGetsAtOnceWhatIsThrownToHim) {
+  auto players = PlayOnline(Meadow({",,,,,,", ",,@,,,", ",,,,,,"}), 2);
+  line(1).delay = 0.1;
+  players[1]->WalkTo(players[0]->position() + rt::kRight * 2, 0.3f);
+  Give(*players[0], "hat_hood");
+  for (int thrower : {0, 1, 0}) {
+    Player &from = *players[thrower], &to = *players[1 - thrower];
+    from.Face(to.position());
+    Wait(0.5f);
+    ThrowOut(from, "hat_hood");
+    Wait(2);
+    EXPECT_EQ(from.Has("hat_hood"), 0);
+    EXPECT_EQ(to.Has("hat_hood"), 1);
+  }
 }
 
 TEST_P(HeroWithEachDevice, DigsForThreeSecondsUnlessDisturbed) {
@@ -366,7 +454,7 @@ TEST_F(Building, UnplaceableWallReturnsToBackpackAndFreesHands) {
   EXPECT_FALSE(HeroOf(player).isCarrying());
   EXPECT_EQ(player.Has("item_defense_barricade"), 0);
   const std::string drop = player.Nearest("locobj_drop");
-  EXPECT_LT(Distance(player.PlaceOf(drop), player.position()), 2.5f) << "a full backpack leaves it at his feet";
+  EXPECT_LT(Distance(player.PlaceOf(drop), player.position()), 2) << "a full backpack leaves it at his feet";
 
   for (int blows = 0; blows < 4; ++blows) player.Tap(ControlType::Action), Wait(0.7f);
   EXPECT_FALSE(player.Alive("x")) << "he can strike his way out";

@@ -51,7 +51,7 @@ TEST_F(DropTest, EachDropTypeHasItsDelayAndFlight) {
     float delay, reach;
   } cases[] = {{DropType::Other, 0, 0, 1},
                {DropType::Other, 4, 0.4f, 1},
-               {DropType::HeroDrop, 0, 0, 2.25f},
+               {DropType::HeroDrop, 0, 0, 1.5f},
                {DropType::Chest, 2, 0.7f, 1.7f}};
   for (auto [type, index, delay, reach] : cases) {
     SCOPED_TRACE(delay + reach);

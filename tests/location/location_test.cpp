@@ -75,7 +75,7 @@ TEST_F(LocationTest, SavedFormOfRecordsNeverChanges) {
       "{'iid':'locobj_spawn','bs':{'st':'spawn_rats','s':true,'sl':'rat1','stt':1},'rt':true}",
       "{'iid':'pet_skeleton','b':{<Pet>,'h':true},'rt':true}",
       "{'iid':'locobj_drop','b':{<Drop>,'dgid':'item_sc'},'rt':true}",
-      "{'iid':'locobj_drop','b':{<Drop>,'dgid':'item_sc','da':2,'spi':true,'for':'ann'},'rt':true}",
+      "{'iid':'locobj_drop','b':{<Drop>,'dgid':'item_sc','da':2,'spi':true,'for':'ann','by':'bob'},'rt':true}",
       "{'iid':'locobj_drop','b':{<Drop>,'dgi':{'$type':'rpg.gameitem.Weapon, "
       "thornquill','ii':'weapon_axe','iid':'a1','m_upgradeIndices':{}}},'rt':true}",
       "{'iid':'inter_slow','b':{<Interactable>,'interacted':true},'rt':true}",

@@ -36,7 +36,8 @@ TEST_F(LocationTest, SaveKeepsEveryStoredMember) {
     }
   }
   std::ranges::sort(lost);
-  const Lines onlySetByThePlan = {"Drop.da",
+  const Lines onlySetByThePlan = {"Drop.by",
+                                  "Drop.da",
                                   "Drop.dgid",
                                   "Drop.for",
                                   "Drop.guest",

@@ -131,8 +131,8 @@ void Hero::OnGameEvent(const game::IEvent& e) {
                        &HeroLife::OnResurrected, &HeroLife::OnAddedToLocation>(e, &parts.life);
   GameEvents::Dispatch<&HeroHands::OnTakenToHand, &HeroHands::OnDroppedFromHand, &HeroHands::OnInHand,
                        &HeroHands::OnFreed>(e, &parts.hands);
-  GameEvents::Dispatch<&HeroPickups::OnPickGranted, &HeroPickups::OnPickFailed, &HeroPickups::OnItemPicked,
-                       &HeroPickups::OnTakenFromBackpack>(e, &parts.pickups);
+  GameEvents::Dispatch<&HeroPickups::OnPickGranted, &HeroPickups::OnPickFailed, &HeroPickups::OnItemPicked>(
+      e, &parts.pickups);
   GameEvents::Dispatch<&HeroSkills::OnUseItem, &HeroSkills::OnUsePotion, &HeroSkills::OnHeroSkillUsed,
                        &HeroSkills::OnPotionUsed>(e, &parts.skills);
   GameEvents::Dispatch<&HeroLook::OnItemEquipped, &HeroLook::OnItemUpgraded>(e, &parts.look);
@@ -150,6 +150,7 @@ void Hero::ManualUpdate(float dt) {
   parts.inputBuffer.RunBufferedCommand();
   parts.movement.CheckFall();
   parts.interactions.UpdateSelection();
+  parts.pickups.Update(dt);
   UpdateStuff(parts, dt);
 
   static const rt::ShaderProperty heroPos("_HeroPos");

@@ -12,6 +12,7 @@ RT_DESCRIBE(rpg::location::Drop) {
       .stored("spi", &Drop::showPickedItem)
       .stored("guest", &Drop::formerGuest)
       .stored("for", &Drop::meantFor)
+      .stored("by", &Drop::thrownBy)
       .beforeWrite(&Drop::BeforeWrite)
       .afterRead(&Drop::AfterRead);
 }

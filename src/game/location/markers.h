@@ -20,6 +20,7 @@ class Drop final : public Behavior {
   // Online: the hero who was given it but had no room, or who lost it in dying. Nobody else gets it while he plays, and
   // only the host while he is away.
   std::string meantFor;
+  std::string thrownBy;     // the hero who has thrown it out, until he has walked away from it
   std::string formerGuest;  // in saves of earlier versions: the hero of the guest who has dropped it
 
   void SetDrop(std::shared_ptr<gameitem::GameItem> item, int amount, bool showPicked);

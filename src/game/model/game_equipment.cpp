@@ -2,6 +2,7 @@
 
 #include "game/events/items.h"
 #include "game/game.h"
+#include "game/location/markers.h"
 
 namespace rpg::game {
 
@@ -87,7 +88,9 @@ void Game::OnS2S_DropEquipped(const ev::S2S_DropEquipped& e) {
   if (GameItem::Same(item, hero.defaultWeapon())) return;
   (hero.*equipmentSlot->drop)();
   equipmentSlot->Announce(hero);
-  DropGameItem(item, 1, place->position, place->rotation.forward(), DropType::HeroDrop);
+  if (auto* drop =
+          DropGameItem(item, 1, place->position, DropType::HeroDrop, true, 0, {}, {}, place->rotation.forward()))
+    drop->thrownBy = e.receiver();
 }
 
 void Game::OnA2O_ItemEquipped(const ev::A2O_ItemEquipped& e) {

@@ -78,9 +78,7 @@ Vec3 FindPlace(Heroes heroes, const DropObject* drop, Vec3 dropPos, Vec3 dropDir
   std::array<DropTry, FlyingItems::BONUS_DROP_SEEK_TRY> tries;
   for (int i = 0; i < std::ssize(tries); ++i) {
     const int eighthTurns = i % 2 == 0 ? i / 2 : -(i + 1) / 2;
-    // What a hero throws out flies as far as it can, beyond his reach: otherwise he would have it back at once.
-    float distance = FlyingItems::BONUS_DROP_MAX_DISTANCE;
-    if (dropType != DropType::HeroDrop) distance = Random::Default.Next(FlyingItems::BONUS_DROP_MIN_DISTANCE, distance);
+    float distance = Random::Default.Next(FlyingItems::BONUS_DROP_MIN_DISTANCE, FlyingItems::BONUS_DROP_MAX_DISTANCE);
     Vec3 candidate =
         dropPos + rt::Quat::Euler(0, baseAngle + 45.0f * float(eighthTurns), 0) * ahead * distance * multiplier;
     rt::NavHit hit;

@@ -59,6 +59,18 @@ void DropObject::SetPickable(bool pickable) {
 
 void DropObject::OnUpdate() {
   UpdateUIPosition();
+  if (m_pickable) WatchThrower();
+}
+
+// Once the hero who has thrown this item out has walked away from it, he can pick it up like any other drop.
+void DropObject::WatchThrower() {
+  constexpr float kAway = 1.8f;  // metres; a little more than a hero's reach
+  location::Drop* drop = behavior() ? behavior()->asDrop() : nullptr;
+  const GameItemObject* thrower = drop && !drop->thrownBy.empty() ? GetByLOID(drop->thrownBy) : nullptr;
+  if (!thrower) return;
+  const float distance = Distance(thrower->transform().position(), transform().position());
+  m_throwerDistance = std::min(m_throwerDistance, distance);
+  if (distance > m_throwerDistance + kAway) drop->thrownBy.clear();
 }
 
 }  // namespace rpg::gameobject

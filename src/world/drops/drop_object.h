@@ -38,8 +38,10 @@ class DropObject : public GameItemObject {
  private:
   template <class Picked>
   void OnItemPicked(const Picked& e);
+  void WatchThrower();
 
   bool m_pickable = false;
+  float m_throwerDistance = INFINITY;  // metres; the shortest since the item has landed
 };
 
 // The scene object of a resource item. Adds nothing to its base.

@@ -24,7 +24,7 @@ void HeroPickups::Init() {
   m_hero._PickTriggerActions->object().SetActive(m_parts.isOwned);
   m_hero._PickTriggerActions->onEnterActions.Add(&m_hero, [this](rt::Collider& other) { OnPickTriggerEnter(other); });
   m_hero._PickTriggerActions->onExitActions.Add(&m_hero, [this](rt::Collider& other) {
-    if (m_dropWithoutRoom == &other) m_dropWithoutRoom = nullptr;
+    std::erase_if(m_dropsInReach, [&](const DropInReach& one) { return one.object == other.Get<DropObject>(); });
   });
 }
 
@@ -38,37 +38,53 @@ void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
                                    ui::FormatText(Localization::GetUIText("notif_not_yours"), owner->name));
   if (!drop->meantFor.empty() && !owner && !App::isMaster())
     return ClientEvents::SendEvent("notification", Localization::GetUIText("notif_left_behind"));
-  if (!game::Game::IsQuestItem(drop->dropItem) && !m_hero.backpack().CanPut(drop->dropItem, drop->dropAmount)) {
-    m_dropWithoutRoom = &other;
-    return TQEvents::SendS2S_BackpackFull(loid());
-  }
+  m_dropsInReach.push_back({object});
+}
 
-  TQEvents::SendA2M_PickItem(loid(), object->loid());
-  if (App::isMaster() || !WillFit(*drop->dropItem) || std::ranges::count(m_refusedPicks, object->loid()) > 0) return;
-  m_optimisticPicks.push_back(object->loid());
-  TQEvents::SendS2S_ItemPicked(loid(), object->loid());
+// A hero leaves what he has thrown out on the ground while he stands beside it, and while he runs over it to the thing
+// that he has made room for. He takes it back if he walks up to it and stops, or if he has walked away and returns
+// (DropObject::WatchThrower).
+void HeroPickups::Update(float dt) {
+  constexpr float kBeside = 1, kPause = 0.4f;  // metres, seconds
+  const float stoodFor = std::exchange(m_standsFor, m_parts.IsIn(State::Move) ? 0 : m_standsFor + dt);
+  const bool hasStopped = stoodFor < kPause && m_standsFor >= kPause;
+  std::erase_if(m_dropsInReach, [&](DropInReach& one) {
+    const auto* drop = one.object && one.object->pickable() ? one.object->behavior()->asDrop() : nullptr;
+    if (!drop) return true;
+    const bool stopsAtIt = hasStopped && OffsetTo(one.object->transform().position()).Length() < kBeside;
+    if (!m_hero.alive() || (drop->thrownBy == loid() && !stopsAtIt)) return false;
+    if (game::Game::IsQuestItem(drop->dropItem) || WillFit(*drop)) return PickUp(*one.object, *drop), true;
+    if (!m_hero.backpack().CanPut(drop->dropItem, drop->dropAmount) && !std::exchange(one.reported, true))
+      TQEvents::SendS2S_BackpackFull(loid());
+    return false;
+  });
+}
+
+void HeroPickups::PickUp(const DropObject& object, const location::Drop& drop) {
+  const bool isShownAsPicked =
+      !App::isMaster() && WillFit(drop) && std::ranges::count(m_refusedPicks, object.loid()) == 0;
+  m_requestedPicks.push_back(object.loid());
+  TQEvents::SendA2M_PickItem(loid(), object.loid());
+  if (isShownAsPicked) TQEvents::SendS2S_ItemPicked(loid(), object.loid());
 }
 
 // Whether there is room even if every drop that was requested before needs a slot.
-bool HeroPickups::WillFit(const gameitem::GameItem& item) const {
-  bool stacks = !item.instance() && m_hero.backpack().HasItem(item.itemID());
-  return stacks || std::ssize(m_optimisticPicks) < m_hero.backpack().GetEmptySlotCount();
+bool HeroPickups::WillFit(const location::Drop& drop) const {
+  const game::Backpack& backpack = m_hero.backpack();
+  return backpack.CanPut(drop.dropItem, drop.dropAmount) &&
+         (backpack.HasItem(drop.dropItem) || std::ssize(m_requestedPicks) < backpack.GetEmptySlotCount());
 }
 
 void HeroPickups::OnPickGranted(const ev::M2A_ItemPicked& e) {
-  std::erase(m_optimisticPicks, e.data());
+  std::erase(m_requestedPicks, e.data());
 }
 
 void HeroPickups::OnPickFailed(const ev::M2P_PickItemFailed& e) {
   location::Location* location = App::game()->location();
-  if (std::erase(m_optimisticPicks, e.data()) == 0 || !location || !location->Exist(e.data())) return;
+  std::erase(m_requestedPicks, e.data());
+  if (!location || !location->Exist(e.data()) || GameItemObject::GetByLOID(e.data())) return;
   m_refusedPicks.push_back(e.data());
   game::Game::SendS2S_GameItemAdded(location->GetObject(e.data()));
-}
-
-void HeroPickups::OnTakenFromBackpack(const ev::S2S_TakenFromBackpack&) {
-  if (m_dropWithoutRoom && m_hero.backpack().HasEmptySlot())
-    OnPickTriggerEnter(*std::exchange(m_dropWithoutRoom, nullptr));
 }
 
 void HeroPickups::OnItemPicked(const ev::S2S_ItemPicked&) {
