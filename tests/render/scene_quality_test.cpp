@@ -16,7 +16,7 @@ struct Player {
   int changes = 0;
   float seconds = 0;
 
-  explicit Player(const rt::Display& display) { quality.SetDisplay(display); }
+  explicit Player(const rt::Display& display) { quality.SetDisplay(display, false); }
 
   float MillisecondsOfFrame(float scene, float rest) const {
     const Level& level = quality.level();
@@ -62,9 +62,22 @@ TEST(SceneQuality, AllowsSixtyFramesWithinThreeSeconds) {
   }
 }
 
+TEST(SceneQuality, StartsWithAllRowsWhereThereIsGraphicsCard) {
+  struct Case {
+    bool lowQuality, isSoftwareRendered;
+    Level finest;
+  };
+  for (const auto& [lowQuality, isSoftwareRendered, finest] :
+       {Case{false, false, {1080, 4, false}}, {true, false, {1080, 0, true}}, {true, true, {540, 0, true}}}) {
+    rt::SceneQuality quality;
+    quality.SetDisplay({.width = 1920, .height = 1080, .lowQuality = lowQuality}, isSoftwareRendered);
+    EXPECT_EQ(quality.level(), finest) << lowQuality << isSoftwareRendered;
+  }
+}
+
 TEST(SceneQuality, IgnoresSingleLongFramesButNotFrequentOnes) {
   rt::SceneQuality quality;
-  quality.SetDisplay({.width = 3840, .height = 2160});
+  quality.SetDisplay({.width = 3840, .height = 2160}, false);
   const Level finest = quality.level();
   for (float loading : {600, 120, 60, 12}) quality.AddFrameTime(loading, quality.level());
   EXPECT_EQ(quality.level(), finest) << "the first frames compile shaders";
@@ -78,7 +91,7 @@ TEST(SceneQuality, ResizedWindowKeepsPace) {
   Player player({.width = 1920, .height = 1080});
   player.Play(100, 2, 10);
   for (int height = 1080; height < 2160; height += 90) {
-    player.quality.SetDisplay({.width = height * 16 / 9, .height = height});
+    player.quality.SetDisplay({.width = height * 16 / 9, .height = height}, false);
     EXPECT_LE(player.MillisecondsOfFrame(100, 2), 16) << height;
   }
 }

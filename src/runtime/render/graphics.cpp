@@ -78,6 +78,7 @@ bool Graphics::Open(const Display& display) {
   }
   s.window->ApplyDisplay(s.display);
   s.drawer = std::make_unique<Drawer>(s.window);
+  s.quality.SetDisplay(s.display, isSoftwareRendered());
   s.adaptsQuality = !s.display.offscreen;
   if (s.adaptsQuality && s.drawer->isSoftwareRendered()) s.window->ShowInBackground();
   if (!std::exchange(s.listening, true)) ListenToWindow();
@@ -104,7 +105,7 @@ void Graphics::SetSize(Size size) {
   State& s = state();
   s.display.width = std::clamp(size.width, 1, Texture::kMaxSide);
   s.display.height = std::clamp(size.height, 1, Texture::kMaxSide);
-  s.quality.SetDisplay(s.display);
+  s.quality.SetDisplay(s.display, isSoftwareRendered());
 }
 
 void Graphics::SetDisplay(const Display& display) {

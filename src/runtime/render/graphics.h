@@ -17,9 +17,9 @@ struct Display {
   bool vsync = true;
   int maxFrameRate = 0;  // at most so many frames a second; 0: no cap
   int samples = 4;       // antialiasing (MSAA): 0, 2, 4 or 8
-  // Low quality, for machines without a graphics card: the scene has a lower resolution than the interface over it,
-  // ignores `samples`, and has plainer shadows and lamps. If this is off, a scene that takes too long still gets it:
-  // see SceneQuality.
+  // Low quality: the scene ignores `samples`, and has plainer shadows and lamps and fewer triangles. Without a graphics
+  // card it also has a lower resolution than the interface over it. If this is off, a scene that takes too long still
+  // gets low quality: see SceneQuality.
   bool lowQuality = false;
   bool offscreen = false;  // draws the same, but shows no window
 };

@@ -8,10 +8,11 @@ namespace rt {
 
 using Level = SceneQuality::Level;
 
-// Estimates how long a level takes to draw, compared with others.
+// Estimates how long a level takes to draw, compared with others. Low quality counts as a third. It may take longer,
+// but with a larger share the scene would return to full quality without enough time for it.
 static float WorkOf(const Level& level) {
   const float pixels = float(level.rows) * float(level.rows);
-  return pixels * (1 + 0.15f * float(level.samples)) * (level.lowQuality ? 0.5f : 1.0f);
+  return pixels * (1 + 0.15f * float(level.samples)) * (level.lowQuality ? 0.33f : 1.0f);
 }
 
 static int LowQualityRows(int displayRows) {
@@ -19,17 +20,17 @@ static int LowQualityRows(int displayRows) {
   return std::max(1, std::min(displayRows * 2 / 3, kMaxRows));
 }
 
-void SceneQuality::SetDisplay(const Display& display) {
+void SceneQuality::SetDisplay(const Display& display, bool isSoftwareRendered) {
   const float oldWork = WorkOf(level());
   const int lowRows = LowQualityRows(display.height);
   m_levels.clear();
-  if (!display.lowQuality) {
-    constexpr float kStep = 0.95f, kSmoothShare = 0.75f;  // with fewer rows than kSmoothShare, two samples must do
-    m_levels.push_back({display.height, display.samples, false});
-    for (float share = kStep; float(display.height) * share > float(lowRows); share *= kStep)
-      m_levels.push_back({int(float(display.height) * share),
-                          share > kSmoothShare ? display.samples : std::min(display.samples, 2), false});
-  }
+  auto add = [&](int samples, bool lowQuality, int minRows) {
+    for (float share = 1; int(float(display.height) * share) > minRows; share *= 0.95f)
+      m_levels.push_back({int(float(display.height) * share), samples, lowQuality});
+  };
+  // All rows in low quality look better than few in full quality.
+  if (!display.lowQuality) add(display.samples, false, display.height * 3 / 4);
+  if (!display.lowQuality || !isSoftwareRendered) add(0, true, lowRows);
   for (float share : {1.0f, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f, 0.71f, 0.67f, 0.63f, 0.59f, 0.55f})
     m_levels.push_back({std::max(1, int(float(lowRows) * share)), 0, true});
 
@@ -38,6 +39,7 @@ void SceneQuality::SetDisplay(const Display& display) {
                             m_levels.begin());
   m_current = std::min(m_current, m_levels.size() - 1);
   m_times.clear();
+  m_tooEarly.reset();
 }
 
 // The longest that a frame may take.
@@ -57,7 +59,7 @@ void SceneQuality::AddFrameTime(float milliseconds, const Level& drawn) {
   constexpr std::size_t kRound = 30, kMinRound = 3;  // frames
   constexpr float kMaxRoundTime = 500;               // milliseconds; a slow machine is judged by fewer frames
   constexpr float kSlowFrameTolerance = 2;           // one frame in ten may take so much longer
-  constexpr int kMaxFastRounds = 96;
+  constexpr int kFastRounds = 3, kMaxFastRounds = 96;
   if (drawn != level()) return;
   m_times.push_back(milliseconds);
   const float fastest = std::ranges::min(m_times);
@@ -71,8 +73,10 @@ void SceneQuality::AddFrameTime(float milliseconds, const Level& drawn) {
 
   const float maxMilliseconds = MaxMillisecondsOf(m_current);
   if (took > maxMilliseconds) {
-    if (m_justRaised) m_fastRoundsNeeded = std::min(m_fastRoundsNeeded * 2, kMaxFastRounds);
-    m_justRaised = false;
+    if (std::exchange(m_justRaised, false)) {
+      m_tooEarly = m_current;
+      m_roundsToRetry = std::min(m_roundsToRetry * 2, kMaxFastRounds);
+    }
     // One level, or, if even the fastest frame was too slow, as many as the estimate says.
     const float work = WorkOf(level()) * std::min(maxMilliseconds / fastest, 1.0f);
     do m_current = std::min(m_current + 1, m_levels.size() - 1);
@@ -80,9 +84,9 @@ void SceneQuality::AddFrameTime(float milliseconds, const Level& drawn) {
     m_fastRounds = 0;
     return;
   }
-  const int rounds = took < maxMilliseconds / 2 ? 3 : 1;  // the more time there is, the sooner
-  m_fastRounds = HasTimeForFinerLevel(took) ? m_fastRounds + rounds : 0;
-  if (m_fastRounds < m_fastRoundsNeeded) return;
+  m_fastRounds = HasTimeForFinerLevel(took) ? m_fastRounds + 1 : 0;
+  const bool isRetry = m_tooEarly && m_current == *m_tooEarly + 1;
+  if (m_fastRounds < (isRetry ? m_roundsToRetry : took < maxMilliseconds / 2 ? 1 : kFastRounds)) return;
   --m_current;
   m_fastRounds = 0;
   m_justRaised = true;

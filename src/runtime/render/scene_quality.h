@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 namespace rt {
@@ -18,7 +19,7 @@ class SceneQuality {
     bool operator==(const Level&) const = default;
   };
 
-  void SetDisplay(const Display& display);
+  void SetDisplay(const Display& display, bool isSoftwareRendered);
   const Level& level() const { return m_levels[m_current]; }
   // Call it for each frame that was timed, with the level that it was drawn in.
   void AddFrameTime(float milliseconds, const Level& drawn);
@@ -29,9 +30,10 @@ class SceneQuality {
 
   std::vector<Level> m_levels{{}};  // from the finest to the fastest
   std::size_t m_current = 0;
-  std::vector<float> m_times;  // milliseconds of the last frames, which are judged together
-  int m_fastRounds = 0;        // how many times in a row there was time for a finer level
-  int m_fastRoundsNeeded = 3;  // how many times that must be to choose it; doubles when that was too early
+  std::vector<float> m_times;             // milliseconds of the last frames, which are judged together
+  int m_fastRounds = 0;                   // how many times in a row there was time for a finer level
+  std::optional<std::size_t> m_tooEarly;  // the level that was last chosen without enough time for it
+  int m_roundsToRetry = 3;                // how many fast rounds it needs to be chosen again; doubles each time
   bool m_justRaised = false;
 };
 

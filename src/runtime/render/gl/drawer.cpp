@@ -327,7 +327,7 @@ int Drawer::Draw(const View& view, const DrawList& list) {
   bool clears = camera._Clear == Camera::Clear::Color;
   const int samples = std::clamp(view.samples, 0, m_maxSamples);
   bool smaller = view.height != target.canvas->height;
-  bool separate = clears && (samples > 0 || smaller);
+  bool separate = clears && (samples > 0 || smaller || view.lowQuality);
   Canvas& canvas = separate ? EnsureSize(target.scene, view.width, view.height, Canvas::kColor, samples)
                             : WaitUntilFree(*target.canvas);
   canvas.AddDepth();
@@ -399,7 +399,7 @@ void Drawer::ApplyPostEffects(const View& view, const Canvas& drawn, gl::Target&
   auto grading = graded ? *effects->_Grading : PostEffects::Grading{.saturation = 1, .contrast = 1, .vignette = 0};
   // With lowQuality, applies the effects before scaling up: there are fewer pixels then, which leaves time for
   // antialiasing.
-  const bool small = view.lowQuality && stretched;
+  const bool small = view.lowQuality && &drawn != &canvas;
   const gl::Program& finish = ProgramOf(small ? kSmoothPostEffects : kPostEffects);
   const Canvas& finished = small ? EnsureSize(target.copy, drawn.width, drawn.height) : WaitUntilFree(canvas);
   finish.Use();
