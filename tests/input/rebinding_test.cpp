@@ -97,8 +97,19 @@ TEST_F(Rebinding, RefusedOrCancelledRebindingChangesNothing) {
         EXPECT_FALSE(single().cancel().pressed() || single().pause().pressed());
       },
       [&] {
+        pad.Press(SDL_CONTROLLER_BUTTON_A);  // as a player does who begins with the gamepad
         EXPECT_TRUE(Listen(Dig));
-        pad.Tap(SDL_CONTROLLER_BUTTON_B);
+        Frames(2);
+        pad.Release(SDL_CONTROLLER_BUTTON_A);
+        pad.Tap(SDL_CONTROLLER_BUTTON_A);
+        pad.LeftStick({0, 1});
+        Frames(3);
+        pad.LeftStick({});
+        EXPECT_FALSE(rt::InputMapping::current().mapper.idle());
+        pad.Press(SDL_CONTROLLER_BUTTON_B);
+        Frames(4);
+        EXPECT_FALSE(single().cancel().pressed()) << "it would also close the window";
+        pad.Release(SDL_CONTROLLER_BUTTON_B);
       },
       [&] {
         EXPECT_TRUE(Listen(Dig, InputType::Joystick));

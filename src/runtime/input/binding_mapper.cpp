@@ -1,8 +1,10 @@
 #include "runtime/input/binding_mapper.h"
 
+#include <SDL2/SDL_gamecontroller.h>
 #include <SDL2/SDL_scancode.h>
 
 #include "runtime/input/devices.h"
+#include "runtime/input/element_names.h"
 #include "runtime/input/input_mapping.h"
 
 namespace rt {
@@ -34,20 +36,24 @@ void BindingMapper::Advance(float seconds) {
   if (!map) return Finish(End::Error);  // the map's gamepad was unplugged
 
   constexpr Source kEscape{SDL_SCANCODE_ESCAPE};
-  Element& escape = Devices::current().keyboard.elements()[kEscape.element];
-  if (escape.wentDown(false) && !IsDefault(kEscape)) {
-    escape.IgnoreUntilReleased();
-    return Cancel();
-  }
+  auto cancels = [](Element& key) {
+    if (!key.wentDown(false)) return false;
+    key.IgnoreUntilReleased();
+    return true;
+  };
+  if (!IsDefault(kEscape) && cancels(Devices::current().keyboard.elements()[kEscape.element])) return Cancel();
 
   for (const InputPlayer::ControllerMaps& held : m_target->player->controllers()) {
-    std::optional<Source> source = held.controller->pressed();
-    const bool isOtherDevice = held.controller->type != map->device;
-    if (!source || (isOtherDevice && held.controller->type != ControllerType::Joystick)) continue;
-    held.controller->elements()[std::size_t(source->element)]
-        .IgnoreUntilReleased();  // this press must not trigger an action as well
-    // Who plays by gamepad may have no keyboard within reach to cancel.
-    if (isOtherDevice) return Cancel();
+    Controller& device = *held.controller;
+    if (device.type != map->device) {
+      // A player with a gamepad in his hands may have no Escape key within reach.
+      constexpr int kButtonB = kFirstPadButton + SDL_CONTROLLER_BUTTON_B;
+      if (device.type == ControllerType::Joystick && cancels(device.elements()[kButtonB])) return Cancel();
+      continue;
+    }
+    std::optional<Source> source = device.pressed();
+    if (!source) continue;
+    device.elements()[std::size_t(source->element)].IgnoreUntilReleased();  // so that it triggers no action as well
     if (!Bind(*source, *map)) continue;
     onMapped();
     return Finish(End::Stopped);

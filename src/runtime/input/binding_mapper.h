@@ -7,7 +7,8 @@ namespace rt {
 
 class InputPlayer;
 
-// Rebinds a key: waits for the player to press a key or button, and binds it to an action. Escape cancels.
+// Rebinds a key: waits for the player to press a key or button, and binds it to an action. Escape cancels, and so does
+// B on a gamepad while a key or a mouse button is awaited.
 class BindingMapper {
  public:
   struct Target {
