@@ -184,9 +184,9 @@ TEST_F(BuriedArchive, NoRoomHasBothNestAndPit) {
         continue;
       ++nests;
       const plans::Land& land = room->GetInChildren<plans::Masonry>()->_Land;
-      EXPECT_TRUE(std::ranges::none_of(
-          land.cells, [&](int ground) { return land.grounds[std::size_t(ground)].kind == plans::Ground::Kind::Pit; }))
-          << room->name();
+      EXPECT_TRUE(std::ranges::none_of(land.cells, [&](int ground) {
+        return land.grounds[std::size_t(ground)].kind == plans::Ground::Kind::Pit;
+      })) << room->name();
     }
   EXPECT_GT(nests, 1);
 }

@@ -1,6 +1,8 @@
 #include "game/shop.h"
 #include "items/items_test.h"
 #include "runtime/ui/controls/button.h"
+#include "runtime/ui/controls/toggle.h"
+#include "runtime/ui/focus.h"
 #include "stage/shop_params.h"
 #include "ui/hud/shop/shop_slot.h"
 #include "ui/hud/shop/shop_window.h"
@@ -99,6 +101,43 @@ TEST_F(Shops, SecondOfTwoQuickPressesBuysNothing) {
   Wait(1);
   for (int presses = 0; presses < 2; ++presses) player.Tap(Submit), Wait(0.1f);
   EXPECT_EQ(player.Has("weapon_club"), 1);
+}
+
+TEST_F(Shops, DoublePressTradesOnlyOnce) {
+  Player& player = PlayWith({}, Hands::Keyboard);
+  while (player.hero().level() < 9) player.hero().AddExperience(player.hero().GetNextLevelExperience());
+  const Amounts things{{"item_sc", 900},  {"hat_hood", 1},    {"weapon_club", 1},      {"item_metal", 20},
+                       {"item_wood", 90}, {"item_stone", 90}, {"item_crystal_blue", 5}};
+  auto heldAfter = [&](std::string_view tab, std::string_view button, int presses, float pause) {
+    Pack(player, things);
+    Open(player, "smith");
+    UiDriver::Find(tab)->Get<rt::Toggle>()->SetOn(true);
+    Frames(3);
+    rt::Focus::Select(UiDriver::Find(button));
+    Wait(1);
+    for (int i = 0; i < presses; ++i) player.Tap(Submit), Wait(pause);
+    player.Tap(Cancel);
+    Frames(3);
+    EXPECT_EQ(top(), "") << "a press that cancels always counts";
+    return Held(player.hero());
+  };
+  for (auto [tab, button, pause] : {std::tuple{"_BuyToggle", "weapon_club/Buy", 0.6f},
+                                    {"_SellToggle", "weapon_club/Sell", 0.3f},
+                                    {"_UpgradeToggle", "weapon_club/Upgrade", 0.3f}}) {
+    const std::string once = heldAfter(tab, button, 1, pause);
+    EXPECT_NE(once, heldAfter(tab, button, 0, pause)) << button;
+    EXPECT_EQ(once, heldAfter(tab, button, 2, pause)) << button;
+    EXPECT_NE(once, heldAfter(tab, button, 2, 0.9f)) << button << ": the second press was meant";
+  }
+
+  Pack(player, things);
+  player.Approach("smith");
+  player.Tap(Action);
+  Wait(0.6f);
+  player.Tap(Submit);
+  Wait(0.5f);
+  EXPECT_EQ(player.Has("item_sc"), 900) << "the second press was for the stall";
+  EXPECT_EQ(top(), "_ShopWindow");
 }
 
 TEST_F(Shops, SellAllSellsEveryStackOfItem) {

@@ -19,6 +19,7 @@
 #include "stage/game_item_components.h"
 #include "stage/game_item_object.h"
 #include "ui/framework/window.h"
+#include "ui/hud/shop/shop_window.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace kit {
@@ -469,8 +470,10 @@ void Player::Select(std::string_view path) {
 void Player::Press(std::string_view path) {
   rt::Peer::Scope scope(m_machine.peer());
   Select(path);
-  // It reads what has come up before it answers.
-  while (std::abs(rt::Clock::current().unscaledTime - m_lastPress) < 0.51) m_test.Frames();
+  // It reads what has come up before it answers, and thinks a little longer before it buys the next thing.
+  const rt::SceneObject* goal = UiDriver::Find(path);
+  const double pause = goal && goal->GetInParents<rpg::ui::ShopWindow>() ? 0.81 : 0.51;
+  while (std::abs(rt::Clock::current().unscaledTime - m_lastPress) < pause) m_test.Frames();
   if (!clicks()) return Tap(ControlType::Submit);
   WithMouse(path, &UiDriver::Press);
   m_lastPress = rt::Clock::current().unscaledTime;

@@ -24,7 +24,7 @@ namespace rt {
 
 // By PromptDelay: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is
 // longer than the time between two attacks.
-constexpr double kPromptDelays[] = {0.25, 0.5, 0.5, 0.8};
+constexpr double kPromptDelays[] = {0.25, 0.5, 0.8, 0.5, 0.8};
 constexpr double kMinViewTime = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
 constexpr double kMinAimTime = 0.5;    // seconds that it takes to move the pointer to an answer as well
 constexpr double kRestartWindow = 3;   // seconds in which early presses restart the delay of a new prompt
@@ -104,15 +104,16 @@ void UiInputModule::IgnoreHeldDirections() {
 void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
   const double now = Clock::current().unscaledTime;
   if (answer == PromptDelay::Deliberate) m_deliberateSince = now;
-  if (answer == PromptDelay::UnderPointer) {
-    m_underPointerSince = now;
-    m_mouse.acceptedFrom = now + kPromptDelays[int(answer)];
-  }
   auto wait = [&](PressHistory& history) {
+    if (std::exchange(history.hasPurchased, answer == PromptDelay::Purchase)) history.acceptedFrom = 0;
     history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(answer)]);
   };
   std::ranges::for_each(m_histories, wait);
   wait(m_mouse);
+  if (answer == PromptDelay::UnderPointer) {
+    m_underPointerSince = now;
+    m_mouse.acceptedFrom = now + kPromptDelays[int(answer)];
+  }
   IgnoreHeldDirections();
 }
 

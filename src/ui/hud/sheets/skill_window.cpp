@@ -7,9 +7,11 @@
 #include "game/events/game_events.h"
 #include "game/events/heroes.h"
 #include "game/game_utils.h"
+#include "input/game_input.h"
 #include "input/input_actions.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
@@ -188,6 +190,7 @@ void SkillWindow::OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e) {
   AutoEffect::CreateParented(_UpgradeEffectPrefab, _UpgradeEffectPoint);
   SetSkill(*m_skill);
   UI::Select(_UpgradeButton);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);  // a double press must not pay for two levels
 }
 
 // Reads the keys that the quick slots show. On a gamepad one of them is also the cancel key, which closes the window

@@ -7,7 +7,9 @@
 #include "game/events/items.h"
 #include "game/game.h"
 #include "game/location/location.h"
+#include "input/game_input.h"
 #include "input/input_actions.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/toggle.h"
 #include "runtime/ui/focus.h"
@@ -106,6 +108,10 @@ void ShopWindow::ShowTrader() {
   const std::string& name = Localization::GetSubstitution(App::aliases().GetID(m_params.npcID));
   auto stall = App::game()->location()->GetGameItem<gameitem::GameItem>(m_params.npcID);
   _NPCName->SetText(name.empty() && stall ? stall->title() : name);
+}
+
+void ShopWindow::OnOpenWindow() {
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Purchase);
 }
 
 void ShopWindow::OnCloseWindow() {

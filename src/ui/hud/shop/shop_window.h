@@ -73,6 +73,7 @@ class ShopWindow : public HudWindow {
   };
 
   // --- opening and updates (shop_window.cpp)
+  void OnOpenWindow() override;
   void OnCloseWindow() override;
   void Clear();
   void ShowTrader();
