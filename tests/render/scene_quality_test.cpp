@@ -13,6 +13,7 @@ using Level = rt::SceneQuality::Level;
 // rest.
 struct Player {
   rt::SceneQuality quality;
+  float lowQualityShare = 0.6f;  // of the time for full quality
   int changes = 0;
   float seconds = 0;
 
@@ -21,7 +22,7 @@ struct Player {
   float MillisecondsOfFrame(float scene, float rest) const {
     const Level& level = quality.level();
     const float size = float(level.rows) / 1080;
-    return rest + scene * size * size * (1 + float(level.samples) * 0.1f) * (level.lowQuality ? 0.6f : 1);
+    return rest + scene * size * size * (1 + float(level.samples) * 0.1f) * (level.lowQuality ? lowQualityShare : 1);
   }
 
   float Play(float scene, float rest, float time) {
@@ -48,8 +49,9 @@ TEST(SceneQuality, AllowsSixtyFramesWithinThreeSeconds) {
                                                           {"the same with a screen of 4K", 15, 4, 2160, false},
                                                           {"a very weak card", 100, 4, 1080, false},
                                                           {"the same with a screen of 4K", 100, 6, 2160, false}}) {
-    for (const bool lowQuality : {false, true}) {
+    for (const auto& [lowQuality, lowQualityShare] : {std::pair{false, 0.6f}, {false, 0.2f}, {true, 0.6f}}) {
       Player player({.width = rows * 16 / 9, .height = rows, .lowQuality = lowQuality});
+      player.lowQualityShare = lowQualityShare;
       const Level finest = player.quality.level();
       EXPECT_LE(player.Play(scene, rest, 3), 16) << name;
       EXPECT_TRUE(lowQuality || (player.quality.level() == finest) == isFinest) << name;

@@ -8,7 +8,7 @@ namespace rt {
 struct Display;
 
 // Dynamic quality of the scene: as many rows, and edges as smooth, as leave time for 60 frames a second, whether a
-// graphics card or the processor renders. It changes in steps too small to notice. The interface keeps its full
+// graphics card or the processor renders. It changes in steps that are hard to notice. The interface keeps its full
 // resolution.
 class SceneQuality {
  public:
