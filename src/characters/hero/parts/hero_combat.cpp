@@ -62,7 +62,8 @@ void HeroCombat::Press(SceneTarget target) {
 }
 
 void HeroCombat::BeginPress(const SceneTarget& target) {
-  m_parts.inputBuffer.BeginPress(1 + 2 * OffsetTo(target.GetPosition()).Length() / m_hero._Speed);
+  const double maxSeconds = 1 + 2 * OffsetTo(target.GetPosition()).Length() / m_hero._Speed;
+  m_parts.inputBuffer.BeginPress(0, maxSeconds);  // the player can flee at once
 }
 
 void HeroCombat::Attack(SceneTarget target) {

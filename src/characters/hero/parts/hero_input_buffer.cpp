@@ -32,6 +32,8 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   if (wasAtRest) m_lastDirection = m_parts.body.forwardDirection, m_command = nullptr;
   if (direction != rt::Vec2{} && rt::DegreesBetween(m_lastDirection, stickDirection()) > kMinTurnDegrees)
     m_lastDirection = stickDirection(), m_lastTurnTime = now;
+  // The stick may have chosen a gesture while the game stood still: that turn isn't a new direction.
+  if (std::exchange(m_isPressNew, false) && m_stickAtPress) m_stickAtPress = stickDirection();
   constexpr float kDiagonalDegrees = 45;  // of two keys, one is let go first: that is no new direction
   if (wasAtRest || (m_stickAtPress && direction != rt::Vec2{} &&
                     rt::DegreesBetween(*m_stickAtPress, stickDirection()) > kDiagonalDegrees + 1))
@@ -47,11 +49,11 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   BufferRun([this, step] { m_hero.MoveTo(position() + step, true); });
 }
 
-void HeroInputBuffer::BeginPress(double maxSeconds) {
+void HeroInputBuffer::BeginPress(double firmSeconds, double maxSeconds) {
   ForgetCommand();
   m_stickAtPress = stickDirection();
-  constexpr double kFirmSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
-  m_firmUntil = GameTime::gameTime() + kFirmSeconds;
+  m_isPressNew = true;
+  m_firmUntil = GameTime::gameTime() + firmSeconds;
   m_pressEndsAt = GameTime::gameTime() + maxSeconds;
 }
 

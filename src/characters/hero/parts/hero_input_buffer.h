@@ -32,9 +32,10 @@ class HeroInputBuffer : public HeroPart {
   double lastTurnTime() const { return m_lastTurnTime; }  // when the stick last changed its direction
 
   // A press outranks the direction or mouse button that was held before it: the hero does what was pressed, and then
-  // runs on. Only a new direction cancels it, but not at once: thumbs are seldom still while they press. After
-  // `maxSeconds`, what is held counts again.
-  void BeginPress(double maxSeconds = INFINITY);
+  // runs on. Only a new direction cancels it, and not before `firmSeconds` have passed: thumbs are seldom still while
+  // they press. After `maxSeconds`, what is held counts again.
+  static constexpr double kTouchSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
+  void BeginPress(double firmSeconds = kTouchSeconds, double maxSeconds = INFINITY);
   void EndPress() { m_stickAtPress.reset(), m_firmUntil = 0; }
   bool isObeyingPress() const;
 
@@ -47,6 +48,7 @@ class HeroInputBuffer : public HeroPart {
   double m_lastTurnTime = 0;
   bool m_movedWhileBusy = false;           // the stick was first moved while the hero was busy
   std::optional<rt::Vec3> m_stickAtPress;  // until the press is done, or the stick gives a new direction
+  bool m_isPressNew = false;               // the stick hasn't been read since BeginPress
   double m_firmUntil = 0;                  // before that, no new direction cancels the press
   double m_pressEndsAt = 0;                // after that, the direction that was held before the press counts again
 };
