@@ -111,6 +111,37 @@ TEST_F(Leaving, ExitQuestionAppearsOnlyWhenHeroWalksOutward) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
+TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {
+  Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
+                                 "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
+  player.Steer({1, 0});
+  Until(
+      "the window's question", [&] { return top() == "_ExitWindow"; }, 3);
+  const float asked = player.position().x;
+  Wait(1.5f);
+  player.Press("_ButtonClose");
+  Wait(1);
+  EXPECT_EQ(top(), "");
+  EXPECT_NEAR(player.position().x, asked, 0.3f);
+  player.Steer({-1, 0});
+  Wait(0.5f);
+  EXPECT_LT(player.position().x, asked - 1);
+  player.Steer({});
+
+  // the same with the mouse button held
+  auto clickBeside = [&](float x) { player.Click(player.position() + rt::Vec3{x, 0, 0}); };
+  Wait(1), clickBeside(3);
+  Until(
+      "the question again", [&] { return top() == "_ExitWindow"; }, 3);
+  Wait(1.5f);
+  player.Press("_ButtonClose");
+  Frames(3);
+  const float before = player.position().x;
+  clickBeside(-2);
+  Wait(1);
+  EXPECT_LT(player.position().x, before - 1) << "his first click counts";
+}
+
 TEST_F(Leaving, RapidKeyPressesDoNotConfirmExit) {
   Player& player = Play(Yard());
   player.WalkTo("exit", 3);

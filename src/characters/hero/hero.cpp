@@ -264,9 +264,9 @@ void Hero::FaceTo(rt::Vec2 direction) {
 
 void Hero::Stop() {
   if (!m_parts->canTakeCommands()) return;
-  m_parts->inputBuffer.ForgetCommand();
   m_parts->targets.autoTarget = {};
   Idle();
+  m_parts->inputBuffer.BeginStanding();
 }
 
 void Hero::Idle() {

@@ -57,9 +57,15 @@ void HeroInputBuffer::BeginPress(double firmSeconds, double maxSeconds) {
   m_pressEndsAt = GameTime::gameTime() + maxSeconds;
 }
 
+void HeroInputBuffer::BeginStanding() {
+  BeginPress(0);
+  m_isPressNew = false;  // whoever turns the stick while the game stands still wants to go there
+  m_isStanding = true;
+}
+
 bool HeroInputBuffer::isObeyingPress() const {
   const double now = GameTime::gameTime();
-  const bool isAtIt = !m_parts.IsIn(State::Idle) && !m_parts.movement.isSteered();
+  const bool isAtIt = m_isStanding || (!m_parts.IsIn(State::Idle) && !m_parts.movement.isSteered());
   return (isAtIt || m_parts.states.hasNewState()) && (now < m_firmUntil || (m_stickAtPress && now < m_pressEndsAt));
 }
 

@@ -36,7 +36,9 @@ class HeroInputBuffer : public HeroPart {
   // they press. After `maxSeconds`, what is held counts again.
   static constexpr double kTouchSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
   void BeginPress(double firmSeconds = kTouchSeconds, double maxSeconds = INFINITY);
-  void EndPress() { m_stickAtPress.reset(), m_firmUntil = 0; }
+  // For a press that means "stay": what is held waits until the stick gives a new direction.
+  void BeginStanding();
+  void EndPress() { m_stickAtPress.reset(), m_firmUntil = 0, m_isStanding = false; }
   bool isObeyingPress() const;
 
  private:
@@ -48,6 +50,7 @@ class HeroInputBuffer : public HeroPart {
   double m_lastTurnTime = 0;
   bool m_movedWhileBusy = false;           // the stick was first moved while the hero was busy
   std::optional<rt::Vec3> m_stickAtPress;  // until the press is done, or the stick gives a new direction
+  bool m_isStanding = false;               // the press was BeginStanding
   bool m_isPressNew = false;               // the stick hasn't been read since BeginPress
   double m_firmUntil = 0;                  // before that, no new direction cancels the press
   double m_pressEndsAt = 0;                // after that, the direction that was held before the press counts again
