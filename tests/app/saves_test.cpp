@@ -24,6 +24,7 @@
 #include "shell/build_settings.h"
 #include "shell/saves/slot_backups.h"
 #include "shell/saves/story_complete_data.h"
+#include "shell/settings.h"
 #include "small_world.h"
 
 namespace {

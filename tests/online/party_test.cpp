@@ -8,6 +8,7 @@
 #include "game/events/fights.h"
 #include "game/events/story.h"
 #include "game/events/tq_event_names.h"
+#include "game/location/markers.h"
 #include "online_test.h"
 #include "runtime/anim/animator.h"
 #include "runtime/scene/resources.h"
