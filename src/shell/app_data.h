@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/state_machine.h"
-#include "runtime/net/protocol.h"
 #include "shell/app.h"
 #include "shell/on_ui_type.h"
 #include "shell/services/aliases.h"
@@ -27,8 +26,7 @@ struct Data {
   std::function<rt::Value()> socialState;  // returns the part of `social` that is saved
   std::function<void(std::string_view achievementID, double steps)> changeAchievement;  // takes steps back if negative
   rt::Ref<rpg::NetServer> server;
-  // The fourth number is the network protocol's: if two games refuse to play together, their players see why.
-  rpg::GameVersion gameVersion{fmt::format("{}.{}", GAME_VERSION, rt::net::kProtocolVersion)};
+  rpg::GameVersion gameVersion{GAME_VERSION};
   rpg::Aliases aliases;
 
   bool isSingle = false, isCouch = false, isTouchMode = false, lockHeroControl = false;

@@ -112,8 +112,7 @@ TEST_F(SettingsTest, OldSettingsAreUpgraded) {
   App::SaveSettings();
   EXPECT_EQ(Text("account/settings"),
             R"({"playerID":"me","langCode":"de-DE","graphics":{"antiAliasing":true,"antiAliasingMode":1,)"
-            R"("colorGrading":true},"game":{"disableAutoAttack":true},"version":{"fullVersion":")" +
-                App::gameVersion().fullVersion() + "\"}}");
+            R"("colorGrading":true},"game":{"disableAutoAttack":true},"version":{"fullVersion":")" GAME_VERSION "\"}}");
 }
 
 TEST_F(SettingsTest, ScreenUsesChosenOrHighestResolution) {

@@ -6,8 +6,6 @@
 #include "kit/kit.h"
 #include "runtime/core/files.h"
 #include "runtime/render/graphics.h"
-#include "shell/app.h"
-#include "shell/services/game_version.h"
 
 namespace {
 
@@ -20,7 +18,7 @@ TEST_F(TQLoggerTest, LogStartsWithGameAndDeviceInfo) {
   TQLogger::Init();
   Lines lines = log.lines();
   ASSERT_EQ(lines.size(), 4u);
-  EXPECT_EQ(lines[0], "<0> Thornquill v" + App::gameVersion().fullVersion());
+  EXPECT_EQ(lines[0], "<0> Thornquill v" GAME_VERSION);
   EXPECT_EQ(lines[1], "<0> platform: android, store: google_play");
   EXPECT_EQ(lines[3], "<0> screen 1280x720  safeArea=(0, 0, 1280, 720)");
 

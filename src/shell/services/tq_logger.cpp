@@ -8,8 +8,6 @@
 #include "runtime/core/peer.h"
 #include "runtime/render/graphics.h"
 #include "runtime/render/system_info.h"
-#include "shell/app.h"
-#include "shell/services/game_version.h"
 
 namespace rpg {
 
@@ -26,7 +24,7 @@ rt::PerPeer<LoggerState> s_logger;
 }  // namespace
 
 void TQLogger::Init() {
-  LOG::Log("Thornquill v" + App::gameVersion().fullVersion());
+  LOG::Log("Thornquill v" GAME_VERSION);
   LOG::LogF("platform: {0}, store: {1}", Platform::name(), Platform::store());
   LogSystemInfo();
   LogScreenInfo();

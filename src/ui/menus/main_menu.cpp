@@ -13,6 +13,7 @@
 #include "levels/shaders.h"
 #include "net/net_server.h"
 #include "runtime/audio/audio_source.h"
+#include "runtime/net/protocol.h"
 #include "runtime/render/post_effects.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
@@ -182,7 +183,8 @@ void MainMenu::Init() {
 
   InitWindows();
   _EnableGFEntourage.Invoke();
-  _GameVersion->SetText("v" + App::gameVersion().fullVersion());
+  // The last number is the network protocol's: games that refuse to play together show different ones.
+  _GameVersion->SetText(fmt::format("v{}.{}", App::gameVersion().fullVersion(), rt::net::kProtocolVersion));
   InitTrophies();
   InitEvents();
 
