@@ -247,7 +247,8 @@ void HeroMovement::Steer(float dt) {
   m_parts.body.velocity = direction * std::min(pace, way.Length() / dt);
 }
 
-// The offset to the next corner of the path. After the last one, leads straight to the thing or target.
+// The offset to the next corner of the path. After the last one, leads straight to the thing or target: the path to
+// something wide ends at the edge of its hole in the nav mesh. A hero inside that hole doesn't go back to the edge.
 Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
   if (p.onPath) {
     rt::NavAgent& agent = *m_hero._Agent;
@@ -256,8 +257,11 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
     const Vec3 back = OffsetTo(agent.position());
     if (back.Length() > 0.05f && !m_parts.body.HasGround(position() - back.Normalized() * kGroundCheckAhead))
       return back;
-    for (Vec3 corner : agent.path().corners() | std::views::drop(1))
-      if (OffsetTo(corner).Length() > kArrivalDistance) return OffsetTo(corner);
+    const std::vector<Vec3>& corners = agent.path().corners();
+    if (p.moveType == MoveParams::MoveType::ToPoint || corners.empty() ||
+        rt::Distance(corners.back(), p.goal) < rt::Distance(position(), p.goal))
+      for (Vec3 corner : corners | std::views::drop(1))
+        if (OffsetTo(corner).Length() > kArrivalDistance) return OffsetTo(corner);
     if (p.moveType == MoveParams::MoveType::ToPoint) return {};
   }
   const Vec3 way = OffsetTo(LeaveGapInNavMesh(p.goal));
