@@ -198,6 +198,13 @@ TEST_F(Rendering, HeroesAndWarningsStayVisibleBehindObjects) {
 
 TEST_F(Rendering, HiddenHeroShowsHisNearestPart) {
   Thing(Part::Shape::Box, {0, 0, -5}, {6, 6, 1}, kBlack);
+  // The silhouette of a creature behind the same wall, as figures have it near heroes
+  Square({0, 0, 5}, kGreen, "Thornquill/Figure");
+  ShaderValues& globals = Graphics::globals();
+  globals.Set("_XRayColor", kBlue);
+  globals.Set("_XRayParams", Vec4{8, 4, 0.25f, 0});
+  globals.Set("_HeroPlaces", std::array{Vec4{0, 0, 0, 1}});
+  globals.SetKeyword("VALD_XRAY", true);
   Transform& hero = world.Create("hero").transform();
   auto wear = [&](Vec3 at, Vec3 size, Color color) {
     Thing(Part::Shape::Box, at, size, color, MaterialOf("Thornquill/Hero")).transform().SetParent(&hero);

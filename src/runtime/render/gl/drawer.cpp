@@ -204,12 +204,13 @@ static void SetRenderState(const Shader& shader, Pass pass) {
   glDepthMask(!hidden && pass != Pass::Transparent);
   glColorMask(!area, !area, !area, !area);
 
-  // Stencil values: kCovered where Covered draws its silhouettes, kTaken where it doesn't. Those of Hidden are
-  // transparent, so each of their pixels is drawn only once.
-  constexpr int kCovered = 1, kTaken = 2;
+  // Stencil values, by what was drawn in a pixel. Silhouettes of Hidden are transparent, so each of their pixels is drawn
+  // only once. Those of Covered are drawn over them, but not over what is in front.
+  constexpr int kHidden = 1, kCovered = 2, kForemost = 3;
   SetEnabled(GL_STENCIL_TEST, hidden || area || covered || pass == Pass::Foremost || pass == Pass::Outline);
-  if (area || covered) glStencilFunc(area ? GL_GEQUAL : GL_EQUAL, kCovered, 3);
-  else glStencilFunc(hidden ? GL_GREATER : GL_ALWAYS, kTaken, 3);
+  if (hidden) glStencilFunc(GL_GREATER, kHidden, 3);
+  else if (area || covered) glStencilFunc(area ? GL_GEQUAL : GL_EQUAL, kCovered, 3);
+  else glStencilFunc(GL_ALWAYS, kForemost, 3);
   SetEnabled(GL_BLEND, blended);
   glBlendFuncSeparate(GL_SRC_ALPHA, shader.blend == Shader::Blend::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
                       GL_ONE_MINUS_SRC_ALPHA);
