@@ -290,9 +290,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
                                bool playSound = true, int dropIndex = 0, Text loid = {}, Position downPos = {},
                                Position dropDir = {});  // null if there is no location
-  void DropGameItem(const SharedItem& gi, int amount, Position position, Position dropDir, DropType dropType,
-                    bool playSound = true, int dropIndex = 0, Text loid = {}, Position downPos = {}) {
-    DropGameItem(gi, amount, position, dropType, playSound, dropIndex, loid, downPos, dropDir);
+  location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, Position dropDir, DropType dropType,
+                               bool playSound = true, int dropIndex = 0, Text loid = {}, Position downPos = {}) {
+    return DropGameItem(gi, amount, position, dropType, playSound, dropIndex, loid, downPos, dropDir);
   }
 
   // --- carrying (model/game_carrying.cpp); only the master has these data

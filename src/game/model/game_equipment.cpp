@@ -88,8 +88,7 @@ void Game::OnS2S_DropEquipped(const ev::S2S_DropEquipped& e) {
   if (GameItem::Same(item, hero.defaultWeapon())) return;
   (hero.*equipmentSlot->drop)();
   equipmentSlot->Announce(hero);
-  if (auto* drop =
-          DropGameItem(item, 1, place->position, DropType::HeroDrop, true, 0, {}, {}, place->rotation.forward()))
+  if (auto* drop = DropGameItem(item, 1, place->position, place->rotation.forward(), DropType::HeroDrop))
     drop->thrownBy = e.receiver();
 }
 

@@ -184,8 +184,7 @@ void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
   int amount = e->amount < 1 ? stack->held.amount() : e->amount;
   if (!data->hero->TakeFromBackpack(e->type, item->instanceID(), amount, e->slot))
     return LogRefusedEvent(e, "not that many");
-  if (auto* drop =
-          DropGameItem(item, amount, place->position, DropType::HeroDrop, true, 0, {}, {}, place->rotation.forward()))
+  if (auto* drop = DropGameItem(item, amount, place->position, place->rotation.forward(), DropType::HeroDrop))
     drop->thrownBy = e.receiver();
 }
 
