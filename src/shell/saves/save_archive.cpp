@@ -27,7 +27,6 @@ using engine::FileUtils;
 
 namespace {
 
-using Names = std::vector<std::string>;
 using Entries = std::set<std::pair<std::string, rt::Archive::Fingerprint>>;  // by name
 
 struct Archive {
@@ -120,6 +119,13 @@ Entries EntriesNow() {
   return entries;
 }
 
+// All entries that have been added, changed or removed since this run last read or wrote the file.
+Entries ChangedEntries() {
+  Entries changed;
+  std::ranges::set_symmetric_difference(EntriesNow(), s_archive->savedEntries, std::inserter(changed, changed.end()));
+  return changed;
+}
+
 // The player has copied saves into the data folder, and since then changed nothing but options: adds these to the file,
 // which the next start opens. False if he has changed more, or the file can't be read.
 bool AddOptionsToFileFromElsewhere(const Entries& changed) {
@@ -150,6 +156,20 @@ void KeepFileFromElsewhere() {
     if (entry.path().string().starts_with(prefix)) kept.insert(entry.path());
   for (; kept.size() > kMaxKeptFiles; kept.erase(kept.begin())) fs::remove(*kept.begin(), none);
 }
+
+void WriteArchive(const Entries& changed, const std::function<void(bool)>& done) {
+  if (IsFileFromElsewhere()) {
+    if (AddOptionsToFileFromElsewhere(changed)) return;
+    KeepFileFromElsewhere();
+  }
+  const Bytes bytes = GetSaveData();
+  s_archive->savedEntries = EntriesNow();
+  GameSave::Save(std::string(GAME_SAVE_NAME), bytes, done);
+  s_archive->fileHash = HashOf(bytes);
+  s_archive->fileTime = TimeOfFile();
+}
+
+using Names = std::vector<std::string>;
 
 Names UnreadableEntries(const DataProvider_Zip& zip) {
   Names lost = zip.lost();
@@ -316,22 +336,9 @@ bool SaveToFile(bool evenWithoutChanges) {
     Notify(s_archive->refusalTextID ? s_archive->refusalTextID : "save_failed");
   };
   try {
-    if (s_archive->refusalTextID || !WriteBackups()) {
-      done(false);
-    } else {
-      Entries entries = EntriesNow(), changed;
-      std::ranges::set_symmetric_difference(entries, s_archive->savedEntries, std::inserter(changed, changed.end()));
-      const bool isNeeded = evenWithoutChanges || !changed.empty() || !rt::IsFile(saveFile());
-      const bool isFromElsewhere = isNeeded && IsFileFromElsewhere();
-      if (isNeeded && !(isFromElsewhere && AddOptionsToFileFromElsewhere(changed))) {
-        if (isFromElsewhere) KeepFileFromElsewhere();
-        const Bytes bytes = GetSaveData();
-        s_archive->savedEntries = std::move(entries);
-        GameSave::Save(std::string(GAME_SAVE_NAME), bytes, done);
-        s_archive->fileHash = HashOf(bytes);
-        s_archive->fileTime = TimeOfFile();
-      }
-    }
+    const Entries changed = ChangedEntries();
+    if (s_archive->refusalTextID || !WriteBackups()) done(false);
+    else if (evenWithoutChanges || !changed.empty() || !rt::IsFile(saveFile())) WriteArchive(changed, done);
   } catch (...) {
     LOG::Exception("SAVE");
     done(false);
