@@ -6,7 +6,7 @@
 //     --turn DEGREES    how they are turned; at 180 they face the camera (160)
 //     --seconds TIME    how long effects have run before the picture is taken (1)
 //     --night           no light but their own
-//     --low-quality     as they are drawn without a graphics card
+//     --low-quality     as the simpler graphics of the options show them
 //     --clip PATH       a strip: each template in the poses of this clip, from left to right
 //     --poses COUNT     of a strip (8)
 //   A figure is dressed by what follows its path, each piece with the name of the object that gets it:

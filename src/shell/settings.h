@@ -33,8 +33,7 @@ struct Settings {
     bool antiAliasing = false;  // true unless the mode is Off
     AntiAlliazingMode antiAliasingMode = AntiAlliazingMode::Off;
     bool effects = false, colorGrading = false;
-    bool lowQuality =
-        false;  // simpler rendering, for machines without a graphics card; anti-aliasing then has no effect
+    bool lowQuality = false;  // simpler, faster rendering, in which anti-aliasing has no effect
     // the graphics card for which the player chose lowQuality; empty: it was chosen automatically
     std::string lowQualityChosenFor;
 

@@ -112,7 +112,7 @@ TEST_P(Clicks, LeadPastSmallObjects) {
   const char* setting = std::getenv("CLICKS");
   const int count = setting ? std::atoi(setting) : 25;
   Player& player = Arrive(*GetParam());
-  Wait(1);  // the ground has its holes
+  Wait(1);  // until obstacles have been cut out of the navigation mesh
   const std::vector<rt::Bounds> things = SmallThings();
   const rt::NavFilter dry{
       .agentType = rpg::LevelBase::kHeroAgent,
@@ -157,7 +157,7 @@ TEST_P(Clicks, BringHeroBackFromEveryReachablePlace) {
   constexpr float kStep = 0.2f;
   constexpr std::size_t kCracks = 10;  // so few steps are none to stand on
   const Player& player = Arrive(*GetParam());
-  Wait(1);  // the ground has its holes
+  Wait(1);  // until obstacles have been cut out of the navigation mesh
   const Vec3 start = player.position();
   const rt::Shape trunk = GameItemObject::GetByLOID<Hero>(player.heroID())->parts().body.ObstacleCapsule();
   using namespace rpg;
