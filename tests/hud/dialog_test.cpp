@@ -189,6 +189,20 @@ TEST_F(Dialogue, ClickAnywhereOnSpeechGoesOnButNotOnQuestion) {
   EXPECT_EQ(App::onUI(), OnUIType::None) << UiDriver::Dump();
 }
 
+TEST_F(Dialogue, DoubleClickOnLastSpeechSendsHeroNowhere) {
+  Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), Hands::Mouse);
+  for (int gap = 1; gap < 8; ++gap) {
+    player.Use("npc_smith");
+    Wait(1);
+    const rt::Vec3 place = player.position();
+    const rt::Vec2 text = UiDriver::Find("_NPCDialog/_Text")->Get<rt::Rect>()->screenArea().middle();
+    for (int click = 0; click < 2; ++click) machine().mouse().Click(text), Frames(gap);
+    Wait(1);
+    EXPECT_EQ(App::onUI(), OnUIType::None);
+    EXPECT_LT(Distance(player.position(), place), 0.1f) << gap << " frames";
+  }
+}
+
 // The pointer is over the text of each speech, and then over an answer.
 TEST_F(Dialogue, ClickingFastSkipsNoFirstSpeechAndChoosesNoAnswer) {
   Player& player = Play(Yard(kErrand), Hands::Mouse);
@@ -200,9 +214,10 @@ TEST_F(Dialogue, ClickingFastSkipsNoFirstSpeechAndChoosesNoAnswer) {
       Wait(0.2f);
     }
   };
-  clickFast(2);
+  clickFast(0.4f);
   EXPECT_TRUE(Shows("_NPCDialog", "filed my hammer"));
-  Wait(0.6f);
+  clickFast(0.6f);
+  EXPECT_TRUE(Shows("_HeroDialog", "That is a pity.")) << "and nobody has to stop clicking to go on";
   clickFast(3);
   EXPECT_TRUE(player.Sees("_NPCDialogAnswer") && Shows("_AnswerText1", "Why?"));
   EXPECT_EQ(journal(), (Lines{"Someon", "hero That i", "Will y"}));

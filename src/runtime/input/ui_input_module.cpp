@@ -157,7 +157,7 @@ bool UiInputModule::AcceptsClick(Vec2 position) {
     m_underPointerSince = -10;
   } else {
     TracePress("the interface ignores the click: too soon for what has just come up");
-    if (now - m_underPointerSince < kRestartWindow)
+    if (!onArea && now - m_underPointerSince < kRestartWindow)
       m_mouse.acceptedFrom = now + kPromptDelays[int(PromptDelay::UnderPointer)];
     if (!aimed) RestartDelay(m_mouse);
   }

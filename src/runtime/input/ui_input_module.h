@@ -15,7 +15,8 @@ enum class PromptDelay {
   Usual,     // half a second: nobody has read anything new any sooner
   Purchase,  // longer, since a second press would spend as much again
   // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
-  // click counts until it has been visible for half a second, and an early click restarts that delay.
+  // click counts until it has been visible for half a second. An early click at a control restarts that delay, since it
+  // might choose an answer; an early click at a ClickArea doesn't.
   UnderPointer,
   // For what may come up in the middle of a fight: an early press restarts the delay, so a player who hammers has to
   // pause.
