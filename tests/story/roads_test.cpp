@@ -1,5 +1,7 @@
 #include "characters/creatures/target_groups.h"
+#include "game/events/things.h"
 #include "runtime/scene/world.h"
+#include "shell/on_ui_type.h"
 #include "ui/hud/hud.h"
 #include "visit.h"
 
@@ -79,6 +81,21 @@ TEST_F(WolvesRoad, UnfinishedAmbushTaskIsReplacedByNextOne) {
   const auto& tasks = rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().all();
   ASSERT_EQ(tasks.size(), 1u);
   EXPECT_EQ(tasks[0].taskID(), "ambush.3");
+}
+
+TEST_F(WolvesRoad, NobodyRunsPastExitBesidePath) {
+  Player& player = Arrive(kWolvesRoad);
+  for (const Visit& road : {kWolvesRoad, kTollMenRoad, kCartRoad})
+    for (float aside : {-1.8f, 1.8f}) {
+      App::LoadLevel(std::string(road.place));
+      UntilShown();
+      const rt::Vec3 start = player.PlaceOf("exit") + rt::Vec3{-2.5f, 0, aside};
+      rpg::game::TQEvents::SendM2A_Transform(player.heroID(), rpg::game::Transformation(start, {}));
+      player.Steer({1, 0});
+      Wait(1.5f);
+      player.Rest();
+      EXPECT_EQ(App::onUI(), rpg::OnUIType::OnExit) << road.place << " " << aside;
+    }
 }
 
 }  // namespace story
