@@ -14,10 +14,12 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"
+#include "input/game_input.h"
 #include "levels/gameplay/gameplay.h"
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/ui/drawing/interface_drawer.h"
 #include "services/analytics/stat.h"
 #include "services/social/social.h"
@@ -133,6 +135,8 @@ void Map_Update(float dt, MapParams& p) {
   if (!p.shown && !ready) ShowWhoIsMissing(p.sceneParams);
   if (!p.shown && ready && p.sceneParams.minLoadingDurationElapsed()) {
     DestroyLoading();
+    GameInput::SetInputToFirstAssigned();
+    GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);  // he may press until he sees it
     rt::Clock::current().timeScale = 1;
     p.shown = true;
     OnSceneReached();

@@ -23,6 +23,7 @@ bool Player::onMap() const {
 void Player::ChooseOnMap(std::string_view locationID) {
   rt::Peer::Scope scope(m_machine.peer());
   Until("the world map", &ShownMap);
+  if (!ShownMap()->isTravelling()) RestHands();
   if (clicks() && !ShownMap()->isTravelling()) {  // nobody aims at a page that is gliding
     rt::Ref<rt::ScrollView> view = rt::World::current().All<rpg::Level_Map>().at(0)->_MapScrollRect;
     for (rt::Vec2 before{-1, -1}; view && std::exchange(before, view->offset()) != view->offset();) m_test.Frames(2);

@@ -133,6 +133,7 @@ TEST_P(TravelByDevice, PlayerWhoQuitsOnMapResumesThere) {
   OpenMap({kCamp, kWoods});
   player.Travel(kWoods);
   player.GoThrough("exit");
+  Wait(0.3f);
   if (GetParam() == Hands::Mouse) machine().mouse().Click(level()._MapHUD->_ButtonPause->rect().screenArea().middle());
   else player.Tap(ControlType::Pause);
   Frames(3);
@@ -215,6 +216,26 @@ TEST_F(MapTest, KeyPressInPauseMenuDoesNotEnterLocation) {
   ASSERT_TRUE(player.onMap() && !player.Sees("_PauseWindow/Continue")) << "the press was for the pause alone";
   player.Travel(kWoods);
   EXPECT_EQ(player.locationID(), kWoods);
+}
+
+TEST_F(MapTest, KeyPressBeforeMapIsSeenDoesNotEnterLocation) {
+  Player& player = Play(kPlace, Hands::Keyboard);
+  OpenMap();
+  player.Travel(kDitch);
+  for (bool isShown : {false, true}) {
+    App::LoadMap();
+    Until("the map to load", [] { return App::state() == App::State::Map; });
+    if (isShown) UntilShown();
+    Frames(5);
+    EXPECT_EQ(player.onMap(), isShown);
+    player.Tap(ControlType::Submit);
+    UntilShown();
+    Wait(1);
+    EXPECT_TRUE(player.onMap());
+  }
+  player.Tap(ControlType::Submit);
+  UntilShown();
+  EXPECT_EQ(player.locationID(), kDitch);
 }
 
 TEST_F(MapTest, MapScrollsToEachNewLocationThenBackToHero) {

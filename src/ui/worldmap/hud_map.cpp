@@ -62,7 +62,6 @@ static void PauseUnlessOnline(bool hold) {
 
 // OnStart, not OnCreate: the windows below this object have been created by now.
 void HUDMap::OnStart() {
-  GameInput::SetInputToFirstAssigned();
   Localization::LocalizeUI(&object());
   if (vald::engine::Platform::console() && GameInput::isGamepadPresent())
     m_controlInfoPanel = ObjectCreator::CreateControlInfoPanel<ControlInfoPanel>();

@@ -8,7 +8,6 @@
 #include "foundation/random.h"
 #include "game/events/story.h"
 #include "game/game.h"
-#include "input/game_input.h"
 #include "input/input_actions.h"
 #include "input/touch/touch_providers.h"
 #include "net/coop.h"
@@ -48,7 +47,6 @@ void Map::Error(std::string_view func, std::string_view error) {
 
 void Map::Init(Level_Map& level) {
   Localization::LocalizeUI(&object());
-  GameInput::SetInputToFirstAssigned();
   MusicManager::PlayMusic(GlobalParams::sound().worldMapMusic.get(), 1, 1, true);
   m_level = &level;
   m_owner = App::isMaster();
