@@ -12,6 +12,7 @@ namespace {
 
 using namespace rpg;
 using namespace rpg::ui;
+using namespace std::string_literals;
 using Strings = std::vector<std::string>;
 using Hints = kit::WindowTest;
 
@@ -105,6 +106,25 @@ TEST_F(Bindings, ControlRowShowsNewKeyAfterRebinding) {
   Frames(4);
   EXPECT_EQ(ui.Read("ControlSlot"), "Dig K Middle Click");
   EXPECT_EQ(heard, (Strings{"sound", "_ListenWindow true", "_ListenWindow false"}));
+}
+
+TEST_F(Bindings, PromptNamesKeyThatCancels) {
+  ControlSlot& slot = Row(ControlType::Dig);
+  PlugGamepad();
+  for (auto [byPad, awaited, key] : {std::tuple{false, InputType::Keyboard, "Esc"},
+                                     {true, InputType::Keyboard, "B"},
+                                     {true, InputType::Mouse, "B"},
+                                     {true, InputType::Joystick, "Esc"}}) {
+    if (byPad) Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN);
+    else Tap(SDL_SCANCODE_S);
+    slot._ListenWindow->object().SetActive(true);  // as a press on the row does
+    slot.UI_ListenForBiniding(awaited);
+    EXPECT_EQ(ui.Read("_CancelText"), key + " keeps the old one."s);
+    if (key == "B"s) Tap(SDL_CONTROLLER_BUTTON_B);
+    else Tap(SDL_SCANCODE_ESCAPE);
+    Frames(5);
+    EXPECT_FALSE(GameInput::IsListeningForBindings());
+  }
 }
 
 TEST_F(Bindings, PromptOfRefusedRebindingClosesInNextFrame) {

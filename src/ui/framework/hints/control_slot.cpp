@@ -6,6 +6,7 @@
 #include "runtime/ui/rect.h"
 #include "runtime/ui/text.h"
 #include "ui/framework/navigation_builder.h"
+#include "ui/framework/text_format.h"
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::ControlSlot) {
@@ -18,6 +19,7 @@ RT_DESCRIBE(rpg::ui::ControlSlot) {
       .editor("_ButtonControl3", &ControlSlot::_ButtonControl3)
       .editor("_ListenWindow", &ControlSlot::_ListenWindow)
       .editor("_ListenBindingText", &ControlSlot::_ListenBindingText)
+      .editor("_CancelText", &ControlSlot::_CancelText)
       .editor("_ListenDoneActions", &ControlSlot::_ListenDoneActions)
       .call("UI_ListenForBiniding", &ControlSlot::UI_ListenForBiniding)
       .call("UI_PlayButtonSound", &ControlSlot::UI_PlayButtonSound);
@@ -74,7 +76,12 @@ void ControlSlot::SetDownNeighbours(const Neighbour& s1, const Neighbour& s2, co
 void ControlSlot::UI_ListenForBiniding(InputType inputType) {
   if (std::exchange(m_onListening, true)) return;
   m_listeningIndex = inputType;
-  if (GameInput::ListenForBinding(UI::input(), m_controlType, inputType)) NotifyListening(true);
+  if (!GameInput::ListenForBinding(UI::input(), m_controlType, inputType)) return;
+  // While a gamepad's button is awaited, B would be the new one.
+  const bool byPad = inputType != InputType::Joystick && UI::input()->lastUsed() == InputType::Joystick;
+  const std::string key = byPad ? UI::input()->GetBindingName(ControlType::Cancel, InputType::Joystick) : "Escape";
+  _CancelText->SetText(FormatText(Localization::GetUIText("binding_leave"), Localization::GetControlName(key)));
+  NotifyListening(true);
 }
 
 void ControlSlot::UI_PlayButtonSound() {

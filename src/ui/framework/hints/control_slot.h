@@ -20,7 +20,7 @@ class ControlSlot : public rt::Component {
   rt::Ref<rt::Text> _TextControl1, _TextControl2, _TextControl3;
   rt::Ref<rt::Button> _ButtonControl1, _ButtonControl2, _ButtonControl3;
   rt::Ref<rt::Rect> _ListenWindow;  // asks for the new key; the owner may move it elsewhere meanwhile
-  rt::Ref<rt::Text> _ListenBindingText;
+  rt::Ref<rt::Text> _ListenBindingText, _CancelText;
   rt::Actions _ListenDoneActions;
 
   std::function<void(bool listening, rt::Rect* listenWindow)> onListening;
