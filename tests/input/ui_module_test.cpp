@@ -143,6 +143,21 @@ TEST_F(Windows, KeysPressedDuringPlayDoNotAnswerNewWindow) {
   EXPECT_EQ(Selected() + clicked, "BBB");
 }
 
+TEST_F(Windows, SecondPurchaseNeedsPauseUnlessItIsOfSomethingElse) {
+  auto tap = [this](SDL_Scancode key, int frames) {
+    keyboard.Tap(key);
+    Frames(frames);
+  };
+  tap(SDL_SCANCODE_SPACE, 2);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Costly);
+  Frames(28);
+  tap(SDL_SCANCODE_SPACE, 28);
+  EXPECT_EQ(clicked, "A");
+  tap(SDL_SCANCODE_S, 2);
+  tap(SDL_SCANCODE_SPACE, 2);
+  EXPECT_EQ(clicked, "AB");
+}
+
 TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {
   auto click = [this](const char* name) {
     mouse.Click(MiddleOf(name));

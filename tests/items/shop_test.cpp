@@ -121,13 +121,13 @@ TEST_F(Shops, DoublePressTradesOnlyOnce) {
     EXPECT_EQ(top(), "") << "a press that cancels always counts";
     return Held(player.hero());
   };
-  for (auto [tab, button, pause] : {std::tuple{"_BuyToggle", "weapon_club/Buy", 0.6f},
-                                    {"_SellToggle", "weapon_club/Sell", 0.3f},
-                                    {"_UpgradeToggle", "weapon_club/Upgrade", 0.3f}}) {
-    const std::string once = heldAfter(tab, button, 1, pause);
-    EXPECT_NE(once, heldAfter(tab, button, 0, pause)) << button;
-    EXPECT_EQ(once, heldAfter(tab, button, 2, pause)) << button;
-    EXPECT_NE(once, heldAfter(tab, button, 2, 0.9f)) << button << ": the second press was meant";
+  for (auto [tab, button, accidental, meant] : {std::tuple{"_BuyToggle", "weapon_club/Buy", 0.6f, 0.9f},
+                                                {"_SellToggle", "weapon_club/Sell", 0.15f, 0.25f},
+                                                {"_UpgradeToggle", "weapon_club/Upgrade", 0.15f, 0.25f}}) {
+    const std::string once = heldAfter(tab, button, 1, accidental);
+    EXPECT_NE(once, heldAfter(tab, button, 0, accidental)) << button;
+    EXPECT_EQ(once, heldAfter(tab, button, 2, accidental)) << button;
+    EXPECT_NE(once, heldAfter(tab, button, 2, meant)) << button << ": the second press was meant";
   }
 
   Pack(player, things);
@@ -138,6 +138,18 @@ TEST_F(Shops, DoublePressTradesOnlyOnce) {
   Wait(0.5f);
   EXPECT_EQ(player.Has("item_sc"), 900) << "the second press was for the stall";
   EXPECT_EQ(top(), "_ShopWindow");
+}
+
+TEST_F(Shops, BuyingQuicklyLosesNoPress) {
+  Player& player = PlayWith({{"item_sc", 100}}, Hands::Keyboard);
+  Open(player, "huckster");
+  player.Select("item_apple/Buy");
+  Wait(1);
+  for (int apples = 0; apples < 5; ++apples) {
+    player.Tap(Submit), Wait(0.5f);  // the amount has to be seen
+    player.Tap(Submit), Wait(0.25f);
+  }
+  EXPECT_EQ(player.Has("item_apple"), 5);
 }
 
 TEST_F(Shops, SellAllSellsEveryStackOfItem) {

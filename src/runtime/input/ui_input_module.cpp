@@ -105,7 +105,6 @@ void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
   const double now = Clock::current().unscaledTime;
   if (answer == PromptDelay::Deliberate) m_deliberateSince = now;
   auto wait = [&](PressHistory& history) {
-    if (std::exchange(history.hasPurchased, answer == PromptDelay::Purchase)) history.acceptedFrom = 0;
     history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(answer)]);
   };
   std::ranges::for_each(m_histories, wait);
@@ -191,6 +190,8 @@ void UiInputModule::Navigate(InputPlayer& player) {
   if (moves && (answers || !hadDeliberatePrompt())) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
+    // The next press is for something else than the last one, so Costly doesn't apply any more.
+    history.acceptedFrom = std::min(history.acceptedFrom, history.lastPress + kPromptDelays[int(PromptDelay::Usual)]);
   }
 
   // Changing the selection too early restarts the delay, too: otherwise the next press would confirm the wrong answer.

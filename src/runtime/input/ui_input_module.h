@@ -11,9 +11,9 @@ struct PointerInput;
 // Debounce for prompts: how long a player must have pressed nothing before a press can answer what has just come up. An
 // earlier press was meant for what was there before.
 enum class PromptDelay {
-  Quick,     // the next page of a dialogue: some read fast, so it only ignores the second half of a double press
-  Usual,     // half a second: nobody has read anything new any sooner
-  Purchase,  // longer, since a second press would spend as much again
+  Quick,   // only ignores the second half of a double press: some read and trade fast
+  Usual,   // half a second: nobody has read anything new any sooner
+  Costly,  // longer, since a second press at the same thing would spend much, and hardly anybody wants two
   // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
   // click counts until it has been visible for half a second. An early click at a control restarts that delay, since it
   // might choose an answer; an early click at a ClickArea doesn't.
@@ -43,8 +43,7 @@ class UiInputModule : public Component {
   // Debounce state of one player, or of the mouse. Times are unscaled seconds.
   struct PressHistory {
     double lastPress = -1;
-    double acceptedFrom = 0;    // earlier presses are ignored
-    bool hasPurchased = false;  // acceptedFrom is that of a Purchase, and ends when something else comes up
+    double acceptedFrom = 0;  // earlier presses are ignored
   };
 
   void TrackDevices();

@@ -190,7 +190,7 @@ void SkillWindow::OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e) {
   AutoEffect::CreateParented(_UpgradeEffectPrefab, _UpgradeEffectPoint);
   SetSkill(*m_skill);
   UI::Select(_UpgradeButton);
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);  // a double press must not pay for two levels
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);  // a double press must not pay for two levels
 }
 
 // Reads the keys that the quick slots show. On a gamepad one of them is also the cancel key, which closes the window

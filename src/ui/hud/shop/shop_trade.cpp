@@ -177,7 +177,7 @@ void ShopWindow::OnItemBought(const ev::S2S_ItemBought& e) {
   if (!m_sell.HasSlot(item) && AddRow(m_sell, item)) m_sell.list->SetVerticalPosition(1);
   if (CanUpgrade(item) && !m_upgrade.HasSlot(item) && AddRow(m_upgrade, item)) m_upgrade.list->SetVerticalPosition(1);
   UpdateRows();
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Purchase);
+  GameInput::IgnoreEarlyPresses(item->instance() ? rt::PromptDelay::Costly : rt::PromptDelay::Quick);
 }
 
 void ShopWindow::OnItemSold(const ev::S2S_ItemSold& e) {
@@ -191,14 +191,14 @@ void ShopWindow::OnItemSold(const ev::S2S_ItemSold& e) {
   const rt::Links links = row.GetButton()->_Links;
   UpdateRows();
   if (!m_sell.activeSlot) UI::Select(links.up ? links.up : links.down);
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);  // a double press must not sell the next row's item as well
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);  // a double press must not sell the next row's item as well
 }
 
 void ShopWindow::OnItemUpgraded(const ev::A2A_ItemUpgraded& e) {
   if (!IsAwaitingTradeOf(m_upgrade, e.receiver())) return;
   std::exchange(m_upgrade.activeSlot, {})->CreateUpgradeEffect();
   UpdateRows();
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);
 }
 
 void ShopWindow::AddResourceAnim(const Item& item, int amount, rt::Vec3 from, rt::Vec3 to) {

@@ -111,7 +111,7 @@ void ShopWindow::ShowTrader() {
 }
 
 void ShopWindow::OnOpenWindow() {
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Purchase);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Costly);
 }
 
 void ShopWindow::OnCloseWindow() {
