@@ -111,9 +111,13 @@ TEST_F(Leaving, ExitQuestionAppearsOnlyWhenHeroWalksOutward) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
-TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {
+class StayingAtExit : public Leaving, public testing::WithParamInterface<bool> {};
+
+TEST_P(StayingAtExit, HeroIgnoresDirectionHeldSinceQuestion) {
+  unevenFrames = GetParam();
   Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
+  if (unevenFrames) Frames(5);  // so the frames between his entering and the question are among the longest
   player.Steer({1, 0});
   Until(
       "the window's question", [&] { return top() == "_ExitWindow"; }, 3);
@@ -124,7 +128,7 @@ TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {
   EXPECT_EQ(top(), "");
   EXPECT_NEAR(player.position().x, asked, 0.3f);
   player.Steer({-1, 0});
-  Wait(0.5f);
+  Wait(0.6f);
   EXPECT_LT(player.position().x, asked - 1);
   player.Steer({});
 
@@ -141,6 +145,8 @@ TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {
   Wait(1);
   EXPECT_LT(player.position().x, before - 1) << "his first click counts";
 }
+INSTANTIATE_TEST_SUITE_P(, StayingAtExit, testing::Bool(),
+                         [](auto& info) { return info.param ? "OnSlowMachine" : "OnFastMachine"; });
 
 TEST_F(Leaving, RapidKeyPressesDoNotConfirmExit) {
   Player& player = Play(Yard());

@@ -1,5 +1,6 @@
 #include "world/interaction/hio_exit.h"
 
+#include "foundation/game_time.h"
 #include "game/location/behavior.h"
 #include "runtime/physics/collider.h"
 #include "runtime/scene/scene_object.h"
@@ -56,7 +57,8 @@ void HIO_Exit::OnUpdate() {
   for (Visitor& visitor : m_visitors) {
     const float distance = Dot(OffsetFromCenter(*visitor.gio), visitor.outward);
     const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.outward) > 0.7f;
-    if (!facesOut) visitor.lastAskedDistance = distance;
+    // While he is being asked, the game stands still; until then he has run on.
+    if (!facesOut || vald::GameTime::gameDeltaTime() == 0) visitor.lastAskedDistance = distance;
     if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;
     visitor.lastAskedDistance = distance;
     Report(*this, *visitor.gio, true);
