@@ -223,13 +223,14 @@ std::string HeardOfIt(Player& master, Player& guest, const std::string& differen
 
 void KeepComparing(Player& master, Player& guest) {
   auto look = [&, frames = 0, looks = std::map<std::string, int>()]() mutable {
-    if (++frames % kFramesBetweenComparisons) return;
+    const int framesPerStep = master.machine().framesPerStep;
+    if (++frames % (kFramesBetweenComparisons * framesPerStep)) return;
     auto before = std::exchange(looks, {});
     if (guest.cutOff || !master.isPlaying() || !guest.isPlaying() || master.locationID() != guest.locationID()) return;
     if (rt::Clock::current().timeScale == 0) return;  // a talk holds everything still, also what was catching up
     for (const std::string& line : Differences(master, guest))
       if ((looks[line] = before[line] + 1) == kLooksToCatchUp)
-        ADD_FAILURE() << fmt::format("{}, second {}: {}\n{}", guest.machine().name(), frames / 30, line,
+        ADD_FAILURE() << fmt::format("{}, second {}: {}\n{}", guest.machine().name(), frames / framesPerStep / 30, line,
                                      HeardOfIt(master, guest, line));
   };
   master.Do([&] { rt::World::current().RegisterStep(rt::World::Stage::Draw, look); });

@@ -57,7 +57,7 @@ void Fail(const kit::Player& player, const std::string& what) {
 }  // namespace
 
 void Agreement::OnFrame(kit::Player& player) {
-  if (++m_frames % kFramesBetweenLooks == 0 && player.isPlaying()) Look(player);
+  if (++m_frames % (kFramesBetweenLooks * player.machine().framesPerStep) == 0 && player.isPlaying()) Look(player);
 }
 
 void Agreement::Look(const kit::Player& player) {
