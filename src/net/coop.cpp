@@ -150,7 +150,7 @@ void Coop::RemovePlayer(int playerID) {
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnThingThrown(player->hero->instanceID(), held);
-  ReturnUnsettledDrops(*player);
+  RemoveUnsettledDrops(*player);
   App::game()->RemoveHero(player->hero);
   if (m_isMaster) m_views->ForgetID(player->hero->instanceID());
   App::game()->UpdateDifficulty();

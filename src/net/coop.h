@@ -100,7 +100,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool AddNetView_Transform(std::string_view id, rt::SceneObject* go, float speed);
   void TransferOwnership(std::string_view loid, std::string_view toHeroID);
   // Call it before saving a location. A thing that a guest has just thrown where no hero can get it is saved at the
-  // thrower's feet. Drops that still belong to guests aren't saved: they have them again.
+  // thrower's feet.
   void OnSaveLocation();
 
   // --- effects that are copied to the other peers (coop_objects.h)
@@ -170,7 +170,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnThingThrown(std::string_view heroID, std::string_view loid);
   void OnItemDropped(const std::string& loid);
   void OnDropSettled(const NetEvent& e);
-  void ReturnUnsettledDrops(const Player& owner);
+  void RemoveUnsettledDrops(const Player& owner);
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);

@@ -5,7 +5,6 @@
 #include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
-#include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
@@ -13,7 +12,6 @@
 #include "game/identifiers.h"
 #include "game/location/interaction_kinds.h"
 #include "game/location/location.h"
-#include "game/location/markers.h"
 #include "game/location/object_makers.h"
 #include "game/location/targets.h"
 #include "game/storage/interfaces.h"
@@ -144,15 +142,9 @@ void Coop::OnDropSettled(const NetEvent& e) {
   if (location::MakerOf(loid) == GetPlayerInt(e.senderID)->hero->instanceID()) m_unsettledDrops.erase(loid);
 }
 
-void Coop::ReturnUnsettledDrops(const Player& owner) {
-  const std::string& heroID = owner.hero->instanceID();
+void Coop::RemoveUnsettledDrops(const Player& owner) {
   std::erase_if(m_unsettledDrops, [&](const std::string& loid) {
-    if (location::MakerOf(loid) != heroID) return false;
-    const auto* drop = App::game()->onLocation() ? App::game()->location()->GetBehavior<location::Drop>(loid) : nullptr;
-    if (drop && !owner.leftAt)
-      TQEvents::SendM2P_PutToBackpack(
-          heroID, TQEvents::PutToBackpackParams::Create(gameitem::Hero::BackpackType::CampChest, drop->dropItem,
-                                                        drop->dropAmount, true));
+    if (location::MakerOf(loid) != owner.hero->instanceID()) return false;
     App::game()->RemoveFromLocation(loid);
     return true;
   });
@@ -180,7 +172,6 @@ void Coop::ReturnThingsOutOfReach() {
 }
 
 void Coop::OnSaveLocation() {
-  for (auto& player : m_players) ReturnUnsettledDrops(*player);
   location::Location& location = *App::game()->location();
   for (const auto& [loid, recentThrow] : m_recentThrows)
     if (const location::ILocationObject* thing = location.GetObject(loid);

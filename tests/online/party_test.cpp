@@ -571,6 +571,55 @@ TEST_F(OnlineTest, DropOnBrokenConnectionIsNeitherLostNorDoubled) {
   }
 }
 
+// The host leads the party on, or quits, before and after he has the drop, and before the guest knows it.
+TEST_F(OnlineTest, DropIsNeitherLostNorDoubledIfHostLeaves) {
+  Cave();
+  const std::string yard = Yard();
+  Player& guest = *PlayOnline(yard, 2)[1];
+  for (int i : {0, 1}) line(i).delay = 0.05;
+  Give(guest, "item_wood", 9);
+  auto drop = [&](int framesAgo) {
+    Wait(2);
+    guest.Do([&] {
+      TQEvents::SendS2S_DropFromBackpack(guest.heroID(), {.type = gameitem::Hero::BackpackType::Backpack,
+                                                          .slot = guest.hero().backpack().GetSlotIndex("item_wood")});
+    });
+    Frames(framesAgo);
+  };
+  auto woodOnGround = [] {
+    int amount = 0;
+    for (const auto* object : App::game()->location()->GetAllLocationObjects())
+      if (const auto* lying = object->behaviorAs<location::Drop>()) amount += lying->dropAmount;
+    return amount;
+  };
+  for (const int frames : {0, 5, 10, 15, 20}) {
+    SCOPED_TRACE(fmt::format("after {} frames", frames));
+    drop(frames);
+    App::LoadLevel(std::string(kCave));
+    UntilShown();
+    App::LoadLevel(yard);
+    UntilShown();
+    Wait(1);
+    EXPECT_EQ(guest.Has("item_wood") + woodOnGround(), 9);
+    if (guest.Has("item_wood") > 0) continue;
+    for (const auto* object : App::game()->location()->GetAllLocationObjects())
+      if (object->behaviorAs<location::Drop>()) {
+        App::game()->RemoveFromLocation(object->loid());
+        break;
+      }
+    Give(guest, "item_wood", 9);
+  }
+
+  drop(12);
+  App::SaveGame(), App::LoadMainMenu();  // as the pause window does
+  guest.Until("the message about the lost connection", [&] { return guest.Sees("_DisconnectedWindow/Ok"); });
+  guest.Press("_DisconnectedWindow/Ok");
+  guest.Until("the main menu", &App::isInMainMenu);
+  App::StartSingle(0, {}, {}, yard);
+  UntilShown();
+  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }) + woodOnGround(), 9);
+}
+
 TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
   Cave();
   const std::string yard = Yard();
