@@ -69,9 +69,7 @@ void HeroInteractions::OnAreaCrossed(rt::Collider& trigger, bool entering) {
   if (layer == Layers::triggerLightArea()) return OnLightCrossed(trigger, entering);
   if (!m_parts.isOwned) return;
   if (layer == Layers::gameItem() || layer == Layers::pet()) {
-    auto* hio = trigger.Get<HeroInteractionObject>();
-    if (entering || !hio) return;
-    if (m_justPutDown == hio) m_justPutDown = nullptr;
+    if (!entering && m_justPutDown == trigger.Get<HeroInteractionObject>()) m_justPutDown = nullptr;
   } else if (layer == Layers::triggerHeroDetection() && m_parts.body.camera) {
     auto* view = trigger.Get<HeroCameraDistanceParams>();
     if (!view) return;
