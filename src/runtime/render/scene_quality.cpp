@@ -15,24 +15,18 @@ static float WorkOf(const Level& level) {
   return pixels * (1 + 0.15f * float(level.samples)) * (level.lowQuality ? 0.33f : 1.0f);
 }
 
-static int LowQualityRows(int displayRows) {
-  constexpr int kMaxRows = 540;
-  return std::max(1, std::min(displayRows * 2 / 3, kMaxRows));
-}
-
 void SceneQuality::SetDisplay(const Display& display, bool isSoftwareRendered) {
+  constexpr int kMaxSoftwareRows = 540;
   const float oldWork = WorkOf(level());
-  const int lowRows = LowQualityRows(display.height);
   m_levels.clear();
-  auto add = [&](int samples, bool lowQuality, int minRows) {
-    for (float share = 1; int(float(display.height) * share) > minRows; share *= 0.95f)
-      m_levels.push_back({int(float(display.height) * share), samples, lowQuality});
+  auto add = [&](int samples, bool lowQuality, int maxRows, float minRows) {
+    for (float rows = float(maxRows); rows > minRows; rows *= 0.95f)
+      m_levels.push_back({std::max(1, int(rows)), samples, lowQuality});
   };
+  const int softwareRows = std::clamp(display.height * 2 / 3, 1, kMaxSoftwareRows);
   // All rows in low quality look better than few in full quality.
-  if (!display.lowQuality) add(display.samples, false, display.height * 3 / 4);
-  if (!display.lowQuality || !isSoftwareRendered) add(0, true, lowRows);
-  for (float share : {1.0f, 0.95f, 0.9f, 0.85f, 0.8f, 0.75f, 0.71f, 0.67f, 0.63f, 0.59f, 0.55f})
-    m_levels.push_back({std::max(1, int(float(lowRows) * share)), 0, true});
+  if (!display.lowQuality) add(display.samples, false, display.height, 0.75f * float(display.height));
+  add(0, true, display.lowQuality && isSoftwareRendered ? softwareRows : display.height, 0.55f * float(softwareRows));
 
   if (m_current > 0)
     m_current = std::size_t(std::ranges::find_if(m_levels, [&](const Level& l) { return WorkOf(l) <= oldWork; }) -

@@ -15,7 +15,6 @@ void FrameTimer::Begin(const SceneQuality::Level& level) {
   if (!m_isSupported || m_begun == m_returned + m_frames.size()) return;
   Frame& frame = m_frames[m_begun % m_frames.size()];
   frame.level = level;
-  frame.start = std::chrono::steady_clock::now();
   glBeginQuery(GL_TIME_ELAPSED, frame.query);
   m_isTiming = true;
 }
@@ -27,19 +26,15 @@ void FrameTimer::End() {
 }
 
 std::optional<FrameTimer::Time> FrameTimer::Next() {
-  while (m_returned < m_begun) {
-    const Frame& frame = m_frames[m_returned % m_frames.size()];
-    GLint isKnown = 0;
-    glGetQueryObjectiv(frame.query, GL_QUERY_RESULT_AVAILABLE, &isKnown);
-    if (!isKnown) break;
-    ++m_returned;
-    GLuint64 nanoseconds = 0;
-    glGetQueryObjectui64v(frame.query, GL_QUERY_RESULT, &nanoseconds);
-    const std::chrono::duration<double, std::nano> passed = std::chrono::steady_clock::now() - frame.start;
-    if (double(nanoseconds) <= passed.count()) return Time{float(double(nanoseconds) / 1e6), frame.level};
-    // Otherwise the driver's clock has jumped.
-  }
-  return {};
+  if (m_returned == m_begun) return {};
+  const Frame& frame = m_frames[m_returned % m_frames.size()];
+  GLint isKnown = 0;
+  glGetQueryObjectiv(frame.query, GL_QUERY_RESULT_AVAILABLE, &isKnown);
+  if (!isKnown) return {};
+  ++m_returned;
+  GLuint64 nanoseconds = 0;
+  glGetQueryObjectui64v(frame.query, GL_QUERY_RESULT, &nanoseconds);
+  return Time{float(double(nanoseconds) / 1e6), frame.level};
 }
 
 }  // namespace rt::gl

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <chrono>
 #include <optional>
 
 #include "runtime/render/scene_quality.h"
@@ -19,13 +18,14 @@ class FrameTimer {
     float milliseconds;
     SceneQuality::Level level;  // as given to Begin
   };
-  std::optional<Time> Next();  // of the earliest frame that hasn't been returned yet; empty: the card is still drawing
+  // Of the earliest frame that hasn't been returned yet; empty: the card is still drawing. Some drivers return nonsense
+  // for their first frame.
+  std::optional<Time> Next();
 
  private:
   struct Frame {
     unsigned query = 0;
     SceneQuality::Level level;
-    std::chrono::steady_clock::time_point start;
   };
   std::array<Frame, 4> m_frames;  // used in turn
   std::size_t m_begun = 0, m_returned = 0;
