@@ -7,6 +7,7 @@
 #include "game/events/fights.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
+#include "game/hero/new_heroes.h"
 #include "kit/play_test.h"
 #include "levels/arenas/level_citadel.h"
 #include "levels/arenas/level_halloween.h"
@@ -111,6 +112,23 @@ TEST_P(Arenas, LongSendCreaturesToCastleEveryNight) {
         leader, [&] { return level.dayNumber() > night; }, 90));
     EXPECT_GT(machine().Heard(game::TQEventType::S2S_Dead, {}, dusk), 1) << "creatures come for who is left";
   }
+}
+
+// What keeps heroes out of a vault must not shield the creatures in it.
+struct Vault : kit::PlayTest, testing::WithParamInterface<std::string> {};
+INSTANTIATE_TEST_SUITE_P(, Vault, testing::Values("vault", "gatehouse"), [](const auto& row) { return row.param; });
+
+TEST_P(Vault, CreatureComesOutToHeroAtItsMouth) {
+  const std::string legend = R"({"N": {"ground": "path", "position": [0, 0, -1.5], "rotation": [0, 180, 0],
+                                       "template": "Scenery/Arena/)" +
+                             GetParam() + "\"}}";
+  Player& player = Play(Place(R"("rows": ["#####", "##N##", "##,##", "#,,,#", "#,@,#", "#####"],
+    "objects": [{"id": "foe", "item": "enemy_skeleton", "position": [5, 0, 7.5]}], "legend": )" +
+                              legend));
+  GameHelpers::GiveStartItemsToHero(player.hero(), false);
+  rt::World::current().All<gameobject::Enemy_BT>().at(0)->object().Add<Healer>();
+  player.stands = true;
+  player.Attack("foe", 20);
 }
 
 }  // namespace story
