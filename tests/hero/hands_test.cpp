@@ -142,6 +142,17 @@ TEST_F(Pickups, HeroWithFullBackpackTakesOneThingForEachThatHeThrowsOut) {
   EXPECT_EQ(player.Has("weapon_club"), clubs - 3);
 }
 
+TEST_F(Pickups, HeroWithFullBackpackGetsWhatHeStandsOn) {
+  Player& player = PlayArmed({",,,,,,", "@,,,,,", ",,,,,,"});
+  FillBackpack(player);
+  const Vec3 place = player.position() + rt::kRight * 4;
+  Lay("item_apple", place - rt::kRight), Lay("weapon_axe", place), Lay("hat_hood", place + rt::kRight);
+  player.WalkTo(place, 0.2f);
+  ThrowOut(player, "weapon_club");
+  Wait(1.5f);
+  EXPECT_EQ(player.Has("weapon_axe"), 1);
+}
+
 TEST_F(Pickups, ThrownOutItemStaysInReachUntilHeroStopsAtIt) {
   Player& player = PlayArmed({"#####", "##@##", "#####"});
   Give(player, "hat_hood");

@@ -64,13 +64,10 @@ void DropObject::OnUpdate() {
 
 // Once the hero who has thrown this item out has walked away from it, he can pick it up like any other drop.
 void DropObject::WatchThrower() {
-  constexpr float kAway = 1.8f;  // metres; a little more than a hero's reach
+  constexpr float kAway = 4;  // metres; a hero throws things out no further than 2.4
   location::Drop* drop = behavior() ? behavior()->asDrop() : nullptr;
   const GameItemObject* thrower = drop && !drop->thrownBy.empty() ? GetByLOID(drop->thrownBy) : nullptr;
-  if (!thrower) return;
-  const float distance = Distance(thrower->transform().position(), transform().position());
-  m_throwerDistance = std::min(m_throwerDistance, distance);
-  if (distance > m_throwerDistance + kAway) drop->thrownBy.clear();
+  if (thrower && Distance(thrower->transform().position(), transform().position()) > kAway) drop->thrownBy.clear();
 }
 
 }  // namespace rpg::gameobject

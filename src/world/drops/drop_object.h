@@ -41,7 +41,6 @@ class DropObject : public GameItemObject {
   void WatchThrower();
 
   bool m_pickable = false;
-  float m_throwerDistance = INFINITY;  // metres; the shortest since the item has landed
 };
 
 // The scene object of a resource item. Adds nothing to its base.

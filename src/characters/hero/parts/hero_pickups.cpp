@@ -41,13 +41,16 @@ void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
   m_dropsInReach.push_back({object});
 }
 
-// A hero leaves what he has thrown out on the ground while he stands beside it, and while he runs over it to the thing
-// that he has made room for. He takes it back if he walks up to it and stops, or if he has walked away and returns
-// (DropObject::WatchThrower).
+// Takes what lies nearest, if there isn't room for all. A hero leaves what he has thrown out on the ground while he
+// stands beside it, and while he runs over it to the thing that he has made room for. He takes it back if he walks up
+// to it and stops, or if he has walked away and returns (DropObject::WatchThrower).
 void HeroPickups::Update(float dt) {
   constexpr float kBeside = 1, kPause = 0.4f;  // metres, seconds
   const float stoodFor = std::exchange(m_standsFor, m_parts.IsIn(State::Move) ? 0 : m_standsFor + dt);
   const bool hasStopped = stoodFor < kPause && m_standsFor >= kPause;
+  std::ranges::sort(m_dropsInReach, {}, [&](const DropInReach& one) {
+    return one.object ? OffsetTo(one.object->transform().position()).Length() : 0;
+  });
   std::erase_if(m_dropsInReach, [&](DropInReach& one) {
     const auto* drop = one.object && one.object->pickable() ? one.object->behavior()->asDrop() : nullptr;
     if (!drop) return true;
