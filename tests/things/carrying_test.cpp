@@ -157,6 +157,7 @@ TEST_F(Carrying, StoveBurnsOnlyAsLongAsItsFirewood) {
   Play(Yard("..abcx.s", R"("a": {"id": "a", "item": "inter_firewood"}, "b": {"id": "b", "item": "inter_firewood"},
     "c": {"id": "c", "item": "inter_firewood"}, "x": {"id": "box", "item": "inter_box"},
     "s": {"id": "stove", "item": "inter_stove", "rpg.gameobject.Stove": {"_FuelConsumptionPerSecond": 0.5}})"));
+  Frames(2);
   EXPECT_EQ(Shown("stove"), "off");
   Vec3 before = At("stove") - rt::kForward * 1.2f;
   Carry("c", before);

@@ -53,6 +53,9 @@ TEST_F(ObjectsOnline, ObjectsMovedByGuestMoveOnBothPeers) {
   Player& guest = Guest(Yard(".b..p.w...s.k...", R"("b": {"id": "box", "item": "inter_box"},
     "p": {"id": "plate", "item": "inter_plate"}, "w": {"id": "wood", "item": "inter_firewood"},
     "s": {"id": "stove", "item": "inter_stove"}, "k": {"id": "block", "item": "inter_block"})"));
+  LeaveAndReturn();
+  EXPECT_LE(guest.machine().Heard(game::TQEventType::M2A_SMStateSet, "stove"), 3)
+      << "while the others load, time stands still";
   Bring(guest, "box", "plate", 1.1f);
   ExpectOnBoth("the box on its plate", [] {
     return Model<location::Interactable_Trigger>("plate").InTrigger("box") &&

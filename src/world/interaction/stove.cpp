@@ -51,7 +51,8 @@ void Stove::OnUpdate() {
   for (HIO_PlatformItem* firewood : m_items.Advance(dt, _LandingPoint->position()))
     if (isMaster()) OnGetFuel(*firewood);
 
-  if (!isMaster()) return;
+  // While other players load, time stands still and no event is handled: "off" would be sent in every frame.
+  if (!isMaster() || dt <= 0) return;
   m_fuel = std::max(m_fuel - dt * _FuelConsumptionPerSecond, 0.0f);
   if (m_fuel == 0 && currentState() != "off") TQEvents::SendM2A_SMStateSet(loid(), "off");
 }
