@@ -510,6 +510,20 @@ TEST_F(OnlineTest, GuestsAreToldOfLostHostAndKeepTheirItems) {
   EXPECT_EQ(party[2]->Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
+static void DropWood(Player& player) {
+  player.Do([&] {
+    TQEvents::SendS2S_DropFromBackpack(player.heroID(), {.type = gameitem::Hero::BackpackType::Backpack,
+                                                         .slot = player.hero().backpack().GetSlotIndex("item_wood")});
+  });
+}
+
+static int CountThingsOnGround() {
+  int amount = 0;
+  for (const auto* object : App::game()->location()->GetAllLocationObjects())
+    if (const auto* drop = object->behaviorAs<location::Drop>()) amount += drop->dropAmount;
+  return amount;
+}
+
 // Between the moment in which a connection breaks and the one in which both ends notice it lie some seconds.
 TEST_F(OnlineTest, DropOnBrokenConnectionIsNeitherLostNorDoubled) {
   using Line = rt::net::MemoryNetwork::Line;
@@ -532,28 +546,16 @@ TEST_F(OnlineTest, DropOnBrokenConnectionIsNeitherLostNorDoubled) {
       {"sound", 1, nullptr, Leaves::Later, false},
   };
   Player& guest = *PlayOnline(Yard(), 2)[1];
-  auto woodOnGround = [] {
-    int amount = 0;
-    for (const auto* object : App::game()->location()->GetAllLocationObjects())
-      if (const auto* drop = object->behaviorAs<location::Drop>()) amount += drop->dropAmount;
-    return amount;
-  };
   int lastLine = 1;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     Line& broken = line(c.whoseLine == 0 ? 0 : lastLine);
     if (guest.Has("item_wood") == 0) Give(guest, "item_wood", 9);
-    const int before = woodOnGround();
+    const int before = CountThingsOnGround();
     for (int i : {0, lastLine}) line(i).delay = 0.05;
     Wait(1);
     if (c.fault) broken.*c.fault = true;
-    guest.Do([&] {
-      const game::IBackpack& backpack = guest.hero().backpack();
-      int slot = 0;
-      while (backpack.GetSlot(slot)->empty() || backpack.GetSlot(slot)->item()->itemID() != "item_wood") ++slot;
-      TQEvents::SendS2S_DropFromBackpack(guest.heroID(),
-                                         {.type = gameitem::Hero::BackpackType::Backpack, .slot = slot});
-    });
+    DropWood(guest);
     if (c.leaves == Leaves::AfterNotice)
       guest.Until(
           "the message about the lost connection", [&] { return guest.Sees("_DisconnectedWindow/Veil"); }, 8);
@@ -564,7 +566,7 @@ TEST_F(OnlineTest, DropOnBrokenConnectionIsNeitherLostNorDoubled) {
     Until("the guest to have left", [] { return App::coop()->playerCount() == 1; });
     EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }),
               c.guestHasIt ? 9 : 0);
-    EXPECT_EQ(woodOnGround() - before, c.guestHasIt ? 0 : 9);
+    EXPECT_EQ(CountThingsOnGround() - before, c.guestHasIt ? 0 : 9);
     Rejoin(guest);
     ++lastLine;
     UntilPlaying(guest);
@@ -580,17 +582,8 @@ TEST_F(OnlineTest, DropIsNeitherLostNorDoubledIfHostLeaves) {
   Give(guest, "item_wood", 9);
   auto drop = [&](int framesAgo) {
     Wait(2);
-    guest.Do([&] {
-      TQEvents::SendS2S_DropFromBackpack(guest.heroID(), {.type = gameitem::Hero::BackpackType::Backpack,
-                                                          .slot = guest.hero().backpack().GetSlotIndex("item_wood")});
-    });
+    DropWood(guest);
     Frames(framesAgo);
-  };
-  auto woodOnGround = [] {
-    int amount = 0;
-    for (const auto* object : App::game()->location()->GetAllLocationObjects())
-      if (const auto* lying = object->behaviorAs<location::Drop>()) amount += lying->dropAmount;
-    return amount;
   };
   for (const int frames : {0, 5, 10, 15, 20}) {
     SCOPED_TRACE(fmt::format("after {} frames", frames));
@@ -600,7 +593,7 @@ TEST_F(OnlineTest, DropIsNeitherLostNorDoubledIfHostLeaves) {
     App::LoadLevel(yard);
     UntilShown();
     Wait(1);
-    EXPECT_EQ(guest.Has("item_wood") + woodOnGround(), 9);
+    EXPECT_EQ(guest.Has("item_wood") + CountThingsOnGround(), 9);
     if (guest.Has("item_wood") > 0) continue;
     for (const auto* object : App::game()->location()->GetAllLocationObjects())
       if (object->behaviorAs<location::Drop>()) {
@@ -617,7 +610,8 @@ TEST_F(OnlineTest, DropIsNeitherLostNorDoubledIfHostLeaves) {
   guest.Until("the main menu", &App::isInMainMenu);
   App::StartSingle(0, {}, {}, yard);
   UntilShown();
-  EXPECT_EQ(guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }) + woodOnGround(), 9);
+  EXPECT_EQ(
+      guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }) + CountThingsOnGround(), 9);
 }
 
 TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
