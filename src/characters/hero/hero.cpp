@@ -295,8 +295,7 @@ void Hero::Dig() {
 }
 
 void Hero::AttakTarget(const SceneTarget& target) {
-  if (!m_parts->canTakeCommands() || m_parts->combat.MustWait(target))
-    return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
+  if (m_parts->combat.HasToWait(target)) return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
   if (!target || m_parts->combat.onBlock()) return;
   m_parts->hands.DropCarriedItem();
   m_parts->combat.BeginPress(target);

@@ -77,7 +77,7 @@ std::vector<GameItemObject*> ObjectsHit(std::span<const rt::CastHit> hits) {
 }
 
 // The drop under a click on the ground; may be null.
-GameItemObject* ClickedDrop(const rt::Ray& ray, Vec3 ground) {
+GameItemObject* FindClickedDrop(const rt::Ray& ray, Vec3 ground) {
   constexpr float kTapRadius = 0.25f;  // metres beside the ray
   const auto drop = rt::Physics::Cast(rt::Shape::Sphere(ray.origin, kTapRadius), ray.direction,
                                       rt::Distance(ray.origin, ground), Layers::ToMask(Layers::drop()));
@@ -316,7 +316,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   for (const rt::CastHit& hit : hits) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
-    GameItemObject* drop = ClickedDrop(ray, hit.point);
+    GameItemObject* drop = FindClickedDrop(ray, hit.point);
     m_tap = {touchPos, drop ? drop->transform().position() : hit.point, rt::Clock::current().unscaledTime};
     hero.parts().inputBuffer.ForgetCommand();  // only a new click replaces a buffered press, not a held button
     if (drop) hero.MoveToAction(*drop);

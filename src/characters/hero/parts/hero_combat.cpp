@@ -39,7 +39,8 @@ bool HeroCombat::hasJustFought() const {
   return GameTime::gameTime() < m_fightEndsAt;
 }
 
-bool HeroCombat::MustWait(const SceneTarget& target) const {
+bool HeroCombat::HasToWait(const SceneTarget& target) const {
+  if (!m_parts.canTakeCommands()) return true;
   return target && m_parts.IsIn(State::Attack) && !isAutoAttacking() &&
          (target == m_parts.targets.autoTarget || MayInterruptAttack());
 }
@@ -50,7 +51,7 @@ void HeroCombat::Press(SceneTarget target) {
   if (hasJustFought()) m_fightEndsAt = std::max(m_fightEndsAt, GameTime::gameTime() + kRepeatedPressSeconds);
   const bool runsOn = !target && m_parts.inputBuffer.isSteering() && isWithinAttackInterval();
   if (runsOn) return rt::TracePress("{} ignores it: it has just struck the air, and runs on", loid());
-  if (!m_parts.canTakeCommands() || MustWait(target))
+  if (HasToWait(target))
     return m_parts.inputBuffer.Keep([this, target] {
       const bool hasEnded = target.target() && target.isGone();
       if (!hasEnded) Press(target);

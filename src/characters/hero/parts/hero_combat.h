@@ -20,16 +20,15 @@ class HeroCombat : public HeroPart {
 
   // --- attacking
   void Press(SceneTarget target);  // an attack by the button; buffered if it comes during another one
-  // Call it when the player has chosen this target: what he holds waits until the hero has had time to get there. A foe
-  // that runs away doesn't lead him further.
+  // Call it when the player has chosen this target. The direction that he holds is ignored until the hero has had time
+  // to get there, but no longer: the foe may run away.
   void BeginPress(const SceneTarget& target);
   void Attack(SceneTarget target);  // unset: strikes the air
   void ResumeFight();               // after a skill: back to blocking or to the target, or else into the guard stance
   void ForgetLastAttack() { m_lastAttackTime = kLongAgo; }  // a new press needn't wait for the attack interval
   bool MayInterruptAttack() const;                          // whether the player may walk off now
-  bool hasJustFought() const;  // a foe was hit a moment ago, so the next one may be on its way
-  // Whether a blow at the target has to wait for the end of the present one.
-  bool MustWait(const SceneTarget& target) const;
+  bool hasJustFought() const;                       // a foe was hit a moment ago, so the next one may be on its way
+  bool HasToWait(const SceneTarget& target) const;  // the hero can't begin to attack the target yet
 
   // --- blocking
   bool onBlock() const { return m_onBlock; }  // the block button is held
