@@ -136,7 +136,7 @@ void Map_Update(float dt, MapParams& p) {
   if (!p.shown && ready && p.sceneParams.minLoadingDurationElapsed()) {
     DestroyLoading();
     GameInput::SetInputToFirstAssigned();
-    GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);  // he may press until he sees it
+    GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);  // players may press keys until they see the map
     rt::Clock::current().timeScale = 1;
     p.shown = true;
     OnSceneReached();

@@ -117,7 +117,7 @@ TEST_F(SavesTest, SaveChangedOutsideGameIsBackedUpAndReported) {
   EXPECT_TRUE(IsKept("10") && IsKept("19"));
 }
 
-// He copies them while the game stands in the main menu, and then closes it.
+// A player copies saves into the data folder while the game stands in the main menu, and then closes it.
 TEST_F(SavesTest, NextStartOpensSavesThatWereCopiedIntoIdleGame) {
   const std::string other = rt::ReadFile(rt::PreviousFilePath(file));
   Launch();

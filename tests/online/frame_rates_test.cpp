@@ -36,7 +36,7 @@ class FrameRates : public OnlineTest {
 // Everything that a hero sends while he stands in a healing circle among his ghosts. If it came in every frame, the
 // other game would refuse some of it, which is an error in the log, and handle the rest ever later.
 TEST_F(FrameRates, HitsAndGhostsArriveInTimeAt240Hz) {
-  // It only stands there.
+  // This boss only stands there.
   AddFile("Enemies/enemy_gf_stone_boss.object.json", R"({"template": "Figures/skeleton", "layer": "Enemy",
     "rpg.gameobject.GameItemObject": {"_ItemID": "enemy_gf_stone_boss"}, "CapsuleCollider": {"_Center": [0, 1, 0]}})");
   Party party = PlayOnline(Place(R"("rows": ["#######", "#.....#", "#..b..#", "#..@..#", "#.....#", "#######"],

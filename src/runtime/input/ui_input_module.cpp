@@ -190,7 +190,7 @@ void UiInputModule::Navigate(InputPlayer& player) {
   if (moves && (answers || !hadDeliberatePrompt())) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
-    // The next press is for something else than the last one, so Costly doesn't apply any more.
+    // The next press is for something else than the last one: ends the longer delay of Costly.
     history.acceptedFrom = std::min(history.acceptedFrom, history.lastPress + kPromptDelays[int(PromptDelay::Usual)]);
   }
 

@@ -8,8 +8,8 @@ namespace rt {
 
 using Level = SceneQuality::Level;
 
-// Estimates how long a level takes to draw, compared with others. Low quality counts as a third. It may take longer,
-// but with a larger share the scene would return to full quality without enough time for it.
+// Estimates how long a level takes to draw, compared with others. Low quality counts as a third of full quality. It may
+// take longer, but if it counted for more, the scene would return to full quality without enough time for it.
 static float WorkOf(const Level& level) {
   const float pixels = float(level.rows) * float(level.rows);
   return pixels * (1 + 0.15f * float(level.samples)) * (level.lowQuality ? 0.33f : 1.0f);

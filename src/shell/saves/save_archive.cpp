@@ -43,7 +43,7 @@ struct Archive {
   // the file as this run has last read or written it
   std::size_t fileHash = 0;
   std::filesystem::file_time_type fileTime;
-  Entries savedEntries;  // what is in it; empty: it has to be written anew
+  Entries savedEntries;  // the entries in the file; empty: it has to be written anew
 };
 rt::PerPeer<Archive> s_archive;
 
@@ -302,7 +302,7 @@ void OpenArchive(ByteView data) {
   if (WriteBackups() && s_archive->entriesRestored) FileUtils::WriteFile(saveFile(), GetSaveData());
   s_archive->fileHash = HashOf(ReadSaveFile());
   s_archive->fileTime = TimeOfFile();
-  // Another file than this run would write, such as a damaged one, is replaced by the next save.
+  // If the file differs from what this run would write, because it is damaged for instance, the next save replaces it.
   const bool isWhole = HashOf(GetSaveData()) == s_archive->fileHash;
   s_archive->savedEntries = isWhole ? EntriesNow() : Entries();
 }

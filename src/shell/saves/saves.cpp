@@ -64,9 +64,9 @@ void GiveNewID(Hero& hero) {
   data().saveIndexByHero[hero.instanceID()] = index;
 }
 
-// A copy of the hero that has everything in his backpack that is his, but in no other save: the wall or tower that he
-// is about to build, and a guest's drops that the master doesn't have yet.
-static std::shared_ptr<const Hero> WithAllThatIsHis(const Game& game, const std::shared_ptr<Hero>& hero) {
+// A copy of the hero whose backpack also has what would otherwise be in no save: the wall or tower that he is about to
+// build, and what a guest has dropped if the master doesn't have it yet.
+static std::shared_ptr<const Hero> WithUnsavedThings(const Game& game, const std::shared_ptr<Hero>& hero) {
   std::vector<std::pair<std::shared_ptr<gameitem::GameItem>, int>> things;
   if (auto item = data().carriedItem ? data().carriedItem(hero->instanceID()) : nullptr) things.emplace_back(item, 1);
   for (const auto& [loid, drop] : game.unconfirmedDrops()) things.emplace_back(drop.item, drop.amount);
@@ -86,7 +86,7 @@ static bool SaveLocalHeroes(const Game& game) {
       LOG::Error("App.Save: unable to find save index for hero");
     int index = GetHeroSaveIndex(hero->instanceID());
     if (index < 0) continue;
-    SaveHero(WithAllThatIsHis(game, hero).get(), CreateSaveProvider(index).get(), false);
+    SaveHero(WithUnsavedThings(game, hero).get(), CreateSaveProvider(index).get(), false);
     ownHero |= index == currentSaveIndex();
   }
   return ownHero;

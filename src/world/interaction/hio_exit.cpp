@@ -57,7 +57,7 @@ void HIO_Exit::OnUpdate() {
   for (Visitor& visitor : m_visitors) {
     const float distance = Dot(OffsetFromCenter(*visitor.gio), visitor.outward);
     const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.outward) > 0.7f;
-    // While he is being asked, the game stands still; until then he has run on.
+    // The game stands still while the player is asked, but until then the hero may have run on.
     if (!facesOut || vald::GameTime::gameDeltaTime() == 0) visitor.lastAskedDistance = distance;
     if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;
     visitor.lastAskedDistance = distance;

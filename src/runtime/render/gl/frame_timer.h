@@ -8,7 +8,7 @@
 namespace rt::gl {
 
 // Measures how long the graphics card draws each frame. It never waits for the card, so a frame's time is known some
-// frames later. The window's context must be current whenever any of this is called; its end also ends the queries.
+// frames later. The window's context must be current for each call, and deletes the queries when it ends.
 class FrameTimer {
  public:
   FrameTimer();

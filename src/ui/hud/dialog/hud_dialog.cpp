@@ -219,7 +219,7 @@ void HUD::Dialog_Leave(DialogParams&) {
   onUI = GetOnUIType(top);
   if (top) return;
   GameInput::ClearInputState();
-  m_touchProcessor.ClearTouches();  // of a double click on the last speech: the second click would send the hero there
+  m_touchProcessor.ClearTouches();  // otherwise the second half of a double click on a speech would move the hero
   UI::ClearSelection();
   GameInput::SetInputTo(nullptr);
 }
