@@ -98,6 +98,25 @@ TEST_P(SheetsByDevice, SkillIsBoughtLearnedAndAssignedToButton) {
   EXPECT_EQ(player.Read("RoundAttack"), "1");
 }
 
+TEST_P(SheetsByDevice, DoublePressLearnsOnlyOneLevelOfSkill) {
+  AddFile("Core/HeroSkills.json", R"({"skills": {"RoundAttack": {"skillType": "RoundAttack", "levels": [
+    {"value": 1, "upgradeCost": {"item_sc": 5}}, {"value": 2, "upgradeCost": {"item_sc": 5}},
+    {"value": 3, "upgradeCost": {"item_sc": 5}}, {"value": 4, "upgradeCost": {"item_sc": 5}}]}}})");
+  Player& player = Play(Yard(), GetParam());
+  Give(player, "item_sc", 90 - player.Has("item_sc"));
+  OpenSheet(player);
+  player.Press("RoundAttack/Info");
+  player.Select("_UpgradeButton");
+  Wait(1);
+  for (auto [pause, coins] : {std::pair{0.15f, 85}, {0.3f, 85}, {0.3f, 80}, {0.3f, 75}}) {
+    if (GetParam() == Hands::Mouse)
+      machine().mouse().Click(UiDriver::Find("_UpgradeButton")->Get<rt::Rect>()->screenArea().middle());
+    else player.Tap(Submit);
+    Wait(pause);
+    EXPECT_EQ(player.Has("item_sc"), coins);
+  }
+}
+
 TEST_F(SkillSheet, DetailsShowValuesAndPricesOfEachSkill) {
   AddFile("Core/HeroSkills.json", R"({"skills": {
     "RoundAttack": {"skillType": "RoundAttack", "levels": [
