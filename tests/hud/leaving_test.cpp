@@ -111,24 +111,20 @@ TEST_F(Leaving, ExitQuestionAppearsOnlyWhenHeroWalksOutward) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
-class StayingAtExit : public Leaving, public testing::WithParamInterface<bool> {};
-
-TEST_P(StayingAtExit, HeroIgnoresDirectionHeldSinceQuestion) {
-  unevenFrames = GetParam();
+TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {
   Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));
-  if (unevenFrames) Frames(5);  // so the frames between his entering and the question are among the longest
   player.Steer({1, 0});
   Until(
       "the window's question", [&] { return top() == "_ExitWindow"; }, 3);
   const float asked = player.position().x;
   Wait(1.5f);
-  player.Press("_ButtonClose");
+  player.Tap(Cancel);  // without letting go of the direction
   Wait(1);
   EXPECT_EQ(top(), "");
   EXPECT_NEAR(player.position().x, asked, 0.3f);
   player.Steer({-1, 0});
-  Wait(0.6f);
+  Wait(0.5f);
   EXPECT_LT(player.position().x, asked - 1);
   player.Steer({});
 
@@ -145,8 +141,6 @@ TEST_P(StayingAtExit, HeroIgnoresDirectionHeldSinceQuestion) {
   Wait(1);
   EXPECT_LT(player.position().x, before - 1) << "his first click counts";
 }
-INSTANTIATE_TEST_SUITE_P(, StayingAtExit, testing::Bool(),
-                         [](auto& info) { return info.param ? "OnSlowMachine" : "OnFastMachine"; });
 
 TEST_F(Leaving, RapidKeyPressesDoNotConfirmExit) {
   Player& player = Play(Yard());

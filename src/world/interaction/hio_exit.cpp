@@ -1,6 +1,5 @@
 #include "world/interaction/hio_exit.h"
 
-#include "foundation/game_time.h"
 #include "game/location/behavior.h"
 #include "runtime/physics/collider.h"
 #include "runtime/scene/scene_object.h"
@@ -57,8 +56,7 @@ void HIO_Exit::OnUpdate() {
   for (Visitor& visitor : m_visitors) {
     const float distance = Dot(OffsetFromCenter(*visitor.gio), visitor.outward);
     const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.outward) > 0.7f;
-    // The game stands still while the player is asked, but until then the hero may have run on.
-    if (!facesOut || vald::GameTime::gameDeltaTime() == 0) visitor.lastAskedDistance = distance;
+    if (!facesOut) visitor.lastAskedDistance = distance;
     if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;
     visitor.lastAskedDistance = distance;
     Report(*this, *visitor.gio, true);

@@ -38,6 +38,7 @@ class HeroInputBuffer : public HeroPart {
   void BeginPress(double firmSeconds = kTouchSeconds, double maxSeconds = INFINITY);
   // For a press that means "stay": what is held waits until the stick gives a new direction.
   void BeginStanding();
+  bool isStanding() const { return m_isStanding; }
   void EndPress() { m_stickAtPress.reset(), m_firmUntil = 0, m_isStanding = false; }
   bool isObeyingPress() const;
 

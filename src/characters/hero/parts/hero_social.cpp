@@ -95,7 +95,7 @@ void HeroSocial::WatchWindows() {
   if (!m_parts.isOwned) return;
 
   if (onUI()) {
-    m_parts.inputBuffer.ForgetCommand();
+    if (!m_parts.inputBuffer.isStanding()) m_parts.inputBuffer.ForgetCommand();
     m_parts.combat.Block_MoveAlong({});
   }
   if (onUI() && m_parts.IsIn(State::Move, State::PushPull, State::Attack, State::Dig)) {
