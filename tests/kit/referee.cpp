@@ -57,6 +57,11 @@ bool HasWindow(const Player* player) {
          player->Do([] { return App::onUI() != OnUIType::None && App::onUI() != OnUIType::OnDialog; });
 }
 
+// Where the window can't be closed, a guest's key opens the pause.
+bool HasClosableWindow(const Player* player) {
+  return HasWindow(player) && player->Do([] { return !TopWindow() || TopWindow()->_Closable; });
+}
+
 bool CanWalk(const Player* player) {
   return player->isPlaying() && player->hero().alive() &&
          player->Do([] { return App::onUI() == OnUIType::None && rt::Clock::current().timeScale > 0; });
@@ -236,16 +241,15 @@ void Referee::ExpectThemToGoOn(const std::vector<Player*>& party) {
   Player* sleeper = party[std::size_t(++m_interruptions) % party.size()];
   if (party.size() == 1 || !sleeper->hasGamepad()) sleeper = nullptr;
   if (sleeper) sleeper->gamepad().Unplug();
-  for (int tries = 0; tries < 15 && std::ranges::any_of(party, HasWindow); ++tries) {
+  for (int tries = 0; tries < 15 && std::ranges::any_of(party, HasClosableWindow); ++tries) {
     for (Player* player : party)
-      if (player != sleeper && HasWindow(player)) player->Tap(rpg::ControlType::Cancel);
+      if (player != sleeper && HasClosableWindow(player)) player->Tap(rpg::ControlType::Cancel);
     first.Wait(0.4f);
   }
   for (Player* player : party)
-    if (HasWindow(player) && !player->Sees("_DisconnectedWindow/Veil"))
+    if (HasClosableWindow(player) && !player->Sees("_DisconnectedWindow/Veil"))
       player->Do([&] {
-        if (auto* window = TopWindow(); window && window->_Closable)
-          Report(*player, "can't close " + window->name() + " by its key");
+        if (auto* window = TopWindow()) Report(*player, "can't close " + window->name() + " by its key");
       });
   if (sleeper) sleeper->gamepad().Plug();
   first.Wait(0.2f);
