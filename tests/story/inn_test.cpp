@@ -38,19 +38,17 @@ void WalkTheYard(Party& party) {
 
 void FeedTheStove(Party& party) {
   Player& player = party.leader();
-  auto fetch = [&] {
+  for (int tries = 0; tries < 3 && !player.Alive("warmth"); ++tries) {  // a save keeps nothing in the hands
     player.Until("firewood", [&] { return !player.Nearest("inter_firewood").empty(); });
     party.Wait(1);
     player.Use(player.Nearest("inter_firewood"));
-  };
-  fetch();
-  if (party.WorstMoment()) fetch();  // with the wood in the hands
-  player.WalkTo(player.PlaceOf("stove") - rt::kForward * 2.8f, 0.3f);
-  player.WalkTo(player.PlaceOf("stove") - rt::kForward * 1.5f, 0.3f);
-  player.Tap(ControlType::Action);
-  player.Until(
-      "the stove to burn", [&] { return player.Alive("warmth"); }, 5);
-  party.Wait(1);
+    if (party.WorstMoment()) continue;
+    player.WalkTo(player.PlaceOf("stove") - rt::kForward * 2.8f, 0.3f);
+    player.WalkTo(player.PlaceOf("stove") - rt::kForward * 1.5f, 0.3f);
+    player.Tap(ControlType::Action);
+    party.Wait(2);
+  }
+  EXPECT_TRUE(player.Alive("warmth"));
 }
 
 // With these answers, and a moment for what follows from it.
