@@ -131,6 +131,16 @@ TEST_F(SavesTest, NextStartOpensSavesThatWereCopiedIntoIdleGame) {
   EXPECT_EQ(std::pair(mark(), App::settings().soundVolume), std::pair(1, 0.25f));
   EXPECT_EQ(std::pair(copies(), notices()), std::pair(Lines(), Lines()));
 
+  // A damaged file, or one without saves, would hide his own.
+  for (const std::string& useless : {std::string(), other.substr(0, other.size() / 2)}) {
+    App::SaveSettings();
+    rt::WriteFile(file, useless);
+    App::SaveSettings();
+    const std::string saved = rt::ReadFile(file);
+    EXPECT_EQ(App::FindHeroSlots(*App::CreateZipProvider(vald::Bytes(saved.begin(), saved.end()))),
+              (std::vector{0, 1}));
+  }
+
   // But if he goes on with a game that the menu still shows, that is what he wants to keep.
   rt::WriteFile(file, other);
   App::SaveSettings();

@@ -127,7 +127,7 @@ Entries ChangedEntries() {
 }
 
 // The player has copied saves into the data folder, and since then changed nothing but options: adds these to the file,
-// which the next start opens. False if he has changed more, or the file can't be read.
+// which the next start opens. False if he has changed more, or the file is damaged or has no saves.
 bool AddOptionsToFileFromElsewhere(const Entries& changed) {
   auto isOption = [](const auto& entry) {
     const std::string& name = entry.first;
@@ -135,10 +135,10 @@ bool AddOptionsToFileFromElsewhere(const Entries& changed) {
   };
   if (!std::ranges::all_of(changed, isOption)) return false;
   const auto zip = CreateZipProvider(ReadSaveFile());
-  if (zip->unreadable() || zip->damaged()) return false;
+  if (zip->unreadable() || zip->damaged() || FindHeroSlots(*zip).empty()) return false;
   for (const auto& [name, fingerprint] : changed)
     if (s_archive->zip->Exist(name)) zip->SaveString(name, s_archive->zip->LoadString(name));
-  return FileUtils::WriteFile(saveFile(), zip->Save());
+  return changed.empty() || FileUtils::WriteFile(saveFile(), zip->Save());
 }
 
 // Keeps a file that another program has put in the place of ours: the player may have copied saves from another machine
@@ -338,7 +338,8 @@ bool SaveToFile(bool evenWithoutChanges) {
   try {
     const Entries changed = ChangedEntries();
     if (s_archive->refusalTextID || !WriteBackups()) done(false);
-    else if (evenWithoutChanges || !changed.empty() || !rt::IsFile(saveFile())) WriteArchive(changed, done);
+    else if (evenWithoutChanges || !changed.empty() || !rt::IsFile(saveFile()) || IsFileFromElsewhere())
+      WriteArchive(changed, done);
   } catch (...) {
     LOG::Exception("SAVE");
     done(false);
