@@ -259,12 +259,12 @@ class ContinueFromEverySave : public WholeStory {
   }
 
   // In a hub, at any moment. But who has stepped into an exit would have to step out of it first, to use it, and who
-  // has just pressed the key for a window would wait for it in vain.
+  // has just pressed a key for a window would wait for it in vain.
   bool ClosingSaves() {
     const App::GameParams* playing = App::gameParams();
     if (!playing || playing->state != App::GameParams::State::Game || App::onUI() != rpg::OnUIType::None) return false;
     if (!playing->hud->canSaveHere() || rpg::GameHelpers::isGFCitadelDisableSavesOn()) return false;
-    if (!leader().steers() && leader().handsOff() < 2 * kFrame) return false;
+    if (!leader().steers() && leader().handsOff() < 1) return false;
     const std::string exit = leader().Nearest("inter_exit");
     return exit.empty() || Distance(leader().position(), leader().PlaceOf(exit)) > 3;
   }

@@ -10,7 +10,8 @@ namespace story {
 
 using SkillType = rpg::gameitem::Hero::SkillType;
 
-constexpr int kMostPotions = 13;  // with more in the backpack no fight has an edge
+// With more in the backpack no fight has an edge. Most arrive with 5 to 11; who eats his apples first has up to 17.
+constexpr int kMostPotions = 20;
 
 // From the first start, in one save, with nothing but keys and buttons.
 class WholeStory : public Party {
