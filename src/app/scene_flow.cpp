@@ -112,6 +112,13 @@ void MainMenu_Update(float, MainMenuParams& p) {
   DestroyLoading();
 }
 
+// Ends the loading screen. Only later presses count: earlier ones would skip an ending, or enter a location, unseen.
+void ShowInterfaceScene() {
+  DestroyLoading();
+  GameInput::SetInputToFirstAssigned();
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);
+}
+
 // --- Map
 
 struct MapParams {
@@ -154,7 +161,7 @@ void NonGameScene_Enter(SceneParams&) {
 }
 
 void NonGameScene_Update(float, SceneParams& sp) {
-  if (sp.minLoadingDurationElapsed()) DestroyLoading();
+  if (isLoadingShown() && sp.minLoadingDurationElapsed()) ShowInterfaceScene();
 }
 
 struct ScreenParams {

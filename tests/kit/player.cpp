@@ -457,7 +457,8 @@ void Player::Select(std::string_view path) {
   rt::Peer::Scope scope(m_machine.peer());
   Rest();
   rt::Ref<rt::Control> goal = Await(path);
-  if (const auto* window = goal->object().GetInParents<rpg::ui::Window>(); window && window->_Deliberate) RestHands();
+  const auto* window = goal->object().GetInParents<rpg::ui::Window>();
+  if (App::state() == App::State::NonGameScene || (window && window->_Deliberate)) RestHands();
   if (clicks()) return WithMouse(path, &UiDriver::Hover);
   for (int moves = 0; rt::Focus::selectedControl() != goal.get() || !rt::Focus::isRingVisible(); ++moves) {
     if (moves == 80 || !goal) GiveUp(fmt::format("to move the selection to {}", path));

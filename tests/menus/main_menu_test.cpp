@@ -152,6 +152,7 @@ TEST_F(MenuTest, EveryEndingLeadsBackToMenu) {
     machine().Picture(scene);
     for (const ui::Final* ending : rt::World::current().All<ui::Final>())
       EXPECT_EQ(ending->_Ship->activeSelf(), scene == std::string("final1"));
+    Wait(0.3f);
     player.Tap(ControlType::Submit);
     player.Until("the main menu", App::isInMainMenu);
     UntilShown();

@@ -205,6 +205,25 @@ TEST_F(MapTest, StoryEndingPlaysDespiteOpenTask) {
   }
 }
 
+TEST_F(MapTest, KeyPressDuringLoadingSkipsNeitherIntroNorEnding) {
+  Yard(kWoods);
+  Player& player = Launch(Hands::Keyboard);
+  auto pressDuringLoading = [&] {
+    Until("the scene to load", [] { return App::state() == App::State::NonGameScene; });
+    Wait(0.6f);
+    player.Tap(ControlType::Submit);
+    UntilShown();
+    Wait(0.5f);
+    return rt::World::current().activeScene().name();
+  };
+  App::StartSingle(0);
+  EXPECT_EQ(pressDuringLoading(), "intro");
+  Play(kWoods);
+  variables().SetGlobalQuestVariable("on_story_complete", "true");
+  App::LoadMap();
+  EXPECT_EQ(pressDuringLoading(), "final1");
+}
+
 TEST_F(MapTest, KeyPressInPauseMenuDoesNotEnterLocation) {
   Yard(kWoods);
   Player& player = Play(kPlace, Hands::Keyboard);

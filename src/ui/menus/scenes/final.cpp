@@ -6,11 +6,9 @@
 #include "engine/showing.h"
 #include "engine/sound/music_manager.h"
 #include "game/game.h"
-#include "input/game_input.h"
 #include "levels/shaders.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/peer.h"
-#include "runtime/input/ui_input_module.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
@@ -54,8 +52,6 @@ void Final::OnStart() {
 
   m_lightManager.Reinit();
   for (SimpleLight* light : rt::World::current().All<SimpleLight>()) m_lightManager.AddLight(light);
-  GameInput::SetInputToFirstAssigned();
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::UnderPointer);
 }
 
 bool Final::DressHeroes() {

@@ -3,9 +3,7 @@
 #include "data/localization.h"
 #include "engine/platform.h"
 #include "engine/showing.h"
-#include "input/game_input.h"
 #include "levels/shaders.h"
-#include "runtime/input/ui_input_module.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/text.h"
@@ -46,8 +44,6 @@ void Intro::OnCreate() {
   _Xbox.SetActive(Platform::console());
   Localization::LocalizeUI(&object());
   Shaders::SetShaderParams(false, false, false, false);
-  GameInput::SetInputToFirstAssigned();
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::UnderPointer);
 }
 
 // Keeps the only visible button selected.
