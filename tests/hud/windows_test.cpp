@@ -188,6 +188,21 @@ TEST_F(Windows, GamepadStickSelectsGestureInRingMenu) {
   EXPECT_EQ(machine().Heard(TQEventType::A2A_Social, player.heroID()), 1);
 }
 
+TEST_F(Windows, GestureIsPlayedOutWhileStickThatChoseItIsHeld) {
+  Player& player = Play(Yard(), Hands::Gamepad);
+  const rt::Vec3 before = player.position();
+  player.Tap(SocialMenu);
+  Wait(0.5f);
+  ASSERT_NE(top(), "");
+  player.gamepad().LeftStick({1, 0});
+  Wait(0.5f);
+  player.Tap(Submit);
+  Wait(0.8f);
+  EXPECT_LT(Distance(player.position(), before), 0.1f);
+  Wait(2);
+  EXPECT_GT(Distance(player.position(), before), 1) << "whoever holds it for longer wants to run";
+}
+
 class RandomPresses : public HudTest, public testing::WithParamInterface<int> {};
 
 // RANDOM_SECONDS=600 for a long run.

@@ -32,11 +32,10 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   if (wasAtRest) m_lastDirection = m_parts.body.forwardDirection, m_command = nullptr;
   if (direction != rt::Vec2{} && rt::DegreesBetween(m_lastDirection, stickDirection()) > kMinTurnDegrees)
     m_lastDirection = stickDirection(), m_lastTurnTime = now;
-  // The stick may have chosen a gesture while the game stood still: that turn isn't a new direction.
-  if (std::exchange(m_isPressNew, false) && m_stickAtPress) m_stickAtPress = stickDirection();
   constexpr float kDiagonalDegrees = 45;  // of two keys, one is let go first: that is no new direction
-  if (wasAtRest || (m_stickAtPress && direction != rt::Vec2{} &&
-                    rt::DegreesBetween(*m_stickAtPress, stickDirection()) > kDiagonalDegrees + 1))
+  if (now < std::exchange(m_choosesUntil, 0)) m_stickAtPress = stickDirection();
+  else if (wasAtRest || (m_stickAtPress && direction != rt::Vec2{} &&
+                         rt::DegreesBetween(*m_stickAtPress, stickDirection()) > kDiagonalDegrees + 1))
     m_stickAtPress.reset();
   if (!busy() || hasPress()) return;
   if (direction != rt::Vec2{}) return BufferRun([this, direction] { m_hero.MoveTo(direction); });
@@ -52,14 +51,20 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
 void HeroInputBuffer::BeginPress(double firmSeconds, double maxSeconds) {
   ForgetCommand();
   m_stickAtPress = stickDirection();
-  m_isPressNew = true;
+  m_choosesUntil = 0;
   m_firmUntil = GameTime::gameTime() + firmSeconds;
   m_pressEndsAt = GameTime::gameTime() + maxSeconds;
 }
 
+void HeroInputBuffer::BeginGesture() {
+  constexpr double kMaxLag = 0.1;        // seconds from the choice until the hero reads the stick again
+  constexpr double kMaxHeldSeconds = 2;  // gestures take up to 9 s; whoever holds the stick for longer wants to run
+  BeginPress(kTouchSeconds, kMaxHeldSeconds);
+  m_choosesUntil = GameTime::gameTime() + kMaxLag;
+}
+
 void HeroInputBuffer::BeginStanding() {
   BeginPress(0);
-  m_isPressNew = false;  // whoever turns the stick while the game stands still wants to go there
   m_isStanding = true;
 }
 

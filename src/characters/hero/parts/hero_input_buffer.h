@@ -36,6 +36,8 @@ class HeroInputBuffer : public HeroPart {
   // they press. After `maxSeconds`, what is held counts again.
   static constexpr double kTouchSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
   void BeginPress(double firmSeconds = kTouchSeconds, double maxSeconds = INFINITY);
+  // For a press in the ring of gestures: the stick may have chosen one there, and that is no new direction.
+  void BeginGesture();
   // For a press that means "stay": what is held waits until the stick gives a new direction.
   void BeginStanding();
   bool isStanding() const { return m_isStanding; }
@@ -52,7 +54,7 @@ class HeroInputBuffer : public HeroPart {
   bool m_movedWhileBusy = false;           // the stick was first moved while the hero was busy
   std::optional<rt::Vec3> m_stickAtPress;  // until the press is done, or the stick gives a new direction
   bool m_isStanding = false;               // the press was BeginStanding
-  bool m_isPressNew = false;               // the stick hasn't been read since BeginPress
+  double m_choosesUntil = 0;               // until then, what the stick shows first is still the choice of a gesture
   double m_firmUntil = 0;                  // before that, no new direction cancels the press
   double m_pressEndsAt = 0;                // after that, the direction that was held before the press counts again
 };

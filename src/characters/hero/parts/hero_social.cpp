@@ -175,8 +175,8 @@ void HeroSocial::Gesture(std::string_view gesture) {
   bool known = m_parts.animation.IsGesture(hash) || hash == AnimationType::kick;
   if (!known || !m_hero.alive()) return;
   m_parts.hands.DropCarriedItem();
-  if (!m_parts.isOwned) return;      // a hero of another peer follows the animator there
-  m_parts.inputBuffer.BeginPress();  // a gamepad has just chosen the gesture with the stick
+  if (!m_parts.isOwned) return;  // a hero of another peer follows the animator there
+  m_parts.inputBuffer.BeginGesture();
   m_parts.states.SetState(State::Gesture, GestureParams{hash});
 }
 
