@@ -166,12 +166,11 @@ void Game::OnDropSent(Text loid) {
   if (UnconfirmedDrop* drop = m_unconfirmedDrops.Get(loid)) drop->isSent = true;
 }
 
-// Takes back what the other peers will never hear of, since this one is leaving the location.
+// Call it after leaving a location: what hasn't been sent by then never will be.
 void Game::TakeBackUnsentDrops() {
-  const auto drops = m_unconfirmedDrops;
-  m_unconfirmedDrops.EraseIf([](const auto& entry) { return !entry.second.isSent; });
-  for (const auto& [loid, drop] : drops)
+  for (const auto& [loid, drop] : m_unconfirmedDrops)
     if (!drop.isSent) PutToBackpack(firstHeroID(), drop.item, drop.amount);
+  m_unconfirmedDrops.EraseIf([](const auto& entry) { return !entry.second.isSent; });
 }
 
 void Game::OnS2S_DropFromBackpack(const ev::S2S_DropFromBackpack& e) {
