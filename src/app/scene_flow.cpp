@@ -141,9 +141,7 @@ void Map_Update(float dt, MapParams& p) {
   const bool ready = p.level->ready || p.sceneParams.hasWaitedForMaster();
   if (!p.shown && !ready) ShowWhoIsMissing(p.sceneParams);
   if (!p.shown && ready && p.sceneParams.minLoadingDurationElapsed()) {
-    DestroyLoading();
-    GameInput::SetInputToFirstAssigned();
-    GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);  // players may press keys until they see the map
+    ShowInterfaceScene();
     rt::Clock::current().timeScale = 1;
     p.shown = true;
     OnSceneReached();
