@@ -70,6 +70,7 @@ TEST_F(Lobby, PlayerCreatesPasswordRoomAndThreeJoin) {
     guest.Until("the room in the list", [&] { return guest.Sees("Room/_PasswordLocked"); });
     EXPECT_EQ(guest.Read("Room/_OwnerName") + " " + guest.Read("Room/_Players"),
               fmt::format("Ann {}/4", party.size() - 1));
+    EXPECT_EQ("v" + guest.Read("Room/_GameVersion"), guest.Do([] { return menu()._GameVersion->text(); }));
     Look(guest, "list");
     for (std::string_view password : {"thorn", "quill"}) {
       guest.Press("_Coop/Room");

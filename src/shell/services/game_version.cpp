@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "foundation/log.h"
+#include "runtime/net/protocol.h"
 
 RT_DESCRIBE(rpg::GameVersion) {
   type.stored("fullVersion", &GameVersion::m_fullVersion).afterRead(&GameVersion::Init);
@@ -37,6 +38,10 @@ void GameVersion::Init() {
     vald::LOG::Exception("GameVersion");
     SetErrorVersion();
   }
+}
+
+std::string GameVersion::shownVersion() const {
+  return fmt::format("{}.{}", m_gameVersion, rt::net::kProtocolVersion);
 }
 
 void GameVersion::SetErrorVersion() {

@@ -22,6 +22,9 @@ class GameVersion {
   const std::string& fullVersion() const { return m_fullVersion; }
   const std::string& gameVersion() const { return m_gameVersion; }  // the first three parts, numbers or not
   const std::string& networkVersion() const { return m_gameVersion; }
+  // As players see it, with the network protocol's version at the end: games that refuse to play together differ in it.
+  // The lobby lists only games with our protocol.
+  std::string shownVersion() const;
   int major() const { return m_numbers[0]; }
   int minor() const { return m_numbers[1]; }
   int patch() const { return m_numbers[2]; }

@@ -13,7 +13,6 @@
 #include "levels/shaders.h"
 #include "net/net_server.h"
 #include "runtime/audio/audio_source.h"
-#include "runtime/net/protocol.h"
 #include "runtime/render/post_effects.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
@@ -183,8 +182,7 @@ void MainMenu::Init() {
 
   InitWindows();
   _EnableGFEntourage.Invoke();
-  // The last number is the network protocol's: games that refuse to play together show different ones.
-  _GameVersion->SetText(fmt::format("v{}.{}", App::gameVersion().fullVersion(), rt::net::kProtocolVersion));
+  _GameVersion->SetText("v" + App::gameVersion().shownVersion());
   InitTrophies();
   InitEvents();
 

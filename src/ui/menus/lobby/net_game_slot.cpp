@@ -45,7 +45,7 @@ void NetGameSlot::Show(std::shared_ptr<NetServer::IGame> game) {
   m_game = std::move(game);
   ShowNames(*m_game);
   m_game->onVerifiedNameChanged.Add(this, [this](const NetServer::IGame& changed) { ShowNames(changed); });
-  _GameVersion->SetText(m_game->gameVersion ? m_game->gameVersion->gameVersion() : "-");
+  _GameVersion->SetText(m_game->gameVersion ? m_game->gameVersion->shownVersion() : "-");
   _PasswordLocked->SetActive(m_game->needPassword());
   UpdateSlot();
 }
