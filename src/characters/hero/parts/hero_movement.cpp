@@ -257,10 +257,8 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
     const Vec3 back = OffsetTo(agent.position());
     if (back.Length() > 0.05f && !m_parts.body.HasGround(position() - back.Normalized() * kGroundCheckAhead))
       return back;
-    const std::vector<Vec3>& corners = agent.path().corners();
-    if (p.moveType == MoveParams::MoveType::ToPoint || corners.empty() ||
-        rt::Distance(corners.back(), p.goal) < rt::Distance(position(), p.goal))
-      for (Vec3 corner : corners | std::views::drop(1))
+    if (!IsInHoleOf(p))
+      for (Vec3 corner : agent.path().corners() | std::views::drop(1))
         if (OffsetTo(corner).Length() > kArrivalDistance) return OffsetTo(corner);
     if (p.moveType == MoveParams::MoveType::ToPoint) return {};
   }
@@ -268,6 +266,20 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
   const Vec3 ahead = position() + way.Normalized() * std::min(kGroundCheckAhead, way.Length());
   const bool sinks = IsSwamp(ahead) && !m_parts.body.isOnSwamp() && !IsSwamp(p.goal);
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
+}
+
+// Whether the hero has gone on from the edge of the hole in which something wide stands. A foe beyond a wall stands in
+// none: there the hero stays at the end of his path.
+bool HeroMovement::IsInHoleOf(const MoveParams& p) const {
+  constexpr float kMinHoleRadius = 0.5f;  // metres
+  const rt::NavAgent& agent = *m_hero._Agent;
+  const std::vector<Vec3>& corners = agent.path().corners();
+  if (p.moveType == MoveParams::MoveType::ToPoint || corners.empty() ||
+      rt::Distance(corners.back(), p.goal) < rt::Distance(position(), p.goal))
+    return false;
+  const rt::NavFilter filter{.agentType = agent._AgentType, .areaMask = agent._AreaMask};
+  rt::NavHit ground;
+  return !rt::Navigation::FindGround(p.goal, kMinHoleRadius, filter, ground);
 }
 
 // No path begins in a gap without nav mesh, such as the one behind a tree: there the hero first steps back onto the

@@ -74,6 +74,7 @@ class HeroMovement : public HeroPart {
 
   bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
   rt::Vec3 OffsetToNextCorner(const MoveParams& p);
+  bool IsInHoleOf(const MoveParams& p) const;
   rt::Vec3 LeaveGapInNavMesh(rt::Vec3 goal) const;
   rt::Vec3 SteerAroundObstacle(rt::Vec3 direction, rt::Vec3 goal) const;
   static bool IsSwamp(rt::Vec3 point);
