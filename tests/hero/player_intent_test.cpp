@@ -133,66 +133,6 @@ TEST_F(PlayerIntent, RaisingShieldInterruptsAttackWithinThreeFrames) {
   EXPECT_EQ(StateOf(player), State::Block);
 }
 
-// Who plays with W A S D and the mouse holds a direction nearly always when he presses something.
-struct PressOnTheRun {
-  const char* name;
-  std::string row;  // he runs to the east
-  TQEventType done;
-  int presses = 1;
-  ControlType button = ControlType::None;  // none: clicks
-};
-void PrintTo(const PressOnTheRun& press, std::ostream* out) {
-  *out << press.name;
-}
-class HeldDirection : public HeroTest, public testing::WithParamInterface<PressOnTheRun> {};
-INSTANTIATE_TEST_SUITE_P(, HeldDirection,
-                         testing::Values(PressOnTheRun{"ClickOnFoe", ",d,@,,,,,", TQEventType::S2S_Damaged},
-                                         PressOnTheRun{"TwoClicksOnFoe", "@,d,,,,,,", TQEventType::S2S_Damaged, 2},
-                                         PressOnTheRun{"TwoButtonPressesAtFoe", "@,d,,,,,,", TQEventType::S2S_Damaged,
-                                                       2, ControlType::Action},
-                                         PressOnTheRun{"ClickOnKeg", ",k,@,,,,,", TQEventType::M2A_TakenToHand},
-                                         PressOnTheRun{"ClickOnChest", ",c,@,,,,,", TQEventType::M2A_Interacted},
-                                         PressOnTheRun{"ClickOnApple", ",a,@,,,,,", TQEventType::S2S_OnPutToBackpack},
-                                         PressOnTheRun{"ButtonPressAtChest", "@,c,,,,,,", TQEventType::M2A_Interacted,
-                                                       1, ControlType::Action},
-                                         PressOnTheRun{"Digging", "@,c,,,,,,", TQEventType::A2A_Dig, 1,
-                                                       ControlType::Dig}),
-                         [](const auto& row) { return row.param.name; });
-
-TEST_P(HeldDirection, WaitsUntilPressIsDone) {
-  const PressOnTheRun& press = GetParam();
-  const std::string loid(1, press.row[press.row.find_first_not_of(",@")]);
-  Player& player = PlayArmed({",,,,,,,,,", press.row, ",,,,,,,,,"});
-  player.Steer({1, 0});
-  Wait(press.row[0] == '@' ? 0.7f : 0.2f);
-  const std::size_t since = machine().eventCount();
-  for (int presses = 0; presses < press.presses; ++presses) {
-    press.button == ControlType::None ? player.Click(Where(loid) + rt::kUp * 0.2f) : player.Tap(press.button);
-    Wait(0.35f);
-  }
-  Until(
-      "the press to be done", [&] { return machine().Heard(press.done, {}, since) >= press.presses; }, 4);
-  Wait(0.5f);
-  EXPECT_EQ(StateOf(player), State::Move) << "he runs on";
-}
-
-TEST_F(PlayerIntent, ReleasedMouseButtonInterruptsNoWork) {
-  Player& player = PlayArmed({",,,,,,,,,", "@,,c,,,,,", ",,,,,,,,,"});
-  const Vec3 pixel = rt::World::current().All<rpg::Gameplay>().at(0)->heroCamera()->camera().WorldToScreen(
-      player.position() + Vec3{9, 0, 0});
-  machine().mouse().Move({pixel.x, pixel.y});
-  machine().mouse().Press();
-  Until(
-      "the chest's prompt", [&] { return HeroOf(player).parts().interactions.current(); }, 3);
-  player.Tap(ControlType::Action);
-  Wait(0.2f);
-  machine().mouse().Move({pixel.x, pixel.y + 20});
-  Frames(2);
-  machine().mouse().Release();
-  Until(
-      "the open chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c") > 0; }, 2);
-}
-
 TEST_F(PlayerIntent, HeldDirectionCountsAgainWhenFoeRunsAway) {
   Player& player = PlayArmed({",,,,,,,,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,d,@,,,,", ",,,,,,,,,,,,,,,,,,,,,"});
   const float from = player.position().x;

@@ -251,7 +251,7 @@ void Gameplay::ProcessTouch(const Touch& t) {
   Hero* hero = touchedHero();
   if (!hero) return;
   const bool isOverruled = t.id == m_currentHeroTouchID && hero->parts().inputBuffer.isObeyingPress();
-  // the end of the previous touch was lost
+  // The end of the previous touch was lost, or the mouse begins to be dragged.
   if (t.phase == Touch::Phase::Begin && t.id == m_currentHeroTouchID && !isOverruled) m_currentHeroTouchID = -1;
   if (m_currentHeroTouchID == -1) {
     if (t.phase != Touch::Phase::Begin || m_newJoystickValue) return;

@@ -26,17 +26,16 @@ void HeroInputBuffer::RunBufferedCommand() {
 // at rest before, not if it turns.
 void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   const double now = GameTime::gameTime();
-  if (m_stick == rt::Vec2{}) m_stickSince = now, m_movedWhileBusy = busy() && !m_parts.IsIn(State::Lie, State::GetUp);
+  if (!isSteering()) {
+    m_stickSince = now;
+    m_movedWhileBusy = busy() && !m_parts.IsIn(State::Lie, State::GetUp);
+    m_lastDirection = m_parts.body.forwardDirection;
+    m_command = nullptr;
+  }
   const rt::Vec2 before = std::exchange(m_stick, direction);
-  const bool wasAtRest = before == rt::Vec2{};
-  if (wasAtRest) m_lastDirection = m_parts.body.forwardDirection, m_command = nullptr;
   if (direction != rt::Vec2{} && rt::DegreesBetween(m_lastDirection, stickDirection()) > kMinTurnDegrees)
     m_lastDirection = stickDirection(), m_lastTurnTime = now;
-  constexpr float kDiagonalDegrees = 45;  // of two keys, one is let go first: that is no new direction
-  if (now < std::exchange(m_choosesUntil, 0)) m_stickAtPress = stickDirection();
-  else if (wasAtRest || (m_stickAtPress && direction != rt::Vec2{} &&
-                         rt::DegreesBetween(*m_stickAtPress, stickDirection()) > kDiagonalDegrees + 1))
-    m_stickAtPress.reset();
+  if (m_press) UpdatePress();
   if (!busy() || hasPress()) return;
   if (direction != rt::Vec2{}) return BufferRun([this, direction] { m_hero.MoveTo(direction); });
   ForgetCommand();
@@ -50,28 +49,36 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
 
 void HeroInputBuffer::BeginPress(double firmSeconds, double maxSeconds) {
   ForgetCommand();
-  m_stickAtPress = stickDirection();
-  m_choosesUntil = 0;
-  m_firmUntil = GameTime::gameTime() + firmSeconds;
-  m_pressEndsAt = GameTime::gameTime() + maxSeconds;
+  const double now = GameTime::gameTime();
+  m_press = {.heldDirection = stickDirection(), .firmUntil = now + firmSeconds, .endsAt = now + maxSeconds};
 }
 
 void HeroInputBuffer::BeginGesture() {
   constexpr double kMaxLag = 0.1;        // seconds from the choice until the hero reads the stick again
   constexpr double kMaxHeldSeconds = 2;  // gestures take up to 9 s; whoever holds the stick for longer wants to run
   BeginPress(kTouchSeconds, kMaxHeldSeconds);
-  m_choosesUntil = GameTime::gameTime() + kMaxLag;
+  m_press->choosesUntil = GameTime::gameTime() + kMaxLag;
 }
 
 void HeroInputBuffer::BeginStanding() {
   BeginPress(0);
-  m_isStanding = true;
+  m_press->stands = true;
+}
+
+// Ends the press if the stick gives a new direction.
+void HeroInputBuffer::UpdatePress() {
+  constexpr float kDiagonalDegrees = 45;  // of two keys, one is let go first: that is no new direction
+  const double now = GameTime::gameTime();
+  if (now < std::exchange(m_press->choosesUntil, 0) || !isSteering()) m_press->heldDirection = stickDirection();
+  const bool isHeldOn = m_press->heldDirection != rt::Vec3{} &&
+                        rt::DegreesBetween(m_press->heldDirection, stickDirection()) <= kDiagonalDegrees + 1;
+  if (isSteering() && !isHeldOn && now >= m_press->firmUntil) EndPress();
 }
 
 bool HeroInputBuffer::isObeyingPress() const {
-  const double now = GameTime::gameTime();
-  const bool isAtIt = m_isStanding || (!m_parts.IsIn(State::Idle) && !m_parts.movement.isSteered());
-  return (isAtIt || m_parts.states.hasNewState()) && (now < m_firmUntil || (m_stickAtPress && now < m_pressEndsAt));
+  if (!m_press || GameTime::gameTime() >= m_press->endsAt) return false;
+  const bool isAtIt = !m_parts.IsIn(State::Idle) && !m_parts.movement.isSteered();
+  return isAtIt || m_press->stands || m_parts.states.hasNewState();
 }
 
 }  // namespace rpg::gameobject

@@ -40,23 +40,28 @@ class HeroInputBuffer : public HeroPart {
   void BeginGesture();
   // For a press that means "stay": what is held waits until the stick gives a new direction.
   void BeginStanding();
-  bool isStanding() const { return m_isStanding; }
-  void EndPress() { m_stickAtPress.reset(), m_firmUntil = 0, m_isStanding = false; }
+  bool isStanding() const { return m_press && m_press->stands; }
+  void EndPress() { m_press.reset(); }
   bool isObeyingPress() const;
 
  private:
+  struct Press {
+    rt::Vec3 heldDirection;  // was held before the press; zero once it has been let go
+    double firmUntil, endsAt;
+    double choosesUntil = 0;  // until then, what the stick shows first is still the choice of a gesture
+    bool stands = false;      // see BeginStanding
+  };
+
+  void UpdatePress();
+
   std::function<void()> m_command, m_drink;
   bool m_isRun = false;  // whether m_command was kept by BufferRun
   rt::Vec2 m_stick;      // zero while nothing is held
   double m_stickSince = 0;
   rt::Vec3 m_lastDirection;  // the stick's direction at m_lastTurnTime
   double m_lastTurnTime = 0;
-  bool m_movedWhileBusy = false;           // the stick was first moved while the hero was busy
-  std::optional<rt::Vec3> m_stickAtPress;  // until the press is done, or the stick gives a new direction
-  bool m_isStanding = false;               // the press was BeginStanding
-  double m_choosesUntil = 0;               // until then, what the stick shows first is still the choice of a gesture
-  double m_firmUntil = 0;                  // before that, no new direction cancels the press
-  double m_pressEndsAt = 0;                // after that, the direction that was held before the press counts again
+  bool m_movedWhileBusy = false;  // the stick was first moved while the hero was busy
+  std::optional<Press> m_press;
 };
 
 }  // namespace rpg::gameobject
