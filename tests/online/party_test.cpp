@@ -610,8 +610,9 @@ TEST_F(OnlineTest, DropIsNeitherLostNorDoubledIfHostLeaves) {
   guest.Until("the main menu", &App::isInMainMenu);
   App::StartSingle(0, {}, {}, yard);
   UntilShown();
-  EXPECT_EQ(
-      guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }) + CountThingsOnGround(), 9);
+  // The host begins beside it, and may have picked it up.
+  const int hosts = App::game()->heroes()[0]->backpack().GetAmount("item_wood") + CountThingsOnGround();
+  EXPECT_EQ(hosts + guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }
 
 TEST_F(OnlineTest, GuestIsToldWhenHostLeavesDuringLoading) {
