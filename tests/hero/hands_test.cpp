@@ -153,6 +153,24 @@ TEST_F(Pickups, HeroWithFullBackpackGetsWhatHeStandsOn) {
   EXPECT_EQ(player.Has("weapon_axe"), 1);
 }
 
+TEST_F(Pickups, OnlyClickBringsBackWhatLiesBesideWantedThing) {
+  Player& player = PlayArmed({",,,,,,", "@,,,,,", ",,,,,,"});
+  FillBackpack(player);
+  const int clubs = player.Has("weapon_club");
+  const Vec3 place = player.position() + rt::kRight * 2.4f;
+  Lay("weapon_axe", place);
+  player.Face(place);
+  for (int i = 0; i < 3; ++i) ThrowOut(player, "weapon_club"), Wait(0.5f);
+  Wait(1);
+  player.WalkTo(place, 0.2f);
+  Wait(1);
+  EXPECT_EQ(player.Has("weapon_axe"), 1);
+  EXPECT_EQ(player.Has("weapon_club"), clubs - 3);
+  player.Click(player.PlaceOf(player.Nearest("locobj_drop")));
+  Wait(1);
+  EXPECT_GT(player.Has("weapon_club"), clubs - 3);
+}
+
 TEST_F(Pickups, ThrownOutItemStaysInReachUntilHeroStopsAtIt) {
   Player& player = PlayArmed({"#####", "##@##", "#####"});
   Give(player, "hat_hood");
@@ -170,7 +188,8 @@ TEST_F(Pickups, ThrownOutItemStaysInReachUntilHeroStopsAtIt) {
       EXPECT_EQ(player.Has("hat_hood"), 0);
     }
     const Vec3 hood = player.PlaceOf(player.Nearest("locobj_drop"));
-    player.Run({hood.x < player.position().x ? -1.0f : 1.0f, 0}, 0.2f);
+    const Vec3 step = hood - player.position();
+    player.Run({step.x, step.z}, 0.1f + step.Length() / 5);
     Wait(1);
     ASSERT_EQ(player.Has("hat_hood"), 1);
   }

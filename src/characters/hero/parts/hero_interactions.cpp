@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "game/location/interactable.h"
 #include "game/location/location_object.h"
+#include "game/location/markers.h"
 #include "levels/gameplay/hero_camera.h"
 #include "runtime/physics/physics.h"
 #include "services/shop.h"
@@ -187,6 +188,8 @@ void HeroInteractions::Use(GameItemObject& gio) {
       if (thing) Use(*thing);
     });
   m_parts.inputBuffer.BeginPress();
+  if (location::Drop* drop = gio.behavior() ? gio.behavior()->asDrop() : nullptr)
+    drop->thrownBy.clear();  // he wants it back
   if (IsUsing(gio)) return;
   // If the hero is doing something else, the run first ends that, even if the thing is in reach.
   if (m_parts.states.CanSetNewStateTo(State::Action) && IsInReach(gio)) UseInReach(gio);

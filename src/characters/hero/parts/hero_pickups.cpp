@@ -41,13 +41,15 @@ void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
   m_dropsInReach.push_back({object});
 }
 
-// Takes what lies nearest, if there isn't room for all. A hero leaves what he has thrown out on the ground while he
-// stands beside it, and while he runs over it to the thing that he has made room for. He takes it back if he walks up
-// to it and stops, or if he has walked away and returns (DropObject::WatchThrower).
+// Takes what lies nearest, if there isn't room for all. A hero leaves what he has thrown out on the ground until he
+// walks up to it and stops, is sent there by a click, or has been away (DropObject::WatchThrower). A walk that has
+// brought him something else wasn't meant for it.
 void HeroPickups::Update(float dt) {
-  constexpr float kBeside = 1, kPause = 0.4f;  // metres, seconds
-  const float stoodFor = std::exchange(m_standsFor, m_parts.IsIn(State::Move) ? 0 : m_standsFor + dt);
-  const bool hasStopped = stoodFor < kPause && m_standsFor >= kPause;
+  constexpr float kBeside = 0.7f, kPause = 0.4f;  // metres, seconds
+  const bool isWalking = m_parts.IsIn(State::Move);
+  if (isWalking && m_standsFor >= kPause) m_hasPickedOnWalk = false;
+  const float stoodFor = std::exchange(m_standsFor, isWalking ? 0 : m_standsFor + dt);
+  const bool hasStopped = stoodFor < kPause && m_standsFor >= kPause && !m_hasPickedOnWalk;
   std::ranges::sort(m_dropsInReach, {}, [&](const DropInReach& one) {
     return one.object ? OffsetTo(one.object->transform().position()).Length() : 0;
   });
@@ -66,6 +68,7 @@ void HeroPickups::Update(float dt) {
 void HeroPickups::PickUp(const DropObject& object, const location::Drop& drop) {
   const bool isShownAsPicked =
       !App::isMaster() && WillFit(drop) && std::ranges::count(m_refusedPicks, object.loid()) == 0;
+  m_hasPickedOnWalk = true;
   m_requestedPicks.push_back(object.loid());
   TQEvents::SendA2M_PickItem(loid(), object.loid());
   if (isShownAsPicked) TQEvents::SendS2S_ItemPicked(loid(), object.loid());
