@@ -67,11 +67,10 @@ void HeroInputBuffer::BeginStanding() {
 
 // Ends the press if the stick gives a new direction.
 void HeroInputBuffer::UpdatePress() {
-  constexpr float kDiagonalDegrees = 45;  // of two keys, one is let go first: that is no new direction
   const double now = GameTime::gameTime();
   if (now < std::exchange(m_press->choosesUntil, 0) || !isSteering()) m_press->heldDirection = stickDirection();
   const bool isHeldOn = m_press->heldDirection != rt::Vec3{} &&
-                        rt::DegreesBetween(m_press->heldDirection, stickDirection()) <= kDiagonalDegrees + 1;
+                        rt::DegreesBetween(m_press->heldDirection, stickDirection()) <= kMaxReleaseDegrees;
   if (isSteering() && !isHeldOn && now >= m_press->firmUntil) EndPress();
 }
 

@@ -30,6 +30,9 @@ class HeroInputBuffer : public HeroPart {
   bool isSteering() const { return m_stick != rt::Vec2{}; }
   rt::Vec3 stickDirection() const { return {m_stick.x, 0, m_stick.y}; }
   double lastTurnTime() const { return m_lastTurnTime; }  // when the stick last changed its direction
+  // Two keys that are held are seldom released in the same frame. The first one turns the stick by 45 degrees: a turn
+  // of up to this angle is no new direction.
+  static constexpr float kMaxReleaseDegrees = 46;
 
   // A press outranks the direction or mouse button that was held before it: the hero does what was pressed, and then
   // runs on. Only a new direction cancels it, and not before `firmSeconds` have passed: thumbs are seldom still while

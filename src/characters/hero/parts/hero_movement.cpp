@@ -80,13 +80,11 @@ void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
 }
 
 void HeroMovement::MoveAlong(Vec3 direction) {
-  // Degrees. If two keys were held, they aren't released in the same frame: the one that is released last turns the
-  // hero by this angle.
-  constexpr float kDiagonalDegrees = 45;
   MoveParams& p = Move(MoveParams::MoveType::Directional);
   const Vec3 before = std::exchange(p.moveDir, direction.Normalized());
   // If the stick was only tapped, the hero finishes a larger turn while standing.
-  if (p.moveDir == Vec3{} && before != Vec3{} && rt::DegreesBetween(forward(), before) > kDiagonalDegrees + 1)
+  if (p.moveDir == Vec3{} && before != Vec3{} &&
+      rt::DegreesBetween(forward(), before) > HeroInputBuffer::kMaxReleaseDegrees)
     m_parts.body.forwardDirection = before;
 }
 
