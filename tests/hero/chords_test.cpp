@@ -5,7 +5,6 @@
 #include "game/events/tq_event_names.h"
 #include "game/location/markers.h"
 #include "hero_kit.h"
-#include "levels/gameplay/hero_camera.h"
 
 namespace hero_test {
 
