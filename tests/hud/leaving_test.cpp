@@ -111,6 +111,23 @@ TEST_F(Leaving, ExitQuestionAppearsOnlyWhenHeroWalksOutward) {
   EXPECT_TRUE(asksWhileGoing(1, 2));
 }
 
+TEST_F(Leaving, HeroWhoStaysIsNotAskedAgainWhileFoesAttack) {
+  Player& player = Play(Place(R"("rows": ["#########", "ww@.E...#", "#########"],
+                                 "legend": {"E": {"id": "exit", "item": "inter_exit"}, "w": {"item": "enemy_wolf"}})"));
+  Give(player, "weapon_shovel", 1);
+  player.Steer({1, 0});
+  Until(
+      "the window's question", [&] { return top() == "_ExitWindow"; }, 5);
+  Wait(1.5f);
+  player.Tap(Cancel);  // without letting go of the direction
+  const float health = player.hero().health();
+  for (int i = 0; i < 30; ++i) {
+    Wait(0.1f);
+    ASSERT_EQ(top(), "") << i;
+  }
+  EXPECT_LT(player.hero().health(), health) << "a wolf has bitten him";
+}
+
 TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {
   Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));

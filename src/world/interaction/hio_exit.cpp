@@ -1,5 +1,7 @@
 #include "world/interaction/hio_exit.h"
 
+#include "characters/hero/hero.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "game/location/behavior.h"
 #include "runtime/physics/collider.h"
 #include "runtime/scene/scene_object.h"
@@ -23,6 +25,12 @@ Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
 
+// Then only foes move him, and he isn't asked again.
+static bool HasChosenToStay(const GameItemObject& gio) {
+  const auto* hero = gio.Get<Hero>();
+  return hero && hero->parts().inputBuffer.isStanding();
+}
+
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   auto* gio = other.Get<GameItemObject>();
   if (!gio || !gio->behavior() || gio->behavior()->behaviorType() != location::BehaviorType::Hero)
@@ -34,7 +42,7 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   }
   const Vec3 outward = ExitDirection(*gio);
   m_visitors.push_back({gio, outward, Dot(OffsetFromCenter(*gio), outward)});
-  Report(*this, *gio, true);
+  if (!HasChosenToStay(*gio)) Report(*this, *gio, true);
 }
 
 void HIO_Exit::OnTriggerExit(rt::Collider& other) {
@@ -56,7 +64,7 @@ void HIO_Exit::OnUpdate() {
   for (Visitor& visitor : m_visitors) {
     const float distance = Dot(OffsetFromCenter(*visitor.gio), visitor.outward);
     const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.outward) > 0.7f;
-    if (!facesOut) visitor.lastAskedDistance = distance;
+    if (!facesOut || HasChosenToStay(*visitor.gio)) visitor.lastAskedDistance = distance;
     if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;
     visitor.lastAskedDistance = distance;
     Report(*this, *visitor.gio, true);

@@ -138,7 +138,7 @@ bool HeroCombat::isAutoAttacking() const {
 }
 
 void HeroCombat::Swing(AttackParams& p) {
-  m_parts.inputBuffer.EndPress();
+  if (!m_parts.inputBuffer.isStanding()) m_parts.inputBuffer.EndPress();  // who stands may strike back by himself
   m_parts.animation.PlayAnim(AnimationType::attack);
   m_lastAttackTime = m_lastSwingTime = GameTime::gameTime();
   m_lastAttackDamage = p.isPausing = p.isFollowingThrough = false;
