@@ -221,9 +221,8 @@ TEST_F(Dialogue, ClickingFastSkipsNoFirstSpeechAndChoosesNoAnswer) {
   clickFast(3);
   EXPECT_TRUE(player.Sees("_NPCDialogAnswer") && Shows("_AnswerText1", "Why?"));
   EXPECT_EQ(journal(), (Lines{"Someon", "hero That i", "Will y"}));
-  Wait(0.6f);
-  Click("_AnswerText1");
-  EXPECT_TRUE(Shows("_NPCDialog", "Because."));
+  for (int slowClicks = 0; slowClicks < 2; ++slowClicks) machine().mouse().Click(text), Wait(0.45f);
+  EXPECT_FALSE(player.Sees("_NPCDialogAnswer")) << "slower clicks choose";
 }
 
 TEST_F(Dialogue, NoticeDuringDialogueAppearsOnlyAfterItEnds) {

@@ -25,9 +25,11 @@ namespace rt {
 // By PromptDelay: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is
 // longer than the time between two attacks.
 constexpr double kPromptDelays[] = {0.25, 0.5, 0.8, 0.5, 0.8};
-constexpr double kMinViewTime = 0.25;  // seconds that it takes to see what has come up: earlier presses don't answer it
-constexpr double kMinAimTime = 0.5;    // seconds that it takes to move the pointer to an answer as well
-constexpr double kRestartWindow = 3;   // seconds in which early presses restart the delay of a new prompt
+// How many seconds it takes to see what has come up: earlier presses don't answer it.
+constexpr double kMinViewTime = 0.25;
+constexpr double kMinAimTime = 0.5;     // seconds that it takes to move the pointer to an answer as well
+constexpr double kFastClickGap = 0.35;  // seconds; somebody who clicks faster than this isn't reading
+constexpr double kRestartWindow = 3;    // seconds in which early presses restart the delay of a new prompt
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -157,7 +159,7 @@ bool UiInputModule::AcceptsClick(Vec2 position) {
   } else {
     TracePress("the interface ignores the click: too soon for what has just come up");
     if (!onArea && now - m_underPointerSince < kRestartWindow)
-      m_mouse.acceptedFrom = now + kPromptDelays[int(PromptDelay::UnderPointer)];
+      m_mouse.acceptedFrom = std::max(m_mouse.acceptedFrom, now + kFastClickGap);
     if (!aimed) RestartDelay(m_mouse);
   }
   return answers;

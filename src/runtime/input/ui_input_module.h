@@ -15,8 +15,8 @@ enum class PromptDelay {
   Usual,   // half a second: nobody has read anything new any sooner
   Costly,  // longer, since a second press at the same thing would spend much, and hardly anybody wants two
   // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
-  // click counts until it has been visible for half a second. An early click at a control restarts that delay, since it
-  // might choose an answer; an early click at a ClickArea doesn't.
+  // click counts until it has been visible for half a second. Fast clicks at a control don't count after that,
+  // either, since they might choose an answer; at a ClickArea they do.
   UnderPointer,
   // For what may come up in the middle of a fight: an early press restarts the delay, so a player who hammers has to
   // pause.
