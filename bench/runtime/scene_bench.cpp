@@ -16,7 +16,7 @@ class Part : public rt::Component {
 };
 }  // namespace bench
 RT_DESCRIBE(bench::Part) {
-  type.editor("_Speed", &Part::_Speed).editor("_Name", &Part::_Name).editor("_Next", &Part::_Next);
+  RT_EDITOR(_Speed, _Name, _Next);
 }
 
 struct PeerRun {

@@ -8,7 +8,7 @@
 #include "ui/framework/text_format.h"
 
 RT_DESCRIBE(rpg::NoticeBoard) {
-  type.editor("_Text", &NoticeBoard::_Text).editor("_Seconds", &NoticeBoard::_Seconds);
+  RT_EDITOR(_Text, _Seconds);
 }
 
 namespace rpg {

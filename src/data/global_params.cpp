@@ -6,16 +6,8 @@
 #include "runtime/render/material.h"
 
 RT_DESCRIBE(rpg::GlobalParams) {
-  type.editor("_Map", &GlobalParams::_Map)
-      .editor("_WorldMap", &GlobalParams::_WorldMap)
-      .editor("_Game", &GlobalParams::_Game)
-      .editor("_XRayMaterials", &GlobalParams::_XRayMaterials)
-      .editor("_OutlineMaterials", &GlobalParams::_OutlineMaterials)
-      .editor("_Lights", &GlobalParams::_Lights)
-      .editor("_LightsStoryComplete", &GlobalParams::_LightsStoryComplete)
-      .editor("_LightsDungeon", &GlobalParams::_LightsDungeon)
-      .editor("_Shop", &GlobalParams::_Shop)
-      .editor("_Sound", &GlobalParams::_Sound);
+  RT_EDITOR(_Map, _WorldMap, _Game, _XRayMaterials, _OutlineMaterials, _Lights, _LightsStoryComplete, _LightsDungeon,
+            _Shop, _Sound);
 }
 
 RT_DESCRIBE_NESTED(rpg::GlobalParams, Map) {

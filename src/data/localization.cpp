@@ -7,7 +7,7 @@
 #include "runtime/ui/font.h"
 
 RT_DESCRIBE(rpg::Localization) {
-  type.editor("_UIs", &Localization::_UIs).editor("_Substitutions", &Localization::_Substitutions);
+  RT_EDITOR(_UIs, _Substitutions);
 }
 
 RT_DESCRIBE_NESTED(rpg::Localization, Texts) {

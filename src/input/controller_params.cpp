@@ -3,11 +3,11 @@
 #include "runtime/render/texture.h"
 
 RT_DESCRIBE(rpg::ControllerParams) {
-  type.editor("_Params", &ControllerParams::_Params);
+  RT_EDITOR(_Params);
 }
 
 RT_DESCRIBE_NESTED(rpg::ControllerParams, ControlParam) {
-  type.editor("_Name", &ControlParam::_Name).editor("_ID", &ControlParam::_ID).editor("_Icon", &ControlParam::_Icon);
+  RT_EDITOR(_Name, _ID, _Icon);
 }
 
 namespace rpg {

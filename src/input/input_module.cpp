@@ -4,7 +4,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::InputModule_InputMap) {
-  type.editor("_InputModule", &InputModule_InputMap::_InputModule);
+  RT_EDITOR(_InputModule);
 }
 
 namespace rpg {

@@ -5,7 +5,7 @@
 #include "shell/app.h"
 
 RT_DESCRIBE(rpg::Level) {
-  type.editor("_MapRenderBound", &Level::_MapRenderBound).editor("_Dungeon", &Level::_Dungeon);
+  RT_EDITOR(_MapRenderBound, _Dungeon);
 }
 
 namespace rpg {

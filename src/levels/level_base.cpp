@@ -20,12 +20,7 @@
 RT_DESCRIBE(rpg::SceneEditorLoader) {}
 
 RT_DESCRIBE(rpg::LevelBase) {
-  type.editor("_Spawns", &LevelBase::_Spawns)
-      .editor("_OverrideSpawns", &LevelBase::_OverrideSpawns)
-      .editor("_DeathOnFall", &LevelBase::_DeathOnFall)
-      .editor("_OverridenGameMusic", &LevelBase::_OverridenGameMusic)
-      .editor("_OverrideAmbientLight", &LevelBase::_OverrideAmbientLight)
-      .editor("_AmbientLightColor", &LevelBase::_AmbientLightColor);
+  RT_EDITOR(_Spawns, _OverrideSpawns, _DeathOnFall, _OverridenGameMusic, _OverrideAmbientLight, _AmbientLightColor);
 }
 
 namespace rpg {

@@ -3,8 +3,7 @@
 #include "world/interaction/hio_kinds.h"
 
 RT_DESCRIBE(rpg::Level_ResourceGenerator) {
-  type.editor("_Tourches", &Level_ResourceGenerator::_Tourches)
-      .editor("_GeneratorPlace", &Level_ResourceGenerator::_GeneratorPlace);
+  RT_EDITOR(_Tourches, _GeneratorPlace);
 }
 
 namespace rpg {

@@ -6,7 +6,7 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rpg::NavMeshSource) {
-  type.editor("_Area", &NavMeshSource::_Area);
+  RT_EDITOR(_Area);
 }
 
 namespace rpg {

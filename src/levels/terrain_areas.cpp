@@ -1,10 +1,7 @@
 #include "levels/terrain_areas.h"
 
 RT_DESCRIBE(rpg::TerrainAreas) {
-  type.editor("areasMap", &TerrainAreas::areasMap)
-      .editor("areasMapWidth", &TerrainAreas::areasMapWidth)
-      .editor("areasMapHeight", &TerrainAreas::areasMapHeight)
-      .editor("terrainBounds", &TerrainAreas::terrainBounds);
+  RT_EDITOR(areasMap, areasMapWidth, areasMapHeight, terrainBounds);
 }
 
 namespace rpg {

@@ -6,9 +6,7 @@
 #include "foundation/log.h"
 
 RT_DESCRIBE(MoneyInspector) {
-  type.editor("_Coins", &MoneyInspector::_Coins)
-      .editor("_Wood", &MoneyInspector::_Wood)
-      .editor("_Stone", &MoneyInspector::_Stone);
+  RT_EDITOR(_Coins, _Wood, _Stone);
 }
 
 namespace rpg {

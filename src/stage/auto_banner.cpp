@@ -10,7 +10,7 @@
 #include "stage/margin_note.h"
 
 RT_DESCRIBE(rpg::AutoBanner) {
-  type.editor("_UI", &AutoBanner::_UI).editor("_UIPoint", &AutoBanner::_UIPoint);
+  RT_EDITOR(_UI, _UIPoint);
 }
 
 namespace rpg {

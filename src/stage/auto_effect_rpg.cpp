@@ -13,12 +13,11 @@
 #include "stage/gameplay_base.h"
 
 RT_DESCRIBE(rpg::AutoEffectRPG) {
-  type.editor("_DestroyDelay", &AutoEffectRPG::_DestroyDelay)
-      .editor("_IgnoreRotation", &AutoEffectRPG::_IgnoreRotation);
+  RT_EDITOR(_DestroyDelay, _IgnoreRotation);
 }
 
 RT_DESCRIBE(rpg::ExperienceEffect) {
-  type.editor("_UI", &ExperienceEffect::_UI).editor("_ExperienceText", &ExperienceEffect::_ExperienceText);
+  RT_EDITOR(_UI, _ExperienceText);
 }
 
 namespace rpg {

@@ -4,20 +4,11 @@
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::BehaviorTreeParams::Param) {
-  type.editor("_Type", &Param::_Type)
-      .editor("_Bool", &Param::_Bool)
-      .editor("_Int", &Param::_Int)
-      .editor("_Float", &Param::_Float)
-      .editor("_String", &Param::_String)
-      .editor("_StringList", &Param::_StringList)
-      .editor("_GameObject", &Param::_GameObject)
-      .editor("_GameObjects", &Param::_GameObjects)
-      .editor("_Transform", &Param::_Transform)
-      .editor("_GameItemObject", &Param::_GameItemObject);
+  RT_EDITOR(_Type, _Bool, _Int, _Float, _String, _StringList, _GameObject, _GameObjects, _Transform, _GameItemObject);
 }
 
 RT_DESCRIBE(rpg::BehaviorTreeParams) {
-  type.editor("_Params", &BehaviorTreeParams::_Params);
+  RT_EDITOR(_Params);
 }
 
 namespace rpg {

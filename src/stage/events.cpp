@@ -1,5 +1,5 @@
 #include "stage/events.h"
 
 RT_DESCRIBE(rpg::Events) {
-  type.editor("_Prefab", &Events::_Prefab).editor("_Instance", &Events::_Instance);
+  RT_EDITOR(_Prefab, _Instance);
 }

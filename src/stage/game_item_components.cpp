@@ -7,19 +7,19 @@
 RT_DESCRIBE(rpg::gameobject::GameItemObjectTransformWatcher) {}
 
 RT_DESCRIBE_NESTED(rpg::gameobject::GameItemLocationParams, Param) {
-  type.editor("_Type", &Param::_Type).editor("_Value", &Param::_Value);
+  RT_EDITOR(_Type, _Value);
 }
 
 RT_DESCRIBE(rpg::gameobject::GameItemLocationParams) {
-  type.editor("_Params", &GameItemLocationParams::_Params);
+  RT_EDITOR(_Params);
 }
 
 RT_DESCRIBE(rpg::gameobject::DecorationArea) {
-  type.editor("_Effect", &DecorationArea::_Effect);
+  RT_EDITOR(_Effect);
 }
 
 RT_DESCRIBE(rpg::gameobject::TouchRaycastTarget) {
-  type.editor("_GameObject", &TouchRaycastTarget::_GameObject);
+  RT_EDITOR(_GameObject);
 }
 
 namespace rpg::gameobject {

@@ -14,7 +14,7 @@
 #include "stage/scene_uid.h"
 
 RT_DESCRIBE(rpg::gameobject::GameItemObject) {
-  type.editor("_ItemID", &GameItemObject::_ItemID);
+  RT_EDITOR(_ItemID);
 }
 
 namespace rpg::gameobject {

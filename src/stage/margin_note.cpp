@@ -9,7 +9,7 @@
 #include "ui/framework/hints/control_hint.h"
 
 RT_DESCRIBE(rpg::MarginNote) {
-  type.editor("_Card", &MarginNote::_Card).editor("_Keys", &MarginNote::_Keys);
+  RT_EDITOR(_Card, _Keys);
 }
 
 namespace rpg {

@@ -1,5 +1,5 @@
 #include "stage/scene_uid.h"
 
 RT_DESCRIBE(rpg::SceneUID) {
-  type.editor("m_sceneUID", &SceneUID::m_sceneUID);
+  RT_EDITOR(m_sceneUID);
 }

@@ -15,15 +15,12 @@
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::ui::ActionSign) {
-  type.editor("_OnActionObject", &ActionSign::_OnActionObject)
-      .editor("_ActionTimer", &ActionSign::_ActionTimer)
-      .editor("_ItemObject", &ActionSign::_ItemObject)
-      .editor("_ItemIcon", &ActionSign::_ItemIcon)
-      .call("DoAction", &ActionSign::DoAction);
+  RT_EDITOR(_OnActionObject, _ActionTimer, _ItemObject, _ItemIcon);
+  RT_CALL(DoAction);
 }
 
 RT_DESCRIBE(rpg::ui::ProgressBar) {
-  type.editor("_Slider", &ProgressBar::_Slider).editor("_Image", &ProgressBar::_Image);
+  RT_EDITOR(_Slider, _Image);
 }
 
 namespace rpg::ui {

@@ -21,15 +21,13 @@ class Herald : public rt::StateBehaviour {
 }  // namespace test
 
 RT_DESCRIBE(test::Herald) {
-  type.editor("_Name", &Herald::_Name);
+  RT_EDITOR(_Name);
 }
 
 RT_DESCRIBE(test::Receiver) {
-  type.call("Say", &Receiver::Say)
-      .call("Animation_Damage", &Receiver::Hit)
-      .call("Lunge", &Receiver::Lunge)
-      .call("Count", &Receiver::Count)
-      .call("Sound", &Receiver::Sound);
+  RT_CALL(Say);
+  type.call("Animation_Damage", &Receiver::Hit);
+  RT_CALL(Lunge, Count, Sound);
 }
 
 using namespace test;

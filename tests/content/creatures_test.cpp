@@ -21,7 +21,7 @@ class Listener : public rt::Component {
 };
 
 RT_DESCRIBE(creatures_test::Listener) {
-  type.call("OnAnimationEvent", &Listener::OnAnimationEvent).call("OnAnimationDamage", &Listener::OnAnimationDamage);
+  RT_CALL(OnAnimationEvent, OnAnimationDamage);
 }
 
 class CreaturesTest : public kit::PeerTest {

@@ -8,7 +8,8 @@
 #include "template_test.h"
 
 RT_DESCRIBE(test::Diary) {
-  type.call("Note", &Diary::Note).call("OnAnimationEvent", &Diary::Note);
+  RT_CALL(Note);
+  type.call("OnAnimationEvent", &Diary::Note);
 }
 
 namespace {

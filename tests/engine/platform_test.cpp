@@ -14,7 +14,7 @@ class Listener : public rt::Component {
 };
 }  // namespace platform_test
 RT_DESCRIBE(platform_test::Listener) {
-  type.call("Hear", &Listener::Hear);
+  RT_CALL(Hear);
 }
 
 namespace {

@@ -30,10 +30,8 @@ class Horse : public Animal {
 }  // namespace zoo
 
 RT_DESCRIBE(zoo::Animal) {
-  type.field("legs", &Animal::legs)
-      .call("Sleep", &Animal::Sleep)
-      .call("Go", &Animal::Go)
-      .call("Follow", &Animal::Follow);
+  type.field("legs", &Animal::legs);
+  RT_CALL(Sleep, Go, Follow);
 }
 RT_DESCRIBE(zoo::Horse) {}
 

@@ -29,7 +29,7 @@ class NotingWindow : public Window {
 };
 
 RT_DESCRIBE(framework_test::NotingWindow) {
-  type.call("Note", &NotingWindow::Note);
+  RT_CALL(Note);
 }
 
 class Windows : public kit::WindowTest {

@@ -31,7 +31,7 @@ class Slot : public rt::Component {
 };
 }  // namespace plans_test
 RT_DESCRIBE(plans_test::Slot) {
-  type.editor("m_id", &Slot::m_id);
+  RT_EDITOR(m_id);
 }
 
 namespace {

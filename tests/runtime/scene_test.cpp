@@ -85,23 +85,17 @@ class Faulty : public Witness {
 }  // namespace test
 
 RT_DESCRIBE(test::Witness) {
-  type.editor("_Number", &Witness::_Number)
-      .editor("_Friend", &Witness::_Friend)
-      .editor("_Place", &Witness::_Place)
-      .editor("_Others", &Witness::_Others)
-      .editor("_OnCall", &Witness::_OnCall)
-      .call("Say", &Witness::Say)
-      .call("Wait", &Witness::Wait)
-      .call("Greet", &Witness::Greet);
+  RT_EDITOR(_Number, _Friend, _Place, _Others, _OnCall);
+  RT_CALL(Say, Wait, Greet);
 }
 RT_DESCRIBE(test::Scripted) {}
 RT_DESCRIBE(test::Loner) {}
 RT_DESCRIBE(test::Counter) {}
 RT_DESCRIBE(test::Plan) {
-  type.editor("goal", &Plan::goal);
+  RT_EDITOR(goal);
 }
 RT_DESCRIBE(test::Planner) {
-  type.editor("_Plans", &Planner::_Plans);
+  RT_EDITOR(_Plans);
 }
 RT_DESCRIBE(test::Faulty) {}
 

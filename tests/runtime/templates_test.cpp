@@ -65,28 +65,29 @@ struct Board : rt::Component {
 }  // namespace piece
 
 RT_DESCRIBE(piece::Note) {
-  type.editor("_About", &Note::_About);
+  RT_EDITOR(_About);
 }
 RT_DESCRIBE(piece::Board) {
-  type.editor("_First", &Board::_First).editor("_Second", &Board::_Second).editor("_Places", &Board::_Places);
+  RT_EDITOR(_First, _Second, _Places);
 }
 RT_DESCRIBE(piece::Label) {
-  type.editor("_Text", &Label::_Text).editor("_Color", &Label::_Color).editor("_Pad", &Label::_Pad);
-  type.editor("_Sound", &Label::_Sound);
+  RT_EDITOR(_Text, _Color, _Pad);
+  RT_EDITOR(_Sound);
 }
 RT_DESCRIBE(piece::Button) {
-  type.editor("_OnClick", &Button::_OnClick);
+  RT_EDITOR(_OnClick);
 }
 RT_DESCRIBE(piece::Window) {
-  type.editor("_Title", &Window::_Title).editor("_Order", &Window::_Order).call("Close", &Window::Close);
+  RT_EDITOR(_Title, _Order);
+  RT_CALL(Close);
 }
 RT_DESCRIBE(piece::Player) {
-  type.editor("_Name", &Player::_Name).editor("_Face", &Player::_Face);
+  RT_EDITOR(_Name, _Face);
 }
 RT_DESCRIBE(piece::Question) {
-  type.editor("_Text", &Question::_Text).editor("_First", &Question::_First).editor("_Slots", &Question::_Slots);
-  type.editor("_Left", &Question::_Left).editor("_Right", &Question::_Right);
-  type.call("Yes", &Question::Yes).call("Play", &Question::Play);
+  RT_EDITOR(_Text, _First, _Slots);
+  RT_EDITOR(_Left, _Right);
+  RT_CALL(Yes, Play);
 }
 
 namespace piece {

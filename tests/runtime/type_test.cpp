@@ -37,7 +37,7 @@ struct Gate : Ballast, Door {
 
 RT_DESCRIBE(described::Door) {
   type.stored("a", &Door::angle).editor("a", &Door::angle);
-  type.call("Close", &Door::Close).call("Knock", &Door::Knock).call("Turn", &Door::Turn).call("Feel", &Door::Feel);
+  RT_CALL(Close, Knock, Turn, Feel);
 }
 RT_DESCRIBE(described::Gate) {
   type.wire("bars", &Gate::bars);

@@ -29,7 +29,7 @@ class Do : public Action {
   std::size_t m_ticks = 0;
 };
 RT_DESCRIBE(test::Do) {
-  type.editor("_Name", &Do::_Name).editor("_Script", &Do::_Script);
+  RT_EDITOR(_Name, _Script);
 }
 
 // The same as a question.
@@ -41,7 +41,7 @@ class Ask : public Do {
   void OnEnd() override {}
 };
 RT_DESCRIBE(test::Ask) {
-  type.editor("_Name", &Ask::_Name).editor("_Script", &Ask::_Script);
+  RT_EDITOR(_Name, _Script);
 }
 
 // Notes its other hooks, and the event "poke".
@@ -57,7 +57,7 @@ class Watch : public Do {
   void OnComplete() override { Note("complete:" + *_Name); }
 };
 RT_DESCRIBE(test::Watch) {
-  type.editor("_Name", &Watch::_Name).editor("_Script", &Watch::_Script);
+  RT_EDITOR(_Name, _Script);
 }
 
 enum class Gait { Walk, Trot };
@@ -85,10 +85,7 @@ class Show : public Action {
   }
 };
 RT_DESCRIBE(test::Show) {
-  type.editor("_Speed", &Show::_Speed)
-      .editor("_Gait", &Show::_Gait)
-      .editor("_Goal", &Show::_Goal)
-      .editor("_Steps", &Show::_Steps);
+  RT_EDITOR(_Speed, _Gait, _Goal, _Steps);
 }
 
 // Two tasks of one short name.

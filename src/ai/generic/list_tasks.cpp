@@ -10,12 +10,7 @@ namespace vald::behaviortree::tasks {
 namespace engine::helpers {
 
 RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::SelectFromGameObjectList) {
-  type.editor("_Mode", &RtSelf::_Mode)
-      .editor("_GameObjects", &RtSelf::_GameObjects)
-      .editor("_CurrentIndex", &RtSelf::_CurrentIndex)
-      .editor("_SelectedGameObject", &RtSelf::_SelectedGameObject)
-      .editor("_SelectedIndex", &RtSelf::_SelectedIndex)
-      .editor("_ReturnSelfIfFail", &RtSelf::_ReturnSelfIfFail);
+  RT_EDITOR(_Mode, _GameObjects, _CurrentIndex, _SelectedGameObject, _SelectedIndex, _ReturnSelfIfFail);
 }
 
 int SelectFromGameObjectList::SelectIndex(int currentIndex, Mode mode, const Objects& gameObjects) {
@@ -72,8 +67,7 @@ class ForEach_GameObject : public Decorator {
   std::size_t m_count = 0, m_index = 0;
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::ForEach_GameObject) {
-  type.editor("_GameObjects", &ForEach_GameObject::_GameObjects)
-      .editor("_CurrentGameObject", &ForEach_GameObject::_CurrentGameObject);
+  RT_EDITOR(_GameObjects, _CurrentGameObject);
 }
 
 }  // namespace engine::helpers
@@ -89,7 +83,7 @@ class IsGameObjectListNotEmpty : public Conditional {
   Status OnUpdate() override { return SuccessIf(std::ranges::any_of(*_GameObjects, &rt::Ref<rt::SceneObject>::get)); }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::sharedvariable::IsGameObjectListNotEmpty) {
-  type.editor("_GameObjects", &IsGameObjectListNotEmpty::_GameObjects);
+  RT_EDITOR(_GameObjects);
 }
 
 }  // namespace sharedvariable

@@ -32,7 +32,7 @@ class HasPath : public Conditional {
   rt::Ref<rt::NavAgent> m_agent;
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::navmeshagent::HasPath) {
-  type.editor("_GameObject", &HasPath::_GameObject);
+  RT_EDITOR(_GameObject);
 }
 
 // Along the agent's path; without a path, straight to _DestinationPoint.
@@ -55,9 +55,7 @@ class GetRemainingDistance : public Calculation {
   rt::Ref<rt::NavAgent> m_agent;
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::navmeshagent::GetRemainingDistance) {
-  type.editor("_GameObject", &GetRemainingDistance::_GameObject)
-      .editor("_DestinationPoint", &GetRemainingDistance::_DestinationPoint)
-      .editor("_RemainingDistance", &GetRemainingDistance::_RemainingDistance);
+  RT_EDITOR(_GameObject, _DestinationPoint, _RemainingDistance);
 }
 
 }  // namespace navmeshagent
@@ -80,7 +78,7 @@ class GetAreasAtPoint : public Action_OperatedObject {
   }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::navmesh::GetAreasAtPoint) {
-  type.editor("_StoreAreaMask", &GetAreasAtPoint::_StoreAreaMask);
+  RT_EDITOR(_StoreAreaMask);
 }
 
 }  // namespace navmesh

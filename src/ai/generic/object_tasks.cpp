@@ -29,9 +29,7 @@ class GetBehaviour : public Calculation {
   }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::behaviour::GetBehaviour) {
-  type.editor("_GameObject", &GetBehaviour::_GameObject)
-      .editor("_BehaviourType", &GetBehaviour::_BehaviourType)
-      .editor("_StoreResult", &GetBehaviour::_StoreResult);
+  RT_EDITOR(_GameObject, _BehaviourType, _StoreResult);
 }
 
 // Collects the components that it switches only when the operated object changes, not at each run.
@@ -66,9 +64,7 @@ class SetBehaviourEnabled : public Action_OperatedObject {
   std::vector<rt::Ref<rt::Component>> m_components;
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::behaviour::SetBehaviourEnabled) {
-  type.editor("_BehaviourType", &SetBehaviourEnabled::_BehaviourType)
-      .editor("_Recursive", &SetBehaviourEnabled::_Recursive)
-      .editor("_Enabled", &SetBehaviourEnabled::_Enabled);
+  RT_EDITOR(_BehaviourType, _Recursive, _Enabled);
 }
 
 }  // namespace behaviour
@@ -95,10 +91,7 @@ class GetDistance : public Calculation {
   }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::GetDistance) {
-  type.editor("_Object1", &GetDistance::_Object1)
-      .editor("_Object2", &GetDistance::_Object2)
-      .editor("_Horizontal", &GetDistance::_Horizontal)
-      .editor("_Result", &GetDistance::_Result);
+  RT_EDITOR(_Object1, _Object2, _Horizontal, _Result);
 }
 
 class GetDirection : public Calculation {
@@ -116,10 +109,7 @@ class GetDirection : public Calculation {
   }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::GetDirection) {
-  type.editor("_FromObject", &GetDirection::_FromObject)
-      .editor("_ToObject", &GetDirection::_ToObject)
-      .editor("_Horizontal", &GetDirection::_Horizontal)
-      .editor("_Result", &GetDirection::_Result);
+  RT_EDITOR(_FromObject, _ToObject, _Horizontal, _Result);
 }
 
 // Copies a template to where the operated object is.
@@ -136,7 +126,7 @@ class Instantiate : public Action_OperatedObject {
   }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::Instantiate) {
-  type.editor("_Prefab", &Instantiate::_Prefab).editor("_StoreResult", &Instantiate::_StoreResult);
+  RT_EDITOR(_Prefab, _StoreResult);
 }
 
 class IsInTransitionOrState : public Conditional {
@@ -154,10 +144,7 @@ class IsInTransitionOrState : public Conditional {
   }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::IsInTransitionOrState) {
-  type.editor("_GameObject", &IsInTransitionOrState::_GameObject)
-      .editor("_LayerIndex", &IsInTransitionOrState::_LayerIndex)
-      .editor("_State", &IsInTransitionOrState::_State)
-      .editor("_Transition", &IsInTransitionOrState::_Transition);
+  RT_EDITOR(_GameObject, _LayerIndex, _State, _Transition);
 }
 
 }  // namespace helpers

@@ -22,7 +22,7 @@ class GetTime : public Calculation {
   }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::gametime::GetTime) {
-  type.editor("_Time", &GetTime::_Time);
+  RT_EDITOR(_Time);
 }
 
 class IsTimePassed : public Conditional {
@@ -34,7 +34,7 @@ class IsTimePassed : public Conditional {
   Status OnUpdate() override { return SuccessIf(*_Delay <= 0 || GameTime::gameTime() >= *_SinceTime + *_Delay); }
 };
 RT_DESCRIBE(vald::behaviortree::tasks::gametime::IsTimePassed) {
-  type.editor("_Delay", &IsTimePassed::_Delay).editor("_SinceTime", &IsTimePassed::_SinceTime);
+  RT_EDITOR(_Delay, _SinceTime);
 }
 
 // The time runs on while the tree is paused.
@@ -50,7 +50,7 @@ class Wait : public Action {
   double m_until = 0;
 };
 RT_DESCRIBE(vald::behaviortree::tasks::gametime::Wait) {
-  type.editor("_WaitTime", &Wait::_WaitTime);
+  RT_EDITOR(_WaitTime);
 }
 
 }  // namespace tasks::gametime
@@ -76,7 +76,7 @@ class WaitFrame : public Action {
   std::int64_t m_lastFrame = 0, m_pauseFrame = frame();
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::helpers::WaitFrame) {
-  type.editor("_WaitFrameCount", &WaitFrame::_WaitFrameCount);
+  RT_EDITOR(_WaitFrameCount);
 }
 
 }  // namespace tasks::engine::helpers

@@ -55,7 +55,7 @@ class OnEnterTrigger : public Conditional {
   bool m_entered = false;
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::physics::OnEnterTrigger) {
-  type.editor("_Layers", &OnEnterTrigger::_Layers).editor("_AllTriggers", &OnEnterTrigger::_AllTriggers);
+  RT_EDITOR(_Layers, _AllTriggers);
 }
 
 // Succeeds if something has entered or left the tree's own trigger since the task last ended.
@@ -77,9 +77,7 @@ class OnTrigger : public Conditional {
   bool m_entered = false, m_exited = false;
 };
 RT_DESCRIBE(vald::behaviortree::tasks::engine::physics::OnTrigger) {
-  type.editor("_DetectEnter", &OnTrigger::_DetectEnter)
-      .editor("_DetectExit", &OnTrigger::_DetectExit)
-      .editor("_Layers", &OnTrigger::_Layers);
+  RT_EDITOR(_DetectEnter, _DetectExit, _Layers);
 }
 
 }  // namespace physics
@@ -119,9 +117,7 @@ class TriggerActions_OnTrigger : public Conditional_OperatedObject {
   bool m_entered = false, m_exited = false;
 };
 RT_DESCRIBE_AS(TriggerActions_OnTrigger, "vald::behaviortree::tasks::engine::vald::TriggerActions_OnTrigger") {
-  type.editor("_DetectEnter", &TriggerActions_OnTrigger::_DetectEnter)
-      .editor("_DetectExit", &TriggerActions_OnTrigger::_DetectExit)
-      .editor("_Layers", &TriggerActions_OnTrigger::_Layers);
+  RT_EDITOR(_DetectEnter, _DetectExit, _Layers);
 }
 
 // Succeeds while something is inside a detector.
@@ -145,8 +141,7 @@ class TriggerDetector_OnAnyTrigger : public Conditional {
   rt::Ref<TriggerDetector> m_detector;
 };
 RT_DESCRIBE_AS(TriggerDetector_OnAnyTrigger, "vald::behaviortree::tasks::engine::vald::TriggerDetector_OnAnyTrigger") {
-  type.editor("_TriggerDetectorObject", &TriggerDetector_OnAnyTrigger::_TriggerDetectorObject)
-      .editor("_Layers", &TriggerDetector_OnAnyTrigger::_Layers);
+  RT_EDITOR(_TriggerDetectorObject, _Layers);
 }
 
 }  // namespace vald

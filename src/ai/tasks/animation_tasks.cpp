@@ -32,7 +32,7 @@ class Animate : public Action_OperatedObject {
   rt::NameHash m_state = 0;
 };
 RT_DESCRIBE(rpg::bt::tasks::Animate) {
-  type.editor("_AnimationState", &Animate::_AnimationState);
+  RT_EDITOR(_AnimationState);
 }
 
 // Only the master sends the state to the other peers.
@@ -57,7 +57,7 @@ class PlayEnemyAnimation : public Action {
   bool m_isMaster = false;
 };
 RT_DESCRIBE(rpg::bt::tasks::PlayEnemyAnimation) {
-  type.editor("_AnimationType", &PlayEnemyAnimation::_AnimationType);
+  RT_EDITOR(_AnimationType);
 }
 
 class AnimationStateCondition : public Conditional_OperatedObject {
@@ -88,7 +88,7 @@ class IsEnemyInAnimationState : public AnimationStateCondition {
   Status OnUpdate() override { return StatusByState(Status::Success, Status::Failure); }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsEnemyInAnimationState) {
-  type.editor("_State", &IsEnemyInAnimationState::_State);
+  RT_EDITOR(_State);
 }
 
 // Runs until the state has been left.
@@ -98,7 +98,7 @@ class UntilEnemyInAnimationState : public AnimationStateCondition {
   Status OnUpdate() override { return StatusByState(Status::Running, Status::Success); }
 };
 RT_DESCRIBE(rpg::bt::tasks::UntilEnemyInAnimationState) {
-  type.editor("_State", &UntilEnemyInAnimationState::_State);
+  RT_EDITOR(_State);
 }
 
 }  // namespace rpg::bt::tasks

@@ -21,7 +21,7 @@ class CheckEnemyNavMesh : public Conditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CheckEnemyNavMesh) {
-  type.editor("_AreaMask", &CheckEnemyNavMesh::_AreaMask).editor("_FearLights", &CheckEnemyNavMesh::_FearLights);
+  RT_EDITOR(_AreaMask, _FearLights);
 }
 
 class CheckNavMeshAreas : public Conditional {
@@ -39,7 +39,7 @@ class CheckNavMeshAreas : public Conditional {
   NavMeshAreas::Mask m_mask = 0;
 };
 RT_DESCRIBE(rpg::bt::tasks::CheckNavMeshAreas) {
-  type.editor("_AreaMask", &CheckNavMeshAreas::_AreaMask).editor("_Areas", &CheckNavMeshAreas::_Areas);
+  RT_EDITOR(_AreaMask, _Areas);
 }
 
 // Gives 0 without a target.
@@ -55,8 +55,7 @@ class GetNavMeshAreasMask : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetNavMeshAreasMask) {
-  type.editor("_SceneTarget", &GetNavMeshAreasMask::_SceneTarget)
-      .editor("_StoreAreaMask", &GetNavMeshAreasMask::_StoreAreaMask);
+  RT_EDITOR(_SceneTarget, _StoreAreaMask);
 }
 
 }  // namespace rpg::bt::tasks

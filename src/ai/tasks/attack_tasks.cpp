@@ -125,21 +125,9 @@ class EnemyAttack : public CreatureAction {
   State m_state = State::None;
 };
 RT_DESCRIBE(rpg::bt::EnemyAttack) {
-  type.editor("_SceneTarget", &EnemyAttack::_SceneTarget)
-      .editor("_AttackAnimation", &EnemyAttack::_AttackAnimation)
-      .editor("_AttackSound", &EnemyAttack::_AttackSound)
-      .editor("_SightHeight", &EnemyAttack::_SightHeight)
-      .editor("_DontRepeat", &EnemyAttack::_DontRepeat)
-      .editor("_LastAttackTime", &EnemyAttack::_LastAttackTime)
-      .editor("_AttackInterval", &EnemyAttack::_AttackInterval)
-      .editor("_FaceToTargetRotationSpeed", &EnemyAttack::_FaceToTargetRotationSpeed)
-      .editor("_DoNotFaceOnAttack", &EnemyAttack::_DoNotFaceOnAttack)
-      .editor("_MaxAttackAngle", &EnemyAttack::_MaxAttackAngle)
-      .editor("_AttackEffectPrefab", &EnemyAttack::_AttackEffectPrefab)
-      .editor("_AttackEffectPoint", &EnemyAttack::_AttackEffectPoint)
-      .editor("_State", &EnemyAttack::_State)
-      .editor("_AttackState", &EnemyAttack::_AttackState)
-      .editor("_Fireball", &EnemyAttack::_Fireball);
+  RT_EDITOR(_SceneTarget, _AttackAnimation, _AttackSound, _SightHeight, _DontRepeat, _LastAttackTime, _AttackInterval,
+            _FaceToTargetRotationSpeed, _DoNotFaceOnAttack, _MaxAttackAngle, _AttackEffectPrefab, _AttackEffectPoint,
+            _State, _AttackState, _Fireball);
 }
 
 // Succeeds if a thing that attracts attacks, such as a keg, lies in the area of the next hit. It needn't be the target.
@@ -240,20 +228,9 @@ class EnemyAttackDash : public CreatureAction {
   std::vector<SceneTarget> m_targetsHit;
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackDash) {
-  type.editor("_AttackAnimation", &EnemyAttackDash::_AttackAnimation)
-      .editor("_AttackSound", &EnemyAttackDash::_AttackSound)
-      .editor("_DashSpeed", &EnemyAttackDash::_DashSpeed)
-      .editor("_DashTime", &EnemyAttackDash::_DashTime)
-      .editor("_DashEffect", &EnemyAttackDash::_DashEffect)
-      .editor("_PushBackMultiplier", &EnemyAttackDash::_PushBackMultiplier)
-      .editor("_Stopped", &EnemyAttackDash::_Stopped)
-      .editor("_State", &EnemyAttackDash::_State)
-      .editor("_AttackState", &EnemyAttackDash::_AttackState)
-      .editor("_SceneTarget", &EnemyAttackDash::_SceneTarget)
-      .editor("_LastAttackTime", &EnemyAttackDash::_LastAttackTime)
-      .editor("_FaceToTargetRotationSpeed", &EnemyAttackDash::_FaceToTargetRotationSpeed)
-      .editor("_MaxAttackAngle", &EnemyAttackDash::_MaxAttackAngle)
-      .editor("_DoNotFaceOnAttack", &EnemyAttackDash::_DoNotFaceOnAttack);
+  RT_EDITOR(_AttackAnimation, _AttackSound, _DashSpeed, _DashTime, _DashEffect, _PushBackMultiplier, _Stopped, _State,
+            _AttackState, _SceneTarget, _LastAttackTime, _FaceToTargetRotationSpeed, _MaxAttackAngle,
+            _DoNotFaceOnAttack);
 }
 
 // Triggers the trap that a hero stood in when the attack began (with `_Everybody`, one trap for each hero), but none
@@ -345,14 +322,7 @@ class EnemyAttackTraps : public CreatureConditional {
   std::vector<rt::Ref<Trap>> m_traps, m_chosenTraps;  // m_chosenTraps is empty until ChooseTraps has run
 };
 RT_DESCRIBE(rpg::bt::EnemyAttackTraps) {
-  type.editor("_TrapsParent", &EnemyAttackTraps::_TrapsParent)
-      .editor("_AttackAnimation", &EnemyAttackTraps::_AttackAnimation)
-      .editor("_State", &EnemyAttackTraps::_State)
-      .editor("_Warning", &EnemyAttackTraps::_Warning)
-      .editor("_Returned", &EnemyAttackTraps::_Returned)
-      .editor("_StoreCaught", &EnemyAttackTraps::_StoreCaught)
-      .editor("_Everybody", &EnemyAttackTraps::_Everybody)
-      .editor("_Empty", &EnemyAttackTraps::_Empty);
+  RT_EDITOR(_TrapsParent, _AttackAnimation, _State, _Warning, _Returned, _StoreCaught, _Everybody, _Empty);
 }
 
 // Kills the creature itself once its target is within melee reach.
@@ -375,7 +345,7 @@ class EnemySuicidal : public CreatureConditional {
   bool m_done = false;
 };
 RT_DESCRIBE(rpg::bt::EnemySuicidal) {
-  type.editor("_SceneTarget", &EnemySuicidal::_SceneTarget);
+  RT_EDITOR(_SceneTarget);
 }
 
 // Deals the creature's damage, within the distance of its ranged attack.
@@ -394,7 +364,7 @@ class EnemyExplosion : public CreatureAction {
   }
 };
 RT_DESCRIBE(rpg::bt::EnemyExplosion) {
-  type.editor("_Explosion", &EnemyExplosion::_Explosion).editor("_ExplosionPoint", &EnemyExplosion::_ExplosionPoint);
+  RT_EDITOR(_Explosion, _ExplosionPoint);
 }
 
 }  // namespace rpg::bt

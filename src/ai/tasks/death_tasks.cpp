@@ -83,11 +83,7 @@ class EnemyDeath : public DeathTask {
   float m_height = 0, m_fallSpeed = 0;  // height above the ground, and speed of the fall
 };
 RT_DESCRIBE(rpg::bt::EnemyDeath) {
-  type.editor("_DeathByExplosion", &EnemyDeath::_DeathByExplosion)
-      .editor("_DeadBody", &EnemyDeath::_DeadBody)
-      .editor("_FrozenDeadBody", &EnemyDeath::_FrozenDeadBody)
-      .editor("_DeadBodyDelay", &EnemyDeath::_DeadBodyDelay)
-      .editor("_DestroyDelay", &EnemyDeath::_DestroyDelay);
+  RT_EDITOR(_DeathByExplosion, _DeadBody, _FrozenDeadBody, _DeadBodyDelay, _DestroyDelay);
 }
 
 // Replaces the creature with two new ones, which take over its target. Fails if it is frozen.
@@ -118,7 +114,7 @@ class EnemySlugDeath : public DeathTask {
   }
 };
 RT_DESCRIBE(rpg::bt::EnemySlugDeath) {
-  type.editor("_SpawnSlugID", &EnemySlugDeath::_SpawnSlugID).editor("_Target", &EnemySlugDeath::_Target);
+  RT_EDITOR(_SpawnSlugID, _Target);
 }
 
 }  // namespace rpg::bt

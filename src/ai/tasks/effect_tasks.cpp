@@ -23,7 +23,7 @@ class EnemyImmune : public CreatureAction {
   }
 };
 RT_DESCRIBE(rpg::bt::EnemyImmune) {
-  type.editor("_Immune", &EnemyImmune::_Immune).editor("_LocalOnly", &EnemyImmune::_LocalOnly);
+  RT_EDITOR(_Immune, _LocalOnly);
 }
 
 namespace tasks {
@@ -43,7 +43,7 @@ class PlayEnemySound : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::PlayEnemySound) {
-  type.editor("_SoundType", &PlayEnemySound::_SoundType);
+  RT_EDITOR(_SoundType);
 }
 
 class SetForceUpdateEnemyFlag : public Action {
@@ -57,7 +57,7 @@ class SetForceUpdateEnemyFlag : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::SetForceUpdateEnemyFlag) {
-  type.editor("_ForceUpdate", &SetForceUpdateEnemyFlag::_ForceUpdate);
+  RT_EDITOR(_ForceUpdate);
 }
 
 class CreateNetObject : public Action {
@@ -72,7 +72,7 @@ class CreateNetObject : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateNetObject) {
-  type.editor("_Prefab", &CreateNetObject::_Prefab).editor("_Position", &CreateNetObject::_Position);
+  RT_EDITOR(_Prefab, _Position);
 }
 
 // Creates a damage trigger that is turned like the creature.
@@ -95,13 +95,7 @@ class CreateAutoDamageTrigger : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageTrigger) {
-  type.editor("_Prefab", &CreateAutoDamageTrigger::_Prefab)
-      .editor("_Position", &CreateAutoDamageTrigger::_Position)
-      .editor("_AttackerLOID", &CreateAutoDamageTrigger::_AttackerLOID)
-      .editor("_Damage", &CreateAutoDamageTrigger::_Damage)
-      .editor("_DamageMultiplier", &CreateAutoDamageTrigger::_DamageMultiplier)
-      .editor("_Turn", &CreateAutoDamageTrigger::_Turn)
-      .editor("_HeadsAway", &CreateAutoDamageTrigger::_HeadsAway);
+  RT_EDITOR(_Prefab, _Position, _AttackerLOID, _Damage, _DamageMultiplier, _Turn, _HeadsAway);
 }
 
 class CreateAutoDamageRepeatTrigger : public Action {
@@ -122,14 +116,7 @@ class CreateAutoDamageRepeatTrigger : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateAutoDamageRepeatTrigger) {
-  type.editor("_Prefab", &CreateAutoDamageRepeatTrigger::_Prefab)
-      .editor("_Position", &CreateAutoDamageRepeatTrigger::_Position)
-      .editor("_AttackerLOID", &CreateAutoDamageRepeatTrigger::_AttackerLOID)
-      .editor("_Damage", &CreateAutoDamageRepeatTrigger::_Damage)
-      .editor("_DamageMultiplier", &CreateAutoDamageRepeatTrigger::_DamageMultiplier)
-      .editor("_PushBack", &CreateAutoDamageRepeatTrigger::_PushBack)
-      .editor("_Duration", &CreateAutoDamageRepeatTrigger::_Duration)
-      .editor("_CreatedTrigger", &CreateAutoDamageRepeatTrigger::_CreatedTrigger);
+  RT_EDITOR(_Prefab, _Position, _AttackerLOID, _Damage, _DamageMultiplier, _PushBack, _Duration, _CreatedTrigger);
 }
 
 class AutoDamageRepeatTrigger_Enable : public Action {
@@ -148,8 +135,7 @@ class AutoDamageRepeatTrigger_Enable : public Action {
   rt::Ref<AutoDamageRepeatTrigger> m_trigger;
 };
 RT_DESCRIBE(rpg::bt::tasks::AutoDamageRepeatTrigger_Enable) {
-  type.editor("_Trigger", &AutoDamageRepeatTrigger_Enable::_Trigger)
-      .editor("_Value", &AutoDamageRepeatTrigger_Enable::_Value);
+  RT_EDITOR(_Trigger, _Value);
 }
 
 class CreateFirePillar : public Action {
@@ -168,13 +154,7 @@ class CreateFirePillar : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateFirePillar) {
-  type.editor("_Prefab", &CreateFirePillar::_Prefab)
-      .editor("_Position", &CreateFirePillar::_Position)
-      .editor("_AttackerLOID", &CreateFirePillar::_AttackerLOID)
-      .editor("_Target", &CreateFirePillar::_Target)
-      .editor("_Damage", &CreateFirePillar::_Damage)
-      .editor("_DamageMultiplier", &CreateFirePillar::_DamageMultiplier)
-      .editor("_Duration", &CreateFirePillar::_Duration);
+  RT_EDITOR(_Prefab, _Position, _AttackerLOID, _Target, _Damage, _DamageMultiplier, _Duration);
 }
 
 }  // namespace tasks

@@ -4,7 +4,7 @@
 #include "engine/space/nav_mesh_helpers.h"
 
 RT_DESCRIBE(rpg::bt::tasks::FindFleePoint) {
-  type.editor("_DestinationPoint", &FindFleePoint::_DestinationPoint);
+  RT_EDITOR(_DestinationPoint);
 }
 
 namespace rpg::bt::tasks {

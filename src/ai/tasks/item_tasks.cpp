@@ -31,7 +31,7 @@ class CreateGameItem : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::CreateGameItem) {
-  type.editor("_GameItemID", &CreateGameItem::_GameItemID).editor("_GameItem", &CreateGameItem::_GameItem);
+  RT_EDITOR(_GameItemID, _GameItem);
 }
 
 // Works only on the master, whose event about the new object is the only one that reaches the other peers.
@@ -55,9 +55,7 @@ class PutOnLocation : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::PutOnLocation) {
-  type.editor("_GameItem", &PutOnLocation::_GameItem)
-      .editor("_Position", &PutOnLocation::_Position)
-      .editor("_StoreLOID", &PutOnLocation::_StoreLOID);
+  RT_EDITOR(_GameItem, _Position, _StoreLOID);
 }
 
 // Creates the item's scene object where the tree's own object is.
@@ -75,9 +73,7 @@ class InstantiateGameItem : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::InstantiateGameItem) {
-  type.editor("_GameItem", &InstantiateGameItem::_GameItem)
-      .editor("_LOID", &InstantiateGameItem::_LOID)
-      .editor("_Drop", &InstantiateGameItem::_Drop);
+  RT_EDITOR(_GameItem, _LOID, _Drop);
 }
 
 class RemoveFromLocation : public Action {
@@ -94,7 +90,7 @@ class RemoveFromLocation : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::RemoveFromLocation) {
-  type.editor("_GameItemObject", &RemoveFromLocation::_GameItemObject).editor("_LOID", &RemoveFromLocation::_LOID);
+  RT_EDITOR(_GameItemObject, _LOID);
 }
 
 }  // namespace rpg::bt::tasks
@@ -117,7 +113,7 @@ class SetPosition : public Action {
   }
 };
 RT_DESCRIBE(rpg::bt::SetPosition) {
-  type.editor("_GameObject", &SetPosition::_GameObject).editor("_Position", &SetPosition::_Position);
+  RT_EDITOR(_GameObject, _Position);
 }
 
 }  // namespace rpg::bt

@@ -51,7 +51,7 @@ class MoveToTarget : public CreatureAction {
   std::optional<LoadBalancing::Instance> m_loadBalancing;
 };
 RT_DESCRIBE(rpg::bt::MoveToTarget) {
-  type.editor("_SceneTarget", &MoveToTarget::_SceneTarget);
+  RT_EDITOR(_SceneTarget);
 }
 
 // The creature steps back from its target, as far as there is ground.
@@ -80,9 +80,7 @@ class EnemyStepBack : public CreatureAction {
   float m_movedDistance = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyStepBack) {
-  type.editor("_SceneTarget", &EnemyStepBack::_SceneTarget)
-      .editor("_Distance", &EnemyStepBack::_Distance)
-      .editor("_Speed", &EnemyStepBack::_Speed);
+  RT_EDITOR(_SceneTarget, _Distance, _Speed);
 }
 
 // A jump along a parabola. If _Height isn't above both ends, it is a straight glide; with neither speed nor duration,
@@ -139,11 +137,7 @@ class ParabolicMove : public CreatureAction {
   float m_startVelocityY = 0, m_g = 0, m_duration = 0, m_time = 0;
 };
 RT_DESCRIBE(rpg::bt::ParabolicMove) {
-  type.editor("_DestinationPoint", &ParabolicMove::_DestinationPoint)
-      .editor("_Speed", &ParabolicMove::_Speed)
-      .editor("_Duration", &ParabolicMove::_Duration)
-      .editor("_Height", &ParabolicMove::_Height)
-      .editor("_MoveParticles", &ParabolicMove::_MoveParticles);
+  RT_EDITOR(_DestinationPoint, _Speed, _Duration, _Height, _MoveParticles);
 }
 
 // Walks from point to point, with a pause at each. Fails if there is no next point.
@@ -207,10 +201,7 @@ class EnemyPatrol : public Stroll {
   int m_currentIndex = -1;
 };
 RT_DESCRIBE(rpg::bt::EnemyPatrol) {
-  type.editor("_Mode", &EnemyPatrol::_Mode)
-      .editor("_Points", &EnemyPatrol::_Points)
-      .editor("_MinIdleTime", &EnemyPatrol::_MinIdleTime)
-      .editor("_MaxIdleTime", &EnemyPatrol::_MaxIdleTime);
+  RT_EDITOR(_Mode, _Points, _MinIdleTime, _MaxIdleTime);
 }
 
 // An idle pet walks round its owner, or to random places ahead of the owner.
@@ -241,10 +232,7 @@ class SkillPetIdleMove : public Stroll {
   float m_roundPrevAngle = 0;
 };
 RT_DESCRIBE(rpg::bt::SkillPetIdleMove) {
-  type.editor("_Mode", &SkillPetIdleMove::_Mode)
-      .editor("_PetOwner", &SkillPetIdleMove::_PetOwner)
-      .editor("_MinIdleTime", &SkillPetIdleMove::_MinIdleTime)
-      .editor("_MaxIdleTime", &SkillPetIdleMove::_MaxIdleTime);
+  RT_EDITOR(_Mode, _PetOwner, _MinIdleTime, _MaxIdleTime);
 }
 
 // Flees from the light, until the creature has been in the dark for a moment.
@@ -278,7 +266,7 @@ class EnemyFlee : public CreatureAction {
   float m_outOfLightTime = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyFlee) {
-  type.editor("_CurrentNavMeshMask", &EnemyFlee::_CurrentNavMeshMask);
+  RT_EDITOR(_CurrentNavMeshMask);
 }
 
 // Keeps two variables up to date: the navigation areas under the creature, and those under its target.
@@ -296,9 +284,7 @@ class EnemyWatchForNavmeshMasks : public CreatureAction {
   }
 };
 RT_DESCRIBE(rpg::bt::EnemyWatchForNavmeshMasks) {
-  type.editor("_SelfMask", &EnemyWatchForNavmeshMasks::_SelfMask)
-      .editor("_SceneTargetMask", &EnemyWatchForNavmeshMasks::_SceneTargetMask)
-      .editor("_SceneTarget", &EnemyWatchForNavmeshMasks::_SceneTarget);
+  RT_EDITOR(_SelfMask, _SceneTargetMask, _SceneTarget);
 }
 
 // Stands still, and keeps turning to its target.
@@ -321,9 +307,7 @@ class EnemyIdle : public CreatureAction {
   void OnEnd() override { _State = EnemyState::None; }
 };
 RT_DESCRIBE(rpg::bt::EnemyIdle) {
-  type.editor("_SceneTarget", &EnemyIdle::_SceneTarget)
-      .editor("_FaceToTargetRotationSpeed", &EnemyIdle::_FaceToTargetRotationSpeed)
-      .editor("_State", &EnemyIdle::_State);
+  RT_EDITOR(_SceneTarget, _FaceToTargetRotationSpeed, _State);
 }
 
 class EnemyFaceToTarget : public CreatureAction {
@@ -349,10 +333,7 @@ class EnemyFaceToTarget : public CreatureAction {
   bool CheckAngle(const SceneTarget& target) const { return AngleTo(target) <= std::max(*_MinAngleDeltaDegree, 1.0f); }
 };
 RT_DESCRIBE(rpg::bt::EnemyFaceToTarget) {
-  type.editor("_SceneTarget", &EnemyFaceToTarget::_SceneTarget)
-      .editor("_RotationType", &EnemyFaceToTarget::_RotationType)
-      .editor("_FaceToTargetRotationSpeed", &EnemyFaceToTarget::_FaceToTargetRotationSpeed)
-      .editor("_MinAngleDeltaDegree", &EnemyFaceToTarget::_MinAngleDeltaDegree);
+  RT_EDITOR(_SceneTarget, _RotationType, _FaceToTargetRotationSpeed, _MinAngleDeltaDegree);
 }
 
 }  // namespace rpg::bt

@@ -97,20 +97,9 @@ class Spawn : public Action {
   rt::NavPath m_path;
 };
 RT_DESCRIBE(rpg::bt::Spawn) {
-  type.editor("_SpawnPoints", &Spawn::_SpawnPoints)
-      .editor("_SpawnMinAmount", &Spawn::_SpawnMinAmount)
-      .editor("_SpawnMaxAmount", &Spawn::_SpawnMaxAmount)
-      .editor("_SpawnEnemyIDs", &Spawn::_SpawnEnemyIDs)
-      .editor("_SpawnIntervalMin", &Spawn::_SpawnIntervalMin)
-      .editor("_SpawnIntervalMax", &Spawn::_SpawnIntervalMax)
-      .editor("_SpawnImmediately", &Spawn::_SpawnImmediately)
-      .editor("_SpawnMaxAlive", &Spawn::_SpawnMaxAlive)
-      .editor("_MaxTotalAlive", &Spawn::_MaxTotalAlive)
-      .editor("_MaxPathLength", &Spawn::_MaxPathLength)
-      .editor("_SpawnedEnemyGroupID", &Spawn::_SpawnedEnemyGroupID)
-      .editor("_SpawnEffect", &Spawn::_SpawnEffect)
-      .editor("_BaseSpawnEffect", &Spawn::_BaseSpawnEffect)
-      .editor("_Self", &Spawn::_Self);
+  RT_EDITOR(_SpawnPoints, _SpawnMinAmount, _SpawnMaxAmount, _SpawnEnemyIDs, _SpawnIntervalMin, _SpawnIntervalMax,
+            _SpawnImmediately, _SpawnMaxAlive, _MaxTotalAlive, _MaxPathLength, _SpawnedEnemyGroupID, _SpawnEffect,
+            _BaseSpawnEffect, _Self);
 }
 
 // Spawns a group at once, on a circle. Places without ground are left out.
@@ -146,13 +135,8 @@ class EnemySpawnAround : public Action {
   std::vector<std::string> m_ids;
 };
 RT_DESCRIBE(rpg::bt::EnemySpawnAround) {
-  type.editor("_SpawnPosition", &EnemySpawnAround::_SpawnPosition)
-      .editor("_SpawnMinAmount", &EnemySpawnAround::_SpawnMinAmount)
-      .editor("_SpawnMaxAmount", &EnemySpawnAround::_SpawnMaxAmount)
-      .editor("_SpawnRadius", &EnemySpawnAround::_SpawnRadius)
-      .editor("_SpawnEnemyIDs", &EnemySpawnAround::_SpawnEnemyIDs)
-      .editor("_SpawnedEnemyGroupID", &EnemySpawnAround::_SpawnedEnemyGroupID)
-      .editor("_SpawnEffect", &EnemySpawnAround::_SpawnEffect);
+  RT_EDITOR(_SpawnPosition, _SpawnMinAmount, _SpawnMaxAmount, _SpawnRadius, _SpawnEnemyIDs, _SpawnedEnemyGroupID,
+            _SpawnEffect);
 }
 
 // Depends on the difficulty and the size of the party.
@@ -167,7 +151,7 @@ class GetSpawnMultiplier : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::GetSpawnMultiplier) {
-  type.editor("_Value", &GetSpawnMultiplier::_Value);
+  RT_EDITOR(_Value);
 }
 
 class CalculateSpawnAmount : public Calculation {
@@ -181,8 +165,7 @@ class CalculateSpawnAmount : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::CalculateSpawnAmount) {
-  type.editor("_BaseSpawnAmount", &CalculateSpawnAmount::_BaseSpawnAmount)
-      .editor("_ResultSpawnAmount", &CalculateSpawnAmount::_ResultSpawnAmount);
+  RT_EDITOR(_BaseSpawnAmount, _ResultSpawnAmount);
 }
 
 }  // namespace rpg::bt

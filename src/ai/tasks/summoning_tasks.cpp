@@ -113,7 +113,7 @@ class EnemyBanditBossSummon : public SummoningTask {
 };
 RT_DESCRIBE(rpg::bt::EnemyBanditBossSummon) {
   DescribeSummoner(type);
-  type.editor("_SummonEveryHealth", &EnemyBanditBossSummon::_SummonEveryHealth);
+  RT_EDITOR(_SummonEveryHealth);
 }
 
 // Summons creatures after _SummonIntervalMax seconds, and already after _SummonIntervalMin if the target hides.
@@ -143,14 +143,8 @@ class EnemyUndertakerBossSummon : public SummoningTask {
   double m_lastSummon = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyUndertakerBossSummon) {
-  using Self = EnemyUndertakerBossSummon;
   DescribeSummoner(type);
-  type.editor("_SummonIntervalMin", &Self::_SummonIntervalMin)
-      .editor("_SummonIntervalMax", &Self::_SummonIntervalMax)
-      .editor("_SummonEffect", &Self::_SummonEffect)
-      .editor("_State", &Self::_State)
-      .editor("_SceneTarget", &Self::_SceneTarget)
-      .editor("_SightHeight", &Self::_SightHeight);
+  RT_EDITOR(_SummonIntervalMin, _SummonIntervalMax, _SummonEffect, _State, _SceneTarget, _SightHeight);
 }
 
 // Poisons the ground whenever the boss has lost another _PoisonEveryHealth of her health, and lays an egg every
@@ -211,12 +205,7 @@ class EnemyNoseMotherPoison : public CastingTask {
   double m_lastEgg = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyNoseMotherPoison) {
-  type.editor("_PoisonEveryHealth", &EnemyNoseMotherPoison::_PoisonEveryHealth)
-      .editor("_PoisonEffect", &EnemyNoseMotherPoison::_PoisonEffect)
-      .editor("_EggID", &EnemyNoseMotherPoison::_EggID)
-      .editor("_EggPoint", &EnemyNoseMotherPoison::_EggPoint)
-      .editor("_EggInterval", &EnemyNoseMotherPoison::_EggInterval)
-      .editor("_State", &EnemyNoseMotherPoison::_State);
+  RT_EDITOR(_PoisonEveryHealth, _PoisonEffect, _EggID, _EggPoint, _EggInterval, _State);
 }
 
 // While the target keeps away, the boss stands still and spawns creatures behind the target.
@@ -304,22 +293,9 @@ class EnemyGFStoneBoss : public CreatureConditional {
   std::vector<rt::Ref<Enemy_BT>> m_spawned;
 };
 RT_DESCRIBE(rpg::bt::EnemyGFStoneBoss) {
-  type.editor("_State", &EnemyGFStoneBoss::_State)
-      .editor("_SpawnEnemyID", &EnemyGFStoneBoss::_SpawnEnemyID)
-      .editor("_SpawnEnemyID2", &EnemyGFStoneBoss::_SpawnEnemyID2)
-      .editor("_SpawnInterval", &EnemyGFStoneBoss::_SpawnInterval)
-      .editor("_SpawnMaxAlive", &EnemyGFStoneBoss::_SpawnMaxAlive)
-      .editor("_SpawnedEnemyGroupID", &EnemyGFStoneBoss::_SpawnedEnemyGroupID)
-      .editor("_MinSpawnDistance", &EnemyGFStoneBoss::_MinSpawnDistance)
-      .editor("_MaxSpawnDistance", &EnemyGFStoneBoss::_MaxSpawnDistance)
-      .editor("_CastEffect", &EnemyGFStoneBoss::_CastEffect)
-      .editor("_SpawnEffect", &EnemyGFStoneBoss::_SpawnEffect)
-      .editor("_SpawnPatrolMode", &EnemyGFStoneBoss::_SpawnPatrolMode)
-      .editor("_SpawnPatrolPoints", &EnemyGFStoneBoss::_SpawnPatrolPoints)
-      .editor("_SpawnPatrolMinIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMinIdleTime)
-      .editor("_SpawnPatrolMaxIdleTime", &EnemyGFStoneBoss::_SpawnPatrolMaxIdleTime)
-      .editor("_Target", &EnemyGFStoneBoss::_Target)
-      .editor("_FaceToTargetRotationSpeed", &EnemyGFStoneBoss::_FaceToTargetRotationSpeed);
+  RT_EDITOR(_State, _SpawnEnemyID, _SpawnEnemyID2, _SpawnInterval, _SpawnMaxAlive, _SpawnedEnemyGroupID,
+            _MinSpawnDistance, _MaxSpawnDistance, _CastEffect, _SpawnEffect, _SpawnPatrolMode, _SpawnPatrolPoints,
+            _SpawnPatrolMinIdleTime, _SpawnPatrolMaxIdleTime, _Target, _FaceToTargetRotationSpeed);
 }
 
 }  // namespace rpg::bt

@@ -180,8 +180,7 @@ class EnemyTargetManager : public TargetManager {
 };
 RT_DESCRIBE(rpg::bt::EnemyTargetManager) {
   DescribeManager(type);
-  type.editor("_FearsLight", &EnemyTargetManager::_FearsLight)
-      .editor("_EnemyGroupID", &EnemyTargetManager::_EnemyGroupID);
+  RT_EDITOR(_FearsLight, _EnemyGroupID);
 }
 
 class PetTargetManager : public TargetManager {
@@ -207,7 +206,7 @@ class EnemyOnDamageHandler : public AttackerListener {
   }
 };
 RT_DESCRIBE(rpg::bt::EnemyOnDamageHandler) {
-  type.editor("_SceneTarget", &EnemyOnDamageHandler::_SceneTarget);
+  RT_EDITOR(_SceneTarget);
 }
 
 // Selects the first target in a detector.
@@ -249,11 +248,7 @@ class SelectTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
   rt::Ref<TriggerDetector> m_triggerDetector;
 };
 RT_DESCRIBE(rpg::bt::SelectTarget) {
-  type.editor("_SceneTaget", &SelectTarget::_SceneTaget)
-      .editor("_SceneTargetTransform", &SelectTarget::_SceneTargetTransform)
-      .editor("_SceneTargetGameObject", &SelectTarget::_SceneTargetGameObject)
-      .editor("_CanSelectDead", &SelectTarget::_CanSelectDead)
-      .editor("_InWalkableZone", &SelectTarget::_InWalkableZone);
+  RT_EDITOR(_SceneTaget, _SceneTargetTransform, _SceneTargetGameObject, _CanSelectDead, _InWalkableZone);
 }
 
 namespace tasks {
@@ -279,7 +274,7 @@ class HasAnyTarget : public vald::behaviortree::tasks::engine::Conditional_Opera
   rt::Ref<TriggerDetector> m_triggerDetector;
 };
 RT_DESCRIBE(rpg::bt::tasks::HasAnyTarget) {
-  type.editor("_InWalkableZone", &HasAnyTarget::_InWalkableZone);
+  RT_EDITOR(_InWalkableZone);
 }
 
 // Like HasAnyTarget, but with the TriggerGameObjectDetector of the tree's own object.
@@ -296,7 +291,7 @@ class HasAnyTarget2 : public vald::behaviortree::tasks::engine::Conditional_Oper
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::HasAnyTarget2) {
-  type.editor("_InWalkableZone", &HasAnyTarget2::_InWalkableZone);
+  RT_EDITOR(_InWalkableZone);
 }
 
 }  // namespace tasks

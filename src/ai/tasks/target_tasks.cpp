@@ -26,8 +26,7 @@ class SetSharedSceneTarget : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::SetSharedSceneTarget) {
-  type.editor("_SceneTaget", &SetSharedSceneTarget::_SceneTaget)
-      .editor("_SceneTagetValue", &SetSharedSceneTarget::_SceneTagetValue);
+  RT_EDITOR(_SceneTaget, _SceneTagetValue);
 }
 
 namespace tasks {
@@ -47,7 +46,7 @@ class ExtractSceneTarget : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::ExtractSceneTarget) {
-  type.editor("_GameItemObject", &ExtractSceneTarget::_GameItemObject).editor("_Target", &ExtractSceneTarget::_Target);
+  RT_EDITOR(_GameItemObject, _Target);
 }
 
 // Finds the living creature that has summoned this one.
@@ -69,7 +68,7 @@ class FindMaker : public Conditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::FindMaker) {
-  type.editor("_Maker", &FindMaker::_Maker);
+  RT_EDITOR(_Maker);
 }
 
 // Finds the living hero who is furthest away, if the gap between the bodies is more than `_Distance`.
@@ -92,7 +91,7 @@ class FindWhoKeepsAway : public CreatureConditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::FindWhoKeepsAway) {
-  type.editor("_Distance", &FindWhoKeepsAway::_Distance).editor("_Found", &FindWhoKeepsAway::_Found);
+  RT_EDITOR(_Distance, _Found);
 }
 
 class GetSceneTargetPosition : public Calculation {
@@ -107,8 +106,7 @@ class GetSceneTargetPosition : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetSceneTargetPosition) {
-  type.editor("_Target", &GetSceneTargetPosition::_Target)
-      .editor("_StorePosition", &GetSceneTargetPosition::_StorePosition);
+  RT_EDITOR(_Target, _StorePosition);
 }
 
 class GetSceneTargetDistance : public Calculation {
@@ -124,8 +122,7 @@ class GetSceneTargetDistance : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetSceneTargetDistance) {
-  type.editor("_Target", &GetSceneTargetDistance::_Target)
-      .editor("_StoreDistance", &GetSceneTargetDistance::_StoreDistance);
+  RT_EDITOR(_Target, _StoreDistance);
 }
 
 class GetDirectionToST : public Calculation {
@@ -144,9 +141,7 @@ class GetDirectionToST : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetDirectionToST) {
-  type.editor("_Target", &GetDirectionToST::_Target)
-      .editor("_Horizontal", &GetDirectionToST::_Horizontal)
-      .editor("_StoreDirection", &GetDirectionToST::_StoreDirection);
+  RT_EDITOR(_Target, _Horizontal, _StoreDirection);
 }
 
 class GetAliveEnemiesCount : public Calculation {
@@ -161,7 +156,7 @@ class GetAliveEnemiesCount : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetAliveEnemiesCount) {
-  type.editor("_Enemies", &GetAliveEnemiesCount::_Enemies).editor("_AliveCount", &GetAliveEnemiesCount::_AliveCount);
+  RT_EDITOR(_Enemies, _AliveCount);
 }
 
 // Counts the living creatures of the location that aren't stationary.
@@ -176,7 +171,7 @@ class GetTotalEnemiesCount : public Calculation {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::GetTotalEnemiesCount) {
-  type.editor("_AliveCount", &GetTotalEnemiesCount::_AliveCount);
+  RT_EDITOR(_AliveCount);
 }
 
 // --- Conditions
@@ -195,7 +190,7 @@ class EnemyCompareHealth : public Conditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::EnemyCompareHealth) {
-  type.editor("_Operation", &EnemyCompareHealth::_Operation).editor("_CompareTo", &EnemyCompareHealth::_CompareTo);
+  RT_EDITOR(_Operation, _CompareTo);
 }
 
 class IsTargetAlive : public Conditional {
@@ -206,7 +201,7 @@ class IsTargetAlive : public Conditional {
   Status OnUpdate() override { return SuccessIf(TargetOf(_Target).alive()); }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetAlive) {
-  type.editor("_Target", &IsTargetAlive::_Target);
+  RT_EDITOR(_Target);
 }
 
 class IsTargetAtDistance : public CreatureConditional {
@@ -224,7 +219,7 @@ class IsTargetAtDistance : public CreatureConditional {
   float m_radius = 0;
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetAtDistance) {
-  type.editor("_Target", &IsTargetAtDistance::_Target).editor("_Distance", &IsTargetAtDistance::_Distance);
+  RT_EDITOR(_Target, _Distance);
 }
 
 // A creature that is running comes nearer before it attacks, to half of its melee reach. Otherwise the target could
@@ -254,9 +249,7 @@ class IsTargetAtAttackDistance : public CreatureConditional {
   bool m_ranged = false;
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetAtAttackDistance) {
-  type.editor("_Target", &IsTargetAtAttackDistance::_Target)
-      .editor("_Ranged", &IsTargetAtAttackDistance::_Ranged)
-      .editor("_DistanceMultiplier", &IsTargetAtAttackDistance::_DistanceMultiplier);
+  RT_EDITOR(_Target, _Ranged, _DistanceMultiplier);
 }
 
 class IsTargetInLineOfSight : public CreatureConditional {
@@ -276,11 +269,7 @@ class IsTargetInLineOfSight : public CreatureConditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetInLineOfSight) {
-  type.editor("_Target", &IsTargetInLineOfSight::_Target)
-      .editor("_SightHeight", &IsTargetInLineOfSight::_SightHeight)
-      .editor("_Deep", &IsTargetInLineOfSight::_Deep)
-      .editor("_IgnoreEnemies", &IsTargetInLineOfSight::_IgnoreEnemies)
-      .editor("_IgnoreHPs", &IsTargetInLineOfSight::_IgnoreHPs);
+  RT_EDITOR(_Target, _SightHeight, _Deep, _IgnoreEnemies, _IgnoreHPs);
 }
 
 using SharedDifficulty = Shared<game::GameDifficulty>;
@@ -294,7 +283,7 @@ class IsDifficulty : public Conditional {
   Status OnUpdate() override { return SuccessIf(App::game()->difficulty() == *_Difficulty); }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsDifficulty) {
-  type.editor("_Difficulty", &IsDifficulty::_Difficulty);
+  RT_EDITOR(_Difficulty);
 }
 
 static bool InTrigger(std::string_view triggerLoid, std::string_view loid) {
@@ -316,8 +305,7 @@ class IsLocationObjectInTrigger : public Conditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsLocationObjectInTrigger) {
-  type.editor("_TriggerLOID", &IsLocationObjectInTrigger::_TriggerLOID)
-      .editor("_LOID", &IsLocationObjectInTrigger::_LOID);
+  RT_EDITOR(_TriggerLOID, _LOID);
 }
 
 class IsTargetInTrigger : public Conditional {
@@ -331,7 +319,7 @@ class IsTargetInTrigger : public Conditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsTargetInTrigger) {
-  type.editor("_TriggerLOID", &IsTargetInTrigger::_TriggerLOID).editor("_Target", &IsTargetInTrigger::_Target);
+  RT_EDITOR(_TriggerLOID, _Target);
 }
 
 enum class Composition { Any };
@@ -353,9 +341,7 @@ class IsLocationObjectsInTrigger : public Conditional {
   }
 };
 RT_DESCRIBE(rpg::bt::tasks::IsLocationObjectsInTrigger) {
-  type.editor("_TriggerLOID", &IsLocationObjectsInTrigger::_TriggerLOID)
-      .editor("_LOIDs", &IsLocationObjectsInTrigger::_LOIDs)
-      .editor("_Composition", &IsLocationObjectsInTrigger::_Composition);
+  RT_EDITOR(_TriggerLOID, _LOIDs, _Composition);
 }
 
 }  // namespace tasks

@@ -70,12 +70,7 @@ class EnemyFinalWarrior : public Action {
   float m_time = 0;
 };
 RT_DESCRIBE(rpg::bt::EnemyFinalWarrior) {
-  type.editor("_Trigger", &EnemyFinalWarrior::_Trigger)
-      .editor("_InDelay", &EnemyFinalWarrior::_InDelay)
-      .editor("_OutDelay", &EnemyFinalWarrior::_OutDelay)
-      .editor("_InEvent", &EnemyFinalWarrior::_InEvent)
-      .editor("_OutEvent", &EnemyFinalWarrior::_OutEvent)
-      .editor("_State", &EnemyFinalWarrior::_State);
+  RT_EDITOR(_Trigger, _InDelay, _OutDelay, _InEvent, _OutEvent, _State);
 }
 
 // Shows an object while the creature is immune. Runs on every peer.
@@ -96,7 +91,7 @@ class EnemyWard : public CreatureAction {
   }
 };
 RT_DESCRIBE(rpg::bt::EnemyWard) {
-  type.editor("_Ward", &EnemyWard::_Ward);
+  RT_EDITOR(_Ward);
 }
 
 // Keeps a flame burning during the boss's ranged attack. Runs on every peer: the others follow the master's events.
@@ -176,11 +171,7 @@ class EnemyRobot : public CreatureAction {
   std::shared_ptr<Follower> m_follower;
 };
 RT_DESCRIBE(rpg::bt::EnemyRobot) {
-  type.editor("_Fire", &EnemyRobot::_Fire)
-      .editor("_FireSound", &EnemyRobot::_FireSound)
-      .editor("_Light", &EnemyRobot::_Light)
-      .editor("_State", &EnemyRobot::_State)
-      .editor("_AttackState", &EnemyRobot::_AttackState);
+  RT_EDITOR(_Fire, _FireSound, _Light, _State, _AttackState);
 }
 
 }  // namespace rpg::bt

@@ -8,10 +8,8 @@
 #include "stage/behavior_tree_params.h"
 
 RT_DESCRIBE(rpg::gameobject::AutoBehaviorTree) {
-  type.editor("_Behavior", &AutoBehaviorTree::_Behavior)
-      .editor("_RunOnAwake", &AutoBehaviorTree::_RunOnAwake)
-      .editor("_EnableByRenderer", &AutoBehaviorTree::_EnableByRenderer)
-      .call("SendEvent", &AutoBehaviorTree::SendEvent);
+  RT_EDITOR(_Behavior, _RunOnAwake, _EnableByRenderer);
+  RT_CALL(SendEvent);
 }
 
 namespace rpg::gameobject {

@@ -31,28 +31,10 @@
 #include "stage/targets/target_point.h"
 
 RT_DESCRIBE(rpg::gameobject::CreatureHost) {
-  type.editor("_OverrideAgentPriority", &CreatureHost::_OverrideAgentPriority)
-      .editor("_PushBackSensivity", &CreatureHost::_PushBackSensivity)
-      .editor("_SightHeigh", &CreatureHost::_SightHeigh)
-      .editor("_TargetDetector", &CreatureHost::_TargetDetector)
-      .editor("_DamagePoints", &CreatureHost::_DamagePoints)
-      .editor("_TargetPoints", &CreatureHost::_TargetPoints)
-      .editor("_FireballPrefab", &CreatureHost::_FireballPrefab)
-      .editor("_InstantRangeAttackPrefab", &CreatureHost::_InstantRangeAttackPrefab)
-      .editor("_FireballPoint", &CreatureHost::_FireballPoint)
-      .editor("_DeathEffectPoint", &CreatureHost::_DeathEffectPoint)
-      .editor("_HighlightRenderers", &CreatureHost::_HighlightRenderers)
-      .editor("_DamageEffect", &CreatureHost::_DamageEffect)
-      .editor("_DeathEffect", &CreatureHost::_DeathEffect)
-      .editor("_ProtectionDestroyEffect", &CreatureHost::_ProtectionDestroyEffect)
-      .editor("_ProtectionObjects", &CreatureHost::_ProtectionObjects)
-      .editor("_DeadBody", &CreatureHost::_DeadBody)
-      .editor("_FrozenDeadBody", &CreatureHost::_FrozenDeadBody)
-      .call("OnAnimationEvent", &CreatureHost::OnAnimationEvent)
-      .call("OnAnimationAim", &CreatureHost::OnAnimationAim)
-      .call("OnAnimationDamage", &CreatureHost::OnAnimationDamage)
-      .call("OnAnimationDistanceAttack", &CreatureHost::OnAnimationDistanceAttack)
-      .call("OnAnimationSound", &CreatureHost::OnAnimationSound);
+  RT_EDITOR(_OverrideAgentPriority, _PushBackSensivity, _SightHeigh, _TargetDetector, _DamagePoints, _TargetPoints,
+            _FireballPrefab, _InstantRangeAttackPrefab, _FireballPoint, _DeathEffectPoint, _HighlightRenderers,
+            _DamageEffect, _DeathEffect, _ProtectionDestroyEffect, _ProtectionObjects, _DeadBody, _FrozenDeadBody);
+  RT_CALL(OnAnimationEvent, OnAnimationAim, OnAnimationDamage, OnAnimationDistanceAttack, OnAnimationSound);
 }
 
 namespace rpg::gameobject {

@@ -8,16 +8,8 @@
 #include "world/interaction/hio_carried_item.h"
 
 RT_DESCRIBE(rpg::gameobject::DamagePoint) {
-  type.editor("_PointID", &DamagePoint::_PointID)
-      .editor("_DamageType", &DamagePoint::_DamageType)
-      .editor("_DamageMultiplier", &DamagePoint::_DamageMultiplier)
-      .editor("_PushBackMultiplier", &DamagePoint::_PushBackMultiplier)
-      .editor("_TargetDetector", &DamagePoint::_TargetDetector)
-      .editor("_Effect", &DamagePoint::_Effect)
-      .editor("_EffectPoint", &DamagePoint::_EffectPoint)
-      .editor("_EffectOnTheGround", &DamagePoint::_EffectOnTheGround)
-      .editor("_Mark", &DamagePoint::_Mark)
-      .editor("_Tempted", &DamagePoint::_Tempted);
+  RT_EDITOR(_PointID, _DamageType, _DamageMultiplier, _PushBackMultiplier, _TargetDetector, _Effect, _EffectPoint,
+            _EffectOnTheGround, _Mark, _Tempted);
 }
 
 namespace rpg::gameobject {

@@ -20,15 +20,8 @@
 #include "world/effects/fireball.h"
 
 RT_DESCRIBE(rpg::gameobject::Enemy_BT) {
-  type.editor("_EnemyGroup", &Enemy_BT::_EnemyGroup)
-      .editor("_EnableByRenderer", &Enemy_BT::_EnableByRenderer)
-      .editor("_HugeDamageEffect", &Enemy_BT::_HugeDamageEffect)
-      .editor("_HugeDamageValue", &Enemy_BT::_HugeDamageValue)
-      .editor("_FireballType", &Enemy_BT::_FireballType)
-      .editor("_PatrolPoints", &Enemy_BT::_PatrolPoints)
-      .editor("_PatrolMode", &Enemy_BT::_PatrolMode)
-      .editor("_PatrolMinIdleTime", &Enemy_BT::_PatrolMinIdleTime)
-      .editor("_PatrolMaxIdleTime", &Enemy_BT::_PatrolMaxIdleTime);
+  RT_EDITOR(_EnemyGroup, _EnableByRenderer, _HugeDamageEffect, _HugeDamageValue, _FireballType, _PatrolPoints,
+            _PatrolMode, _PatrolMinIdleTime, _PatrolMaxIdleTime);
 }
 
 namespace rpg::gameobject {

@@ -6,18 +6,8 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::gameobject::EnemySounds) {
-  type.editor("_CustomAudioSource", &EnemySounds::_CustomAudioSource)
-      .editor("_Activation", &EnemySounds::_Activation)
-      .editor("_Idle", &EnemySounds::_Idle)
-      .editor("_BattleCry", &EnemySounds::_BattleCry)
-      .editor("_WinCry", &EnemySounds::_WinCry)
-      .editor("_Cast", &EnemySounds::_Cast)
-      .editor("_RangeAttack", &EnemySounds::_RangeAttack)
-      .editor("_RangeAttack2", &EnemySounds::_RangeAttack2)
-      .editor("_Melee", &EnemySounds::_Melee)
-      .editor("_Melee2", &EnemySounds::_Melee2)
-      .editor("_Damage", &EnemySounds::_Damage)
-      .editor("_Death", &EnemySounds::_Death);
+  RT_EDITOR(_CustomAudioSource, _Activation, _Idle, _BattleCry, _WinCry, _Cast, _RangeAttack, _RangeAttack2, _Melee,
+            _Melee2, _Damage, _Death);
 }
 
 namespace rpg::gameobject {

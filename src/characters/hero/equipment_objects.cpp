@@ -4,15 +4,11 @@
 #include "runtime/render/trail_renderer.h"
 
 RT_DESCRIBE(rpg::gameobject::HatObject) {
-  type.editor("_HideGlasses", &HatObject::_HideGlasses)
-      .editor("_HideMaks", &HatObject::_HideMaks)
-      .editor("_HideHair", &HatObject::_HideHair);
+  RT_EDITOR(_HideGlasses, _HideMaks, _HideHair);
 }
 
 RT_DESCRIBE(rpg::gameobject::WeaponObject) {
-  type.editor("_AttackSound", &WeaponObject::_AttackSound)
-      .editor("_Effect", &WeaponObject::_Effect)
-      .editor("_Trail", &WeaponObject::_Trail);
+  RT_EDITOR(_AttackSound, _Effect, _Trail);
 }
 
 RT_DESCRIBE(rpg::gameobject::ShieldObject) {}

@@ -11,7 +11,7 @@
 #include "shell/app.h"
 
 RT_DESCRIBE(rpg::gameobject::HeroAvatar) {
-  type.editor("_HeroIndex", &HeroAvatar::_HeroIndex).editor("_SetupOnAwake", &HeroAvatar::_SetupOnAwake);
+  RT_EDITOR(_HeroIndex, _SetupOnAwake);
 }
 
 namespace rpg::gameobject {

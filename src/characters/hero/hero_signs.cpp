@@ -4,14 +4,11 @@
 #include "runtime/ui/image.h"
 
 RT_DESCRIBE(rpg::ui::HeroSocialSign) {
-  type.editor("_Icon", &HeroSocialSign::_Icon);
+  RT_EDITOR(_Icon);
 }
 
 RT_DESCRIBE(rpg::gameobject::HeroBuffs) {
-  type.editor("_Defence", &HeroBuffs::_Defence)
-      .editor("_Attack", &HeroBuffs::_Attack)
-      .editor("_Speed", &HeroBuffs::_Speed)
-      .editor("_Healing", &HeroBuffs::_Healing);
+  RT_EDITOR(_Defence, _Attack, _Speed, _Healing);
 }
 
 void rpg::ui::HeroSocialSign::SetIcon(rt::Sprite* icon) {

@@ -6,19 +6,13 @@
 #include "runtime/render/renderer.h"
 
 RT_DESCRIBE(rpg::gameobject::LocObjPlaceChecker) {
-  type.editor("_Indicators", &LocObjPlaceChecker::_Indicators)
-      .editor("_AllowedPlaceColor", &LocObjPlaceChecker::_AllowedPlaceColor)
-      .editor("_ProhibitedPlaceColor", &LocObjPlaceChecker::_ProhibitedPlaceColor);
+  RT_EDITOR(_Indicators, _AllowedPlaceColor, _ProhibitedPlaceColor);
 }
 
 RT_DESCRIBE(rpg::gameobject::InHandItem) {}
 
 RT_DESCRIBE(rpg::gameobject::InHandItem_LocObj) {
-  type.editor("_PlaceChecker", &InHandItem_LocObj::_PlaceChecker)
-      .editor("_ZoneVisualizer", &InHandItem_LocObj::_ZoneVisualizer)
-      .editor("_DistanceFromHero", &InHandItem_LocObj::_DistanceFromHero)
-      .editor("_AllowRotation", &InHandItem_LocObj::_AllowRotation)
-      .editor("_PlaceEffect", &InHandItem_LocObj::_PlaceEffect);
+  RT_EDITOR(_PlaceChecker, _ZoneVisualizer, _DistanceFromHero, _AllowRotation, _PlaceEffect);
 }
 
 namespace rpg::gameobject {

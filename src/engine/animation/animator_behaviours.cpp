@@ -4,27 +4,23 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(vald::engine::AnimationEventRouter) {
-  type.call("OnAnimationEvent", &AnimationEventRouter::OnAnimationEvent);
+  RT_CALL(OnAnimationEvent);
 }
 
 RT_DESCRIBE(vald::engine::AnimatorParameterOverride) {
-  type.editor("_Animator", &AnimatorParameterOverride::_Animator)
-      .editor("_Parameters", &AnimatorParameterOverride::_Parameters);
+  RT_EDITOR(_Animator, _Parameters);
 }
 
 RT_DESCRIBE(vald::engine::AnimatorRandomAnimation) {
-  type.editor("_AnimationCount", &AnimatorRandomAnimation::_AnimationCount)
-      .editor("_AnimationIndexParamName", &AnimatorRandomAnimation::_AnimationIndexParamName);
+  RT_EDITOR(_AnimationCount, _AnimationIndexParamName);
 }
 
 RT_DESCRIBE_NESTED(vald::engine::AnimatorStateActions, Actions) {
-  type.editor("_Name", &Actions::_Name)
-      .editor("_EnterStateActions", &Actions::_EnterStateActions)
-      .editor("_ExitStateActions", &Actions::_ExitStateActions);
+  RT_EDITOR(_Name, _EnterStateActions, _ExitStateActions);
 }
 
 RT_DESCRIBE(vald::engine::AnimatorStateActions) {
-  type.editor("_Actions", &AnimatorStateActions::_Actions);
+  RT_EDITOR(_Actions);
 }
 
 RT_DESCRIBE(vald::engine::AnimatorStateMachineActions) {}

@@ -3,14 +3,7 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(vald::engine::EngineParameter) {
-  type.editor("_Name", &EngineParameter::_Name)
-      .editor("_Type", &EngineParameter::_Type)
-      .editor("_Bool", &EngineParameter::_Bool)
-      .editor("_Int", &EngineParameter::_Int)
-      .editor("_Float", &EngineParameter::_Float)
-      .editor("_String", &EngineParameter::_String)
-      .editor("_SceneObject", &EngineParameter::_SceneObject)
-      .editor("_SceneObjectList", &EngineParameter::_SceneObjectList);
+  RT_EDITOR(_Name, _Type, _Bool, _Int, _Float, _String, _SceneObject, _SceneObjectList);
 }
 
 namespace vald::engine {

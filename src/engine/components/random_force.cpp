@@ -4,11 +4,7 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(vald::engine::RandomForce) {
-  type.editor("_Rigidbody", &RandomForce::_Rigidbody)
-      .editor("_ForceMode", &RandomForce::_ForceMode)
-      .editor("_Direction", &RandomForce::_Direction)
-      .editor("_ConeSize", &RandomForce::_ConeSize)
-      .editor("_Amplitude", &RandomForce::_Amplitude);
+  RT_EDITOR(_Rigidbody, _ForceMode, _Direction, _ConeSize, _Amplitude);
 }
 
 namespace vald::engine {

@@ -4,7 +4,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(vald::RuntimePrefabInstance) {
-  type.editor("_Prefab", &RuntimePrefabInstance::_Prefab);
+  RT_EDITOR(_Prefab);
 }
 
 namespace vald {

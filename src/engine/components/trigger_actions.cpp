@@ -7,11 +7,7 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(vald::engine::TriggerActions) {
-  type.editor("_TriggerRuleType", &TriggerActions::_TriggerRuleType)
-      .editor("_TriggerRuleValue", &TriggerActions::_TriggerRuleValue)
-      .editor("_Cumulative", &TriggerActions::_Cumulative)
-      .editor("_OnEnter", &TriggerActions::_OnEnter)
-      .editor("_OnExit", &TriggerActions::_OnExit);
+  RT_EDITOR(_TriggerRuleType, _TriggerRuleValue, _Cumulative, _OnEnter, _OnExit);
 }
 
 RT_DESCRIBE(vald::engine::TriggerDetector) {}

@@ -8,7 +8,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(AutoEffect) {
-  type.editor("_DestroyDelay", &AutoEffect::_DestroyDelay).editor("_AutoUpdate", &AutoEffect::_AutoUpdate);
+  RT_EDITOR(_DestroyDelay, _AutoUpdate);
 }
 
 static rt::PerPeer<rt::Ref<rt::AudioGroup>> s_audioMixerGroup;

@@ -6,7 +6,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(vald::utils::ParticlesUpdater) {
-  type.call("Play", &ParticlesUpdater::Play);
+  RT_CALL(Play);
 }
 
 namespace vald {

@@ -4,10 +4,8 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(AutoSound) {
-  type.editor("_AudioSource", &AutoSound::_AudioSource)
-      .call("Play", &AutoSound::Play)
-      .call("Stop", &AutoSound::Stop)
-      .call("Fade", &AutoSound::Fade);
+  RT_EDITOR(_AudioSource);
+  RT_CALL(Play, Stop, Fade);
 }
 
 void AutoSound::Init(rt::AudioClip* clip, rt::Vec3 position, float delay, float volume, bool loop,

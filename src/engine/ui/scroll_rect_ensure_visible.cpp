@@ -5,7 +5,7 @@
 #include "runtime/ui/scroll_view.h"
 
 RT_DESCRIBE(vald::engine::ScrollRectEnsureVisible) {
-  type.editor("contentPanel", &ScrollRectEnsureVisible::contentPanel);
+  RT_EDITOR(contentPanel);
 }
 
 namespace vald::engine {

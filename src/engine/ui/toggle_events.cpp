@@ -1,14 +1,12 @@
 #include "engine/ui/toggle_events.h"
 
 RT_DESCRIBE(ToggleEvents) {
-  type.editor("_OnEvents", &ToggleEvents::_OnEvents)
-      .editor("_OffEvents", &ToggleEvents::_OffEvents)
-      .call("OnToggle", &ToggleEvents::OnToggle);
+  RT_EDITOR(_OnEvents, _OffEvents);
+  RT_CALL(OnToggle);
 }
 
 RT_DESCRIBE(vald::engine::ui::ToggleTransmitionEvents) {
-  type.editor("_OnEnabled", &ToggleTransmitionEvents::_OnEnabled)
-      .editor("_OnDisabled", &ToggleTransmitionEvents::_OnDisabled);
+  RT_EDITOR(_OnEnabled, _OnDisabled);
 }
 
 void ToggleEvents::OnToggle(rt::Ref<rt::Toggle> toggle) {

@@ -56,32 +56,12 @@ void rpg::ActionHelper::OpenPage() {
 }
 
 RT_DESCRIBE(rpg::ActionHelper) {
-  type.call("CreateEffect", &ActionHelper::CreateEffect)
-      .call("CreateEffectLocal", &ActionHelper::CreateEffectLocal)
-      .call("Destroy", &ActionHelper::Destroy)
-      .call("Play3DSound", &ActionHelper::Play3DSound)
-      .call("PlayMusic", &ActionHelper::PlayMusic)
-      .call("OverrideLightsPoint", &ActionHelper::OverrideLightsPoint)
-      .call("Path_MoveToPoint", &ActionHelper::Path_MoveToPoint)
-      .call("GetUpHero", &ActionHelper::GetUpHero)
-      .call("CreateGameItem", &ActionHelper::CreateGameItem)
-      .call("DeleteFromLocation", &ActionHelper::DeleteFromLocation)
-      .call("SetSMState", &ActionHelper::SetSMState)
-      .call("SendQuestEvent", &ActionHelper::SendQuestEvent)
-      .call("SendGameEvent_Damage", &ActionHelper::SendGameEvent_Damage)
-      .call("SetClientEventParam", &ActionHelper::SetClientEventParam)
-      .call("SendClientEvent", &ActionHelper::SendClientEvent)
-      .call("LoadTutorial", &ActionHelper::LoadTutorial)
-      .call("LoadTavern", &ActionHelper::LoadTavern)
-      .call("SetAlphaForChildren", &ActionHelper::SetAlphaForChildren)
-      .call("BuildNavigation_Vertical", &ActionHelper::BuildNavigation_Vertical)
-      .call("SelectControl", &ActionHelper::SelectControl)
-      .call("OpenAchievements", &ActionHelper::OpenAchievements)
-      .call("OpenURL", &ActionHelper::OpenURL)
-      .call("OpenUrl", &ActionHelper::OpenUrl)
-      .call("OpenThornquillRateUsPage", &ActionHelper::OpenThornquillRateUsPage)
-      .call("OpenThornquillPromoPage", &ActionHelper::OpenThornquillRateUsPage)
-      .call("MailUs", &ActionHelper::MailUs);
+  RT_CALL(CreateEffect, CreateEffectLocal, Destroy, Play3DSound, PlayMusic, OverrideLightsPoint, Path_MoveToPoint,
+          GetUpHero, CreateGameItem, DeleteFromLocation, SetSMState, SendQuestEvent, SendGameEvent_Damage,
+          SetClientEventParam, SendClientEvent, LoadTutorial, LoadTavern, SetAlphaForChildren, BuildNavigation_Vertical,
+          SelectControl, OpenAchievements, OpenURL, OpenUrl, OpenThornquillRateUsPage);
+  type.call("OpenThornquillPromoPage", &ActionHelper::OpenThornquillRateUsPage);
+  RT_CALL(MailUs);
   [&]<std::size_t... kPage>(std::index_sequence<kPage...>) {
     (type.call(kPages[kPage].first, &ActionHelper::OpenPage<kPage>), ...);
   }

@@ -6,28 +6,18 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rpg::Actions) {
-  type.editor("_Actions", &Actions::_Actions)
-      .editor("_DoOnAwake", &Actions::_DoOnAwake)
-      .call("DoActions", &Actions::DoActions);
+  RT_EDITOR(_Actions, _DoOnAwake);
+  RT_CALL(DoActions);
 }
 
 RT_DESCRIBE(rpg::TimedActions) {
-  type.editor("_Delay", &TimedActions::_Delay)
-      .editor("_Actions", &TimedActions::_Actions)
-      .call("SetDelay", &TimedActions::SetDelay)
-      .call("Reset", &TimedActions::Reset);
+  RT_EDITOR(_Delay, _Actions);
+  RT_CALL(SetDelay, Reset);
 }
 
 RT_DESCRIBE(rpg::TQAudioSource) {
-  type.editor("_Clip", &TQAudioSource::_Clip)
-      .editor("_SoundRange", &TQAudioSource::_SoundRange)
-      .editor("_PlayOnAwake", &TQAudioSource::_PlayOnAwake)
-      .editor("_Loop", &TQAudioSource::_Loop)
-      .editor("_KeepAlive", &TQAudioSource::_KeepAlive)
-      .call("Play", &TQAudioSource::Play)
-      .call("PlayDelayed", &TQAudioSource::PlayDelayed)
-      .call("Fade", &TQAudioSource::Fade)
-      .call("Play2D", &TQAudioSource::Play2D);
+  RT_EDITOR(_Clip, _SoundRange, _PlayOnAwake, _Loop, _KeepAlive);
+  RT_CALL(Play, PlayDelayed, Fade, Play2D);
 }
 
 namespace rpg {

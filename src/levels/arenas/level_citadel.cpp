@@ -11,16 +11,13 @@
 #include "shell/client_events.h"
 
 RT_DESCRIBE(rpg::Level_Stronghold) {
-  type.editor("_SpawnPoints", &Level_Stronghold::_SpawnPoints)
-      .editor("_ShowWinScreenDelay", &Level_Stronghold::_ShowWinScreenDelay)
-      .editor("_BuildCustomNavmesh", &Level_Stronghold::_BuildCustomNavmesh)
-      .editor("_NavMeshTileSizeOverride", &Level_Stronghold::_NavMeshTileSizeOverride);
+  RT_EDITOR(_SpawnPoints, _ShowWinScreenDelay, _BuildCustomNavmesh, _NavMeshTileSizeOverride);
 }
 RT_DESCRIBE_NESTED(rpg::Level_Citadel, DayParam) {
-  type.editor("_DayDuration", &DayParam::_DayDuration).editor("_NightDuration", &DayParam::_NightDuration);
+  RT_EDITOR(_DayDuration, _NightDuration);
 }
 RT_DESCRIBE(rpg::Level_Citadel) {
-  type.editor("_Day", &Level_Citadel::_Day);
+  RT_EDITOR(_Day);
 }
 
 namespace rpg {

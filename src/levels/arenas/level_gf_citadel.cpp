@@ -19,14 +19,10 @@
 #include "world/late_guests.h"
 
 RT_DESCRIBE_NESTED(rpg::Level_GFCitadel, Wave) {
-  type.editor("_Duration", &Wave::_Duration);
+  RT_EDITOR(_Duration);
 }
 RT_DESCRIBE(rpg::Level_GFCitadel) {
-  type.editor("_Waves", &Level_GFCitadel::_Waves)
-      .editor("_InvasionPumpkins", &Level_GFCitadel::_InvasionPumpkins)
-      .editor("_DefaultPumpkins", &Level_GFCitadel::_DefaultPumpkins)
-      .editor("_RemoveDefenceItemsEffect", &Level_GFCitadel::_RemoveDefenceItemsEffect)
-      .editor("_Bell", &Level_GFCitadel::_Bell);
+  RT_EDITOR(_Waves, _InvasionPumpkins, _DefaultPumpkins, _RemoveDefenceItemsEffect, _Bell);
 }
 
 namespace rpg {

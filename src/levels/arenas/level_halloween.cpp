@@ -18,23 +18,14 @@
 #include "world/interaction/hio_state_machine.h"
 
 RT_DESCRIBE_NESTED(rpg::Level_Halloween, Wave) {
-  type.editor("_Duration", &Wave::_Duration).editor("_Experience", &Wave::_Experience);
+  RT_EDITOR(_Duration, _Experience);
 }
 RT_DESCRIBE_NESTED(rpg::Level_Halloween, Chest) {
-  type.editor("_Chest", &Chest::_Chest).editor("_Cage", &Chest::_Cage).editor("_Light", &Chest::_Light);
+  RT_EDITOR(_Chest, _Cage, _Light);
 }
 RT_DESCRIBE(rpg::Level_Halloween) {
-  type.editor("_Waves", &Level_Halloween::_Waves)
-      .editor("_SpawnPoints", &Level_Halloween::_SpawnPoints)
-      .editor("_Gates", &Level_Halloween::_Gates)
-      .editor("_GatesOpenDelay", &Level_Halloween::_GatesOpenDelay)
-      .editor("_StartWaveInteractable", &Level_Halloween::_StartWaveInteractable)
-      .editor("_Chests", &Level_Halloween::_Chests)
-      .editor("_ShowWinScreenDelay", &Level_Halloween::_ShowWinScreenDelay)
-      .editor("_DestroyToWinObject", &Level_Halloween::_DestroyToWinObject)
-      .editor("_IsHalloween", &Level_Halloween::_IsHalloween)
-      .editor("_BuildCustomNavmesh", &Level_Halloween::_BuildCustomNavmesh)
-      .editor("_NavMeshTileSizeOverride", &Level_Halloween::_NavMeshTileSizeOverride);
+  RT_EDITOR(_Waves, _SpawnPoints, _Gates, _GatesOpenDelay, _StartWaveInteractable, _Chests, _ShowWinScreenDelay,
+            _DestroyToWinObject, _IsHalloween, _BuildCustomNavmesh, _NavMeshTileSizeOverride);
 }
 
 namespace rpg {

@@ -8,10 +8,7 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rpg::Nightfall) {
-  type.editor("_Citadel", &Nightfall::_Citadel)
-      .editor("_Moon", &Nightfall::_Moon)
-      .editor("_Ambient", &Nightfall::_Ambient)
-      .editor("_Twilight", &Nightfall::_Twilight);
+  RT_EDITOR(_Citadel, _Moon, _Ambient, _Twilight);
 }
 
 namespace rpg {

@@ -11,30 +11,30 @@
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::DungeonTile) {
-  type.editor("_StartPoints", &DungeonTile::_StartPoints)
-      .editor("_StartPoint", &DungeonTile::_StartPoint)
-      .call("Broadcast", &DungeonTile::Broadcast);
+  RT_EDITOR(_StartPoints, _StartPoint);
+  RT_CALL(Broadcast);
 }
 RT_DESCRIBE(rpg::DungeonGameItemUID) {
-  type.editor("m_id", &DungeonGameItemUID::m_id);
+  RT_EDITOR(m_id);
 }
 RT_DESCRIBE(rpg::DungeonGameItemUIDOverride) {
-  type.editor("_ID", &DungeonGameItemUIDOverride::_ID).call("Override", &DungeonGameItemUIDOverride::Override);
+  RT_EDITOR(_ID);
+  RT_CALL(Override);
 }
 RT_DESCRIBE_NESTED(rpg::DungeonDoor, Door) {
-  type.editor("_Key", &Door::_Key).editor("_Door", &Door::_Door);
+  RT_EDITOR(_Key, _Door);
 }
 RT_DESCRIBE(rpg::DungeonDoor) {
-  type.editor("_Doors", &DungeonDoor::_Doors);
+  RT_EDITOR(_Doors);
 }
 RT_DESCRIBE_NESTED(rpg::DungeonKeyToDrop, KeyToDrop) {
-  type.editor("_Key", &KeyToDrop::_Key).editor("_Drop", &KeyToDrop::_Drop);
+  RT_EDITOR(_Key, _Drop);
 }
 RT_DESCRIBE(rpg::DungeonKeyToDrop) {
-  type.editor("_KeyToDrop", &DungeonKeyToDrop::_KeyToDrop);
+  RT_EDITOR(_KeyToDrop);
 }
 RT_DESCRIBE(rpg::DungeonKeySpawn) {
-  type.editor("_GameItemID", &DungeonKeySpawn::_GameItemID).editor("_KeyToDrop", &DungeonKeySpawn::_KeyToDrop);
+  RT_EDITOR(_GameItemID, _KeyToDrop);
 }
 
 namespace rpg {

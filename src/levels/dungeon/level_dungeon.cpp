@@ -18,7 +18,7 @@ RT_DESCRIBE_NESTED(rpg::Level_Dungeon, DungeonParams) {
 }
 
 RT_DESCRIBE(rpg::Level_Dungeon) {
-  type.editor("_DungeonFlow", &Level_Dungeon::_DungeonFlow);
+  RT_EDITOR(_DungeonFlow);
 }
 
 namespace rpg {

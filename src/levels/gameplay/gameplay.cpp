@@ -31,7 +31,7 @@
 #include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::Gameplay) {
-  type.editor("_HeroCamera", &Gameplay::_HeroCamera).editor("_MoveToPointEffect", &Gameplay::_MoveToPointEffect);
+  RT_EDITOR(_HeroCamera, _MoveToPointEffect);
 }
 
 namespace rpg {

@@ -11,26 +11,12 @@
 #include "stage/object_creator.h"
 
 RT_DESCRIBE(rpg::HeroCameraDistanceParams) {
-  type.editor("_MinDistance", &HeroCameraDistanceParams::_MinDistance)
-      .editor("_MinDistanceMobile", &HeroCameraDistanceParams::_MinDistanceMobile)
-      .editor("_MaxDistance", &HeroCameraDistanceParams::_MaxDistance);
+  RT_EDITOR(_MinDistance, _MinDistanceMobile, _MaxDistance);
 }
 
 RT_DESCRIBE(rpg::HeroCamera) {
-  type.editor("_Camera", &HeroCamera::_Camera)
-      .editor("_DistanceParams", &HeroCamera::_DistanceParams)
-      .editor("_HeroBounds", &HeroCamera::_HeroBounds)
-      .editor("_ZoomParam", &HeroCamera::_ZoomParam)
-      .editor("_ZoomDamping", &HeroCamera::_ZoomDamping)
-      .editor("_Angle", &HeroCamera::_Angle)
-      .editor("_DialogShift", &HeroCamera::_DialogShift)
-      .editor("_CameraDamping", &HeroCamera::_CameraDamping)
-      .editor("_TargetDamping", &HeroCamera::_TargetDamping)
-      .editor("_LightsPointZShift", &HeroCamera::_LightsPointZShift)
-      .editor("_Animator", &HeroCamera::_Animator)
-      .editor("_BombAnim", &HeroCamera::_BombAnim)
-      .editor("_FinalDungeonUpAnim", &HeroCamera::_FinalDungeonUpAnim)
-      .editor("_PostprocesVolume", &HeroCamera::_PostprocesVolume);
+  RT_EDITOR(_Camera, _DistanceParams, _HeroBounds, _ZoomParam, _ZoomDamping, _Angle, _DialogShift, _CameraDamping,
+            _TargetDamping, _LightsPointZShift, _Animator, _BombAnim, _FinalDungeonUpAnim, _PostprocesVolume);
 }
 
 namespace rpg {

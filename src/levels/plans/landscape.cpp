@@ -8,7 +8,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::plans::Landscape) {
-  type.editor("_Land", &Landscape::_Land).editor("_Margin", &Landscape::_Margin);
+  RT_EDITOR(_Land, _Margin);
 }
 RT_DESCRIBE(rpg::plans::Weather) {}
 

@@ -7,11 +7,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::plans::Masonry) {
-  type.editor("_Land", &Masonry::_Land)
-      .editor("_Walls", &Masonry::_Walls)
-      .editor("_Plain", &Masonry::_Plain)
-      .editor("_Around", &Masonry::_Around)
-      .editor("_Dark", &Masonry::_Dark);
+  RT_EDITOR(_Land, _Walls, _Plain, _Around, _Dark);
 }
 
 namespace rpg::plans {

@@ -9,23 +9,21 @@
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::SurvivalSpawn) {
-  type.editor("_Spawn", &SurvivalSpawn::_Spawn);
+  RT_EDITOR(_Spawn);
 }
 
 RT_DESCRIBE(rpg::FaceToCamera) {}
 
 RT_DESCRIBE(rpg::GameItemObjectActivator) {
-  type.call("ProcessGameObjects", &GameItemObjectActivator::ProcessGameObjects);
+  RT_CALL(ProcessGameObjects);
 }
 
 RT_DESCRIBE(rpg::ExplosionPhusher) {
-  type.editor("_ExplosionForce", &ExplosionPhusher::_ExplosionForce)
-      .editor("_UpwardsModifier", &ExplosionPhusher::_UpwardsModifier)
-      .editor("_ForceMode", &ExplosionPhusher::_ForceMode);
+  RT_EDITOR(_ExplosionForce, _UpwardsModifier, _ForceMode);
 }
 
 RT_DESCRIBE(rpg::DecorationEventActions) {
-  type.editor("_EventName", &DecorationEventActions::_EventName).editor("_Actions", &DecorationEventActions::_Actions);
+  RT_EDITOR(_EventName, _Actions);
 }
 
 namespace rpg {

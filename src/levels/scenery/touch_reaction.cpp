@@ -8,22 +8,12 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::TouchReaction) {
-  type.editor("_Renderer", &TouchReaction::_Renderer)
-      .editor("_Collider", &TouchReaction::_Collider)
-      .editor("_OscillationDuration", &TouchReaction::_OscillationDuration)
-      .editor("_OscillationFreq", &TouchReaction::_OscillationFreq)
-      .editor("_AmplitudeSpeed", &TouchReaction::_AmplitudeSpeed)
-      .editor("_AmplitudeScale", &TouchReaction::_AmplitudeScale)
-      .editor("_EnableBending", &TouchReaction::_EnableBending)
-      .editor("_BendingScale", &TouchReaction::_BendingScale)
-      .editor("_DontForceGroundLevel", &TouchReaction::_DontForceGroundLevel);
+  RT_EDITOR(_Renderer, _Collider, _OscillationDuration, _OscillationFreq, _AmplitudeSpeed, _AmplitudeScale,
+            _EnableBending, _BendingScale, _DontForceGroundLevel);
 }
 
 RT_DESCRIBE(rpg::TouchReaction2) {
-  type.editor("_Renderer", &TouchReaction2::_Renderer)
-      .editor("_FixedPoint", &TouchReaction2::_FixedPoint)
-      .editor("_ReactionObject", &TouchReaction2::_ReactionObject)
-      .editor("_MaxY", &TouchReaction2::_MaxY);
+  RT_EDITOR(_Renderer, _FixedPoint, _ReactionObject, _MaxY);
 }
 
 namespace rpg {

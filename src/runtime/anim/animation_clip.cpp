@@ -5,37 +5,30 @@
 namespace rt {
 
 RT_DESCRIBE_NESTED(rt::AnimationClip, Key) {
-  type.editor("time", &Key::time).editor("x", &Key::x).editor("y", &Key::y).editor("z", &Key::z);
+  RT_EDITOR(time, x, y, z);
 }
 
 RT_DESCRIBE_NESTED(rt::AnimationClip, Switch) {
-  type.editor("time", &Switch::time).editor("active", &Switch::active);
+  RT_EDITOR(time, active);
 }
 
 RT_DESCRIBE_NESTED(rt::AnimationClip, Fade) {
-  type.editor("time", &Fade::time).editor("alpha", &Fade::alpha);
+  RT_EDITOR(time, alpha);
 }
 
 RT_DESCRIBE_NESTED(rt::AnimationClip, Track) {
-  type.editor("position", &Track::position)
-      .editor("rotation", &Track::rotation)
-      .editor("scale", &Track::scale)
-      .editor("active", &Track::active)
-      .editor("alpha", &Track::alpha)
-      .editor("linear", &Track::linear);
+  RT_EDITOR(position, rotation, scale, active, alpha, linear);
 }
 
 RT_DESCRIBE_NESTED(rt::AnimationClip, Event) {
-  type.editor("time", &Event::time).editor("call", &Event::call).editor("argument", &Event::argument);
+  RT_EDITOR(time, call, argument);
 }
 
 RT_DESCRIBE(rt::AnimationClip) {
-  type.editor("length", &AnimationClip::length)
-      .editor("loop", &AnimationClip::loop)
-      .editor("base", &AnimationClip::m_base)
-      .editor("tracks", &AnimationClip::tracks)
-      .editor("events", &AnimationClip::events)
-      .afterRead(&AnimationClip::Prepare);
+  RT_EDITOR(length, loop);
+  type.editor("base", &AnimationClip::m_base);
+  RT_EDITOR(tracks, events);
+  type.afterRead(&AnimationClip::Prepare);
 }
 
 using Key = AnimationClip::Key;

@@ -8,7 +8,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::AnimationPlayer) {
-  type.editor("_Speed", &AnimationPlayer::_Speed).editor("_RealTime", &AnimationPlayer::_RealTime);
+  RT_EDITOR(_Speed, _RealTime);
 }
 
 void AnimationPlayer::OnEnable() {

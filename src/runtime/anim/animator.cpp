@@ -6,9 +6,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Animator) {
-  type.editor("_Controller", &Animator::m_controller)
-      .call("SetTrigger", &Animator::SetOnlyTrigger)
-      .call("Play", &Animator::Play);
+  type.editor("_Controller", &Animator::m_controller).call("SetTrigger", &Animator::SetOnlyTrigger);
+  RT_CALL(Play);
 }
 
 void Animator::SetController(AnimatorController* controller) {

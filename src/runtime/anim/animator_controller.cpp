@@ -8,34 +8,20 @@ namespace rt {
 RT_DESCRIBE(rt::StateBehaviour) {}
 
 RT_DESCRIBE_NESTED(rt::AnimatorController, Parameter) {
-  type.editor("name", &Parameter::name).editor("type", &Parameter::type).editor("value", &Parameter::value);
+  RT_EDITOR(name, type, value);
 }
 
 RT_DESCRIBE_NESTED(rt::AnimatorController, State) {
-  type.editor("name", &State::name)
-      .editor("tag", &State::tag)
-      .editor("clip", &State::clip)
-      .editor("speed", &State::speed)
-      .editor("behaviours", &State::behaviours);
+  RT_EDITOR(name, tag, clip, speed, behaviours);
 }
 
 RT_DESCRIBE_NESTED(rt::AnimatorController, Transition) {
-  type.editor("name", &Transition::name)
-      .editor("from", &Transition::from)
-      .editor("to", &Transition::to)
-      .editor("trigger", &Transition::trigger)
-      .editor("when", &Transition::when)
-      .editor("atEnd", &Transition::atEnd)
-      .editor("restarts", &Transition::restarts)
-      .editor("duration", &Transition::duration);
+  RT_EDITOR(name, from, to, trigger, when, atEnd, restarts, duration);
 }
 
 RT_DESCRIBE(rt::AnimatorController) {
-  type.editor("parameters", &AnimatorController::parameters)
-      .editor("states", &AnimatorController::states)
-      .editor("transitions", &AnimatorController::transitions)
-      .editor("behaviours", &AnimatorController::behaviours)
-      .afterRead(&AnimatorController::Prepare);
+  RT_EDITOR(parameters, states, transitions, behaviours);
+  type.afterRead(&AnimatorController::Prepare);
 }
 
 bool AnimatorController::Condition::Holds(double now) const {

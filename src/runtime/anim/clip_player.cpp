@@ -3,7 +3,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::ClipPlayer) {
-  type.editor("_Clip", &ClipPlayer::_Clip).editor("_PlayAutomatically", &ClipPlayer::_PlayAutomatically);
+  RT_EDITOR(_Clip, _PlayAutomatically);
 }
 
 void ClipPlayer::OnEnable() {

@@ -11,16 +11,7 @@
 namespace rt {
 
 RT_DESCRIBE_NESTED(rt::AudioClip, Tone) {
-  type.editor("wave", &Tone::wave)
-      .editor("start", &Tone::start)
-      .editor("length", &Tone::length)
-      .editor("pitch", &Tone::pitch)
-      .editor("toPitch", &Tone::toPitch)
-      .editor("volume", &Tone::volume)
-      .editor("attack", &Tone::attack)
-      .editor("hold", &Tone::hold)
-      .editor("flutter", &Tone::flutter)
-      .editor("muffle", &Tone::muffle);
+  RT_EDITOR(wave, start, length, pitch, toPitch, volume, attack, hold, flutter, muffle);
 }
 
 RT_DESCRIBE(rt::AudioClip) {

@@ -5,15 +5,12 @@
 namespace rt {
 
 RT_DESCRIBE(rt::AudioGroup) {
-  type.editor("name", &AudioGroup::name)
-      .editor("parent", &AudioGroup::parent)
-      .editor("volume", &AudioGroup::volume)
-      .editor("parameter", &AudioGroup::parameter)
-      .afterRead(&AudioGroup::CheckForCycle);
+  RT_EDITOR(name, parent, volume, parameter);
+  type.afterRead(&AudioGroup::CheckForCycle);
 }
 
 RT_DESCRIBE(rt::AudioMixer) {
-  type.editor("groups", &AudioMixer::groups);
+  RT_EDITOR(groups);
 }
 
 void AudioGroup::CheckForCycle() {

@@ -8,17 +8,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::AudioSource) {
-  type.editor("_Clip", &AudioSource::_Clip)
-      .editor("_Loop", &AudioSource::_Loop)
-      .editor("_PlayOnActivation", &AudioSource::_PlayOnActivation)
-      .editor("_Volume", &AudioSource::_Volume)
-      .editor("_Group", &AudioSource::_Group)
-      .editor("_Priority", &AudioSource::_Priority)
-      .editor("_Positional", &AudioSource::_Positional)
-      .editor("_NearDistance", &AudioSource::_NearDistance)
-      .editor("_FarDistance", &AudioSource::_FarDistance)
-      .call("Play", &AudioSource::Play)
-      .call("Stop", &AudioSource::Stop);
+  RT_EDITOR(_Clip, _Loop, _PlayOnActivation, _Volume, _Group, _Priority, _Positional, _NearDistance, _FarDistance);
+  RT_CALL(Play, Stop);
 }
 
 RT_DESCRIBE(rt::AudioListener) {}

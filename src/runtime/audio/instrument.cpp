@@ -5,14 +5,7 @@
 namespace rt {
 
 RT_DESCRIBE_NESTED(rt::Instrument, Layer) {
-  type.editor("harmonics", &Layer::harmonics)
-      .editor("ratio", &Layer::ratio)
-      .editor("volume", &Layer::volume)
-      .editor("attack", &Layer::attack)
-      .editor("halfLife", &Layer::halfLife)
-      .editor("release", &Layer::release)
-      .editor("vibrato", &Layer::vibrato)
-      .editor("drop", &Layer::drop);
+  RT_EDITOR(harmonics, ratio, volume, attack, halfLife, release, vibrato, drop);
 }
 
 RT_DESCRIBE(rt::Instrument) {

@@ -30,7 +30,9 @@
 //   };
 //
 //   RT_DESCRIBE(rpg::location::Door) {                        // in the .cpp
-//     type.stored("d", &Door::m_drop).editor("_Angle", &Door::_Angle).call("Close", &Door::Close);
+//     RT_EDITOR(_Angle);                                      // the same as type.editor("_Angle", &Door::_Angle)
+//     type.stored("d", &Door::m_drop);
+//     RT_CALL(Close);
 //   }
 //
 // Plain value types use RT_STRUCT(Name) in place of RT_CLASS. Enumerations say RT_ENUM(Name, A, B, C) after their
@@ -578,7 +580,13 @@ struct fmt::formatter<E> {
 #define RT_PARENS ()
 #define RT_NAMES(E, first, ...) {#first, ::std::int32_t(E::first)}, __VA_OPT__(RT_NAMES_AGAIN RT_PARENS (E, __VA_ARGS__))
 #define RT_NAMES_AGAIN() RT_NAMES
+#define RT_ROWS(use, first, ...) .use(#first, &RtSelf::first) __VA_OPT__(RT_ROWS_AGAIN RT_PARENS (use, __VA_ARGS__))
+#define RT_ROWS_AGAIN() RT_ROWS
 // clang-format on
+// In a description, what content knows by its own name. What is saved or sent is named by a text, so that renaming a
+// member doesn't change the format.
+#define RT_EDITOR(...) type RT_EXPAND(RT_ROWS(editor, __VA_ARGS__))
+#define RT_CALL(...) type RT_EXPAND(RT_ROWS(call, __VA_ARGS__))
 #define RT_ENUM_BODY(E, ...)                                                                     \
   const ::rt::Type& RtTypeOf(::rt::Tag<E>) {                                                     \
     static const ::rt::Type type = ::rt::EnumType<E>(#E, {RT_EXPAND(RT_NAMES(E, __VA_ARGS__))}); \

@@ -3,24 +3,13 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE_NESTED(rt::DungeonFlow, Stretch) {
-  type.editor("rooms", &Stretch::rooms)
-      .editor("count", &Stretch::count)
-      .editor("lock", &Stretch::lock)
-      .editor("branches", &Stretch::branches)
-      .editor("branchLength", &Stretch::branchLength)
-      .editor("ends", &Stretch::ends)
-      .editor("loops", &Stretch::loops);
+  RT_EDITOR(rooms, count, lock, branches, branchLength, ends, loops);
 }
 
 RT_DESCRIBE_NESTED(rt::DungeonFlow, Props) {
-  type.editor("group", &Props::group).editor("count", &Props::count).editor("eachRoom", &Props::eachRoom);
+  RT_EDITOR(group, count, eachRoom);
 }
 
 RT_DESCRIBE(rt::DungeonFlow) {
-  type.editor("sets", &DungeonFlow::sets)
-      .editor("stretches", &DungeonFlow::stretches)
-      .editor("passages", &DungeonFlow::passages)
-      .editor("passagePercent", &DungeonFlow::passagePercent)
-      .editor("span", &DungeonFlow::span)
-      .editor("props", &DungeonFlow::props);
+  RT_EDITOR(sets, stretches, passages, passagePercent, span, props);
 }

@@ -3,15 +3,15 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rt::Doorway) {
-  type.editor("_Width", &Doorway::_Width).editor("_Open", &Doorway::_Open).editor("_Shut", &Doorway::_Shut);
+  RT_EDITOR(_Width, _Open, _Shut);
 }
 
 RT_DESCRIBE(rt::DungeonRoom) {
-  type.editor("_Min", &DungeonRoom::_Min).editor("_Max", &DungeonRoom::_Max).editor("_Turns", &DungeonRoom::_Turns);
+  RT_EDITOR(_Min, _Max, _Turns);
 }
 
 RT_DESCRIBE(rt::DungeonProp) {
-  type.editor("_Group", &DungeonProp::_Group);
+  RT_EDITOR(_Group);
 }
 
 namespace rt {

@@ -12,10 +12,7 @@ RT_DESCRIBE(rt::MapRecord) {
 }
 
 RT_DESCRIBE(rt::LayoutRule) {
-  type.editor("tag", &LayoutRule::tag)
-      .editor("category", &LayoutRule::category)
-      .editor("layout", &LayoutRule::layout)
-      .editor("enabled", &LayoutRule::enabled);
+  RT_EDITOR(tag, category, layout, enabled);
 }
 
 namespace rt {

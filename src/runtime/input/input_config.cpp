@@ -3,34 +3,24 @@
 #include "runtime/input/input_mapping.h"
 
 RT_DESCRIBE(rt::InputAction) {
-  type.editor("name", &InputAction::name)
-      .editor("positive", &InputAction::positive)
-      .editor("negative", &InputAction::negative)
-      .editor("protected", &InputAction::isProtected);
+  RT_EDITOR(name, positive, negative);
+  type.editor("protected", &InputAction::isProtected);
 }
 
 RT_DESCRIBE(rt::MapCategory) {
-  type.editor("name", &MapCategory::name)
-      .editor("userAssignable", &MapCategory::userAssignable)
-      .editor("heardWith", &MapCategory::heardWith);
+  RT_EDITOR(name, userAssignable, heardWith);
 }
 
 RT_DESCRIBE(rt::PlayerConfig) {
-  type.editor("name", &PlayerConfig::name)
-      .editor("keyboard", &PlayerConfig::keyboard)
-      .editor("mouse", &PlayerConfig::mouse)
-      .editor("layoutRules", &PlayerConfig::layoutRules);
+  RT_EDITOR(name, keyboard, mouse, layoutRules);
 }
 
 RT_DESCRIBE(rt::InputConfig) {
-  type.editor("players", &InputConfig::players)
-      .editor("actions", &InputConfig::actions)
-      .editor("categories", &InputConfig::categories)
-      .editor("maps", &InputConfig::maps);
+  RT_EDITOR(players, actions, categories, maps);
 }
 
 RT_DESCRIBE(rt::InputManager) {
-  type.editor("_Config", &InputManager::_Config);
+  RT_EDITOR(_Config);
 }
 
 namespace rt {

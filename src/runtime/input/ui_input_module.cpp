@@ -14,10 +14,7 @@
 #include "runtime/ui/focus.h"
 
 RT_DESCRIBE(rt::UiInputModule) {
-  type.editor("_Horizontal", &UiInputModule::_Horizontal)
-      .editor("_Vertical", &UiInputModule::_Vertical)
-      .editor("_Submit", &UiInputModule::_Submit)
-      .editor("_Cancel", &UiInputModule::_Cancel);
+  RT_EDITOR(_Horizontal, _Vertical, _Submit, _Cancel);
 }
 
 namespace rt {

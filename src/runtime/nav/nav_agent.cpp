@@ -4,16 +4,8 @@
 #include "runtime/nav/nav_ground.h"
 
 RT_DESCRIBE(rt::NavAgent) {
-  type.editor("_Speed", &NavAgent::_Speed)
-      .editor("_Acceleration", &NavAgent::_Acceleration)
-      .editor("_AngularSpeed", &NavAgent::_AngularSpeed)
-      .editor("_Radius", &NavAgent::_Radius)
-      .editor("_AgentType", &NavAgent::_AgentType)
-      .editor("_AreaMask", &NavAgent::_AreaMask)
-      .editor("_Priority", &NavAgent::_Priority)
-      .editor("_Avoids", &NavAgent::_Avoids)
-      .editor("_MovesObject", &NavAgent::_MovesObject)
-      .editor("_TurnsObject", &NavAgent::_TurnsObject);
+  RT_EDITOR(_Speed, _Acceleration, _AngularSpeed, _Radius, _AgentType, _AreaMask, _Priority, _Avoids, _MovesObject,
+            _TurnsObject);
 }
 
 namespace rt {

@@ -3,7 +3,7 @@
 #include "runtime/nav/nav_crowd.h"
 
 RT_DESCRIBE(rt::NavObstacle) {
-  type.editor("_Radius", &NavObstacle::_Radius);
+  RT_EDITOR(_Radius);
 }
 
 namespace rt {

@@ -7,7 +7,8 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rt::Collider) {
-  type.editor("_IsTrigger", &Collider::m_isTrigger).editor("_Friction", &Collider::_Friction);
+  type.editor("_IsTrigger", &Collider::m_isTrigger);
+  RT_EDITOR(_Friction);
 }
 RT_DESCRIBE(rt::PrimitiveCollider) {
   type.editor("_Center", &PrimitiveCollider::m_center);

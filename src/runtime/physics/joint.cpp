@@ -5,11 +5,11 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rt::Joint) {
-  type.editor("_ConnectedBody", &Joint::_ConnectedBody).editor("_EnableCollision", &Joint::_EnableCollision);
+  RT_EDITOR(_ConnectedBody, _EnableCollision);
 }
 RT_DESCRIBE(rt::FixedJoint) {}
 RT_DESCRIBE(rt::SpringJoint) {
-  type.editor("_Spring", &SpringJoint::_Spring).editor("_Damper", &SpringJoint::_Damper);
+  RT_EDITOR(_Spring, _Damper);
 }
 
 namespace rt {

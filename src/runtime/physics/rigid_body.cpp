@@ -6,14 +6,8 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rt::RigidBody) {
-  type.editor("_Mass", &RigidBody::_Mass)
-      .editor("_Drag", &RigidBody::_Drag)
-      .editor("_AngularDrag", &RigidBody::_AngularDrag)
-      .editor("_UseGravity", &RigidBody::_UseGravity)
-      .editor("_CollisionMode", &RigidBody::_CollisionMode)
-      .editor("_Interpolate", &RigidBody::_Interpolate)
-      .editor("_Walks", &RigidBody::_Walks)
-      .editor("_IsKinematic", &RigidBody::m_kinematic)
+  RT_EDITOR(_Mass, _Drag, _AngularDrag, _UseGravity, _CollisionMode, _Interpolate, _Walks);
+  type.editor("_IsKinematic", &RigidBody::m_kinematic)
       .editor("_DetectCollisions", &RigidBody::m_detectsCollisions)
       .editor("_Constraints", &RigidBody::m_constraints);
 }

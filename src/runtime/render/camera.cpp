@@ -6,18 +6,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Camera) {
-  type.editor("_FieldOfView", &Camera::_FieldOfView)
-      .editor("_Orthographic", &Camera::_Orthographic)
-      .editor("_OrthographicSize", &Camera::_OrthographicSize)
-      .editor("_Near", &Camera::_Near)
-      .editor("_Far", &Camera::_Far)
-      .editor("_Aspect", &Camera::_Aspect)
-      .editor("_Clear", &Camera::_Clear)
-      .editor("_Background", &Camera::_Background)
-      .editor("_Layers", &Camera::_Layers)
-      .editor("_Order", &Camera::_Order)
-      .editor("_Target", &Camera::_Target)
-      .editor("_SortAxis", &Camera::_SortAxis);
+  RT_EDITOR(_FieldOfView, _Orthographic, _OrthographicSize, _Near, _Far, _Aspect, _Clear, _Background, _Layers, _Order,
+            _Target, _SortAxis);
 }
 
 bool Intersects(const Frustum& frustum, const Bounds& box) {

@@ -6,10 +6,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Light) {
-  type.editor("_Color", &Light::_Color)
-      .editor("_Intensity", &Light::_Intensity)
-      .editor("_Range", &Light::_Range)
-      .editor("_Flicker", &Light::_Flicker);
+  RT_EDITOR(_Color, _Intensity, _Range, _Flicker);
 }
 
 Color Light::emittedColor() const {
@@ -29,13 +26,7 @@ RT_DESCRIBE_NESTED(rt::Lighting, Names) {
 }
 
 RT_DESCRIBE(rt::Lighting) {
-  type.editor("names", &Lighting::names)
-      .editor("ambient", &Lighting::ambient)
-      .editor("brightest", &Lighting::brightest)
-      .editor("outline", &Lighting::outline)
-      .editor("shadow", &Lighting::shadow)
-      .editor("daylight", &Lighting::daylight)
-      .editor("toSun", &Lighting::toSun);
+  RT_EDITOR(names, ambient, brightest, outline, shadow, daylight, toSun);
 }
 
 const Lighting& Lighting::current() {

@@ -9,32 +9,11 @@
 namespace rt {
 
 RT_DESCRIBE(rt::ParticleSystem) {
-  type.editor("_StartDelay", &ParticleSystem::_StartDelay)
-      .editor("_Duration", &ParticleSystem::_Duration)
-      .editor("_Loop", &ParticleSystem::_Loop)
-      .editor("_PlayOnActivation", &ParticleSystem::_PlayOnActivation)
-      .editor("_Emitting", &ParticleSystem::_Emitting)
-      .editor("_Rate", &ParticleSystem::_Rate)
-      .editor("_Burst", &ParticleSystem::_Burst)
-      .editor("_Area", &ParticleSystem::_Area)
-      .editor("_Direction", &ParticleSystem::_Direction)
-      .editor("_Spread", &ParticleSystem::_Spread)
-      .editor("_Follow", &ParticleSystem::_Follow)
-      .editor("_Lifetime", &ParticleSystem::_Lifetime)
-      .editor("_Speed", &ParticleSystem::_Speed)
-      .editor("_Size", &ParticleSystem::_Size)
-      .editor("_Variety", &ParticleSystem::_Variety)
-      .editor("_Gravity", &ParticleSystem::_Gravity)
-      .editor("_Drag", &ParticleSystem::_Drag)
-      .editor("_Spin", &ParticleSystem::_Spin)
-      .editor("_StartColor", &ParticleSystem::_StartColor)
-      .editor("_Colors", &ParticleSystem::_Colors)
-      .editor("_Sizes", &ParticleSystem::_Sizes)
-      .editor("_LengthScale", &ParticleSystem::_LengthScale)
-      .editor("_Flat", &ParticleSystem::_Flat)
-      .call("Play", &ParticleSystem::Play)
-      .call("Stop", &ParticleSystem::Stop)
-      .call("Restart", &ParticleSystem::Restart);
+  RT_EDITOR(_StartDelay, _Duration, _Loop, _PlayOnActivation, _Emitting, _Rate, _Burst);
+  RT_EDITOR(_Area, _Direction, _Spread, _Follow);
+  RT_EDITOR(_Lifetime, _Speed, _Size, _Variety, _Gravity, _Drag, _Spin, _StartColor, _Colors, _Sizes, _LengthScale,
+            _Flat);
+  RT_CALL(Play, Stop, Restart);
 }
 
 constexpr std::size_t kMaxParticles = 1000;  // limit for one system

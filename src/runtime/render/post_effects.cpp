@@ -15,7 +15,7 @@ RT_DESCRIBE_NESTED(rt::PostEffects, Bloom) {
 }
 
 RT_DESCRIBE(rt::PostEffects) {
-  type.editor("_Grading", &PostEffects::_Grading).editor("_Bloom", &PostEffects::_Bloom);
+  RT_EDITOR(_Grading, _Bloom);
 }
 
 }  // namespace rt

@@ -6,10 +6,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Renderer) {
-  type.editor("_Materials", &Renderer::_Materials)
-      .editor("_Color", &Renderer::_Color)
-      .editor("_Order", &Renderer::_Order)
-      .editor("_CastShadow", &Renderer::_CastShadow);
+  RT_EDITOR(_Materials, _Color, _Order, _CastShadow);
 }
 
 Material* Renderer::sharedMaterial(std::size_t index) const {
@@ -54,7 +51,7 @@ Bounds InWorld(const Bounds& local, const Matrix4& place) {
 }
 
 RT_DESCRIBE(rt::MeshRenderer) {
-  type.editor("_Mesh", &MeshRenderer::_Mesh);
+  RT_EDITOR(_Mesh);
 }
 
 Bounds MeshRenderer::bounds() const {
@@ -75,9 +72,7 @@ void MeshRenderer::Draw(DrawList& list, const Matrix4& place, Color color) const
 }
 
 RT_DESCRIBE(rt::SpriteRenderer) {
-  type.editor("_Sprite", &SpriteRenderer::_Sprite)
-      .editor("_Height", &SpriteRenderer::_Height)
-      .editor("_FaceCamera", &SpriteRenderer::_FaceCamera);
+  RT_EDITOR(_Sprite, _Height, _FaceCamera);
 }
 
 Bounds SpriteRenderer::LocalBounds() const {

@@ -5,21 +5,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Shader) {
-  type.editor("name", &Shader::name)
-      .editor("blend", &Shader::blend)
-      .editor("lit", &Shader::lit)
-      .editor("shadow", &Shader::shadow)
-      .editor("outline", &Shader::outline)
-      .editor("depth", &Shader::depth)
-      .editor("twoSided", &Shader::twoSided)
-      .editor("hidden", &Shader::hidden)
-      .editor("covered", &Shader::covered)
-      .editor("vertex", &Shader::vertex)
-      .editor("surface", &Shader::surface)
-      .editor("parameters", &Shader::parameters)
-      .editor("perObject", &Shader::perObject)
-      .editor("keywords", &Shader::keywords)
-      .editor("opacity", &Shader::opacity);
+  RT_EDITOR(name, blend, lit, shadow, outline, depth, twoSided, hidden, covered);
+  RT_EDITOR(vertex, surface, parameters, perObject, keywords, opacity);
 }
 
 std::string_view Shader::ParameterNameIn(std::string_view parameter) {

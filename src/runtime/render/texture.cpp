@@ -13,12 +13,9 @@ RT_DESCRIBE(rt::Texture) {
   type.editor("width", &Texture::m_width)
       .editor("height", &Texture::m_height)
       .editor("format", &Texture::m_format)
-      .editor("readable", &Texture::m_readable)
-      .editor("clamp", &Texture::clamp)
-      .editor("smooth", &Texture::smooth)
-      .editor("mipmaps", &Texture::mipmaps)
-      .editor("marks", &Texture::m_marks)
-      .afterRead(&Texture::AfterRead);
+      .editor("readable", &Texture::m_readable);
+  RT_EDITOR(clamp, smooth, mipmaps);
+  type.editor("marks", &Texture::m_marks).afterRead(&Texture::AfterRead);
 }
 
 Texture::Texture(int width, int height, Format format)
@@ -174,10 +171,7 @@ std::unique_ptr<RenderTexture> RenderTexture::Make(int width, int height) {
 }
 
 RT_DESCRIBE(rt::Sprite) {
-  type.editor("texture", &Sprite::texture)
-      .editor("rectangle", &Sprite::rectangle)
-      .editor("pivot", &Sprite::pivot)
-      .editor("border", &Sprite::border);
+  RT_EDITOR(texture, rectangle, pivot, border);
 }
 
 Sprite::Sprite(Texture* shown, Vec2 at) : texture(shown), pivot(at) {

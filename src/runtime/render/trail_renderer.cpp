@@ -8,10 +8,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::TrailRenderer) {
-  type.editor("_Time", &TrailRenderer::_Time)
-      .editor("_Width", &TrailRenderer::_Width)
-      .editor("_Blade", &TrailRenderer::_Blade)
-      .editor("_Colors", &TrailRenderer::_Colors);
+  RT_EDITOR(_Time, _Width, _Blade, _Colors);
 }
 
 TrailRenderer::Point TrailRenderer::CurrentPoint() const {

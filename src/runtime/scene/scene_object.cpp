@@ -4,13 +4,14 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rt::Component) {
-  type.editor("enabled", &Component::m_enabled).call("SetEnabled", &Component::SetEnabled);
+  type.editor("enabled", &Component::m_enabled);
+  RT_CALL(SetEnabled);
 }
 
 RT_DESCRIBE(rt::Transform) {}
 
 RT_DESCRIBE(rt::SceneObject) {
-  type.call("SetActive", &SceneObject::SetActive);
+  RT_CALL(SetActive);
 }
 
 namespace rt {

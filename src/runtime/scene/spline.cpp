@@ -3,17 +3,15 @@
 namespace rt {
 
 RT_DESCRIBE_NESTED(rt::Spline, Point) {
-  type.editor("position", &Point::position).editor("fields", &Point::fields);
+  RT_EDITOR(position, fields);
 }
 
 RT_DESCRIBE(rt::Spline) {
-  type.editor("_Points", &Spline::_Points).editor("_Straight", &Spline::_Straight);
+  RT_EDITOR(_Points, _Straight);
 }
 
 RT_DESCRIBE(rt::SplineCursor) {
-  type.editor("_Spline", &SplineCursor::_Spline)
-      .editor("_Speed", &SplineCursor::_Speed)
-      .editor("_Stopped", &SplineCursor::_Stopped);
+  RT_EDITOR(_Spline, _Speed, _Stopped);
 }
 
 // --- Spline

@@ -42,9 +42,7 @@ class Compare : public Conditional {
   }
 };
 RT_DESCRIBE(rt::tree::Compare) {
-  type.editor("_Variable", &Compare::_Variable)
-      .editor("_Operation", &Compare::_Operation)
-      .editor("_Value", &Compare::_Value);
+  RT_EDITOR(_Variable, _Operation, _Value);
 }
 
 // Copies a value into a variable: "Set $dead true", "Set $goal $home"
@@ -61,7 +59,7 @@ class Set : public Calculation {
   }
 };
 RT_DESCRIBE(rt::tree::Set) {
-  type.editor("_Variable", &Set::_Variable).editor("_Value", &Set::_Value);
+  RT_EDITOR(_Variable, _Value);
 }
 
 // Makes a variable false, 0 or empty.
@@ -73,7 +71,7 @@ class Clear : public Calculation {
   Status OnUpdate() override { return SuccessIf(_Variable->Set({})); }
 };
 RT_DESCRIBE(rt::tree::Clear) {
-  type.editor("_Variable", &Clear::_Variable);
+  RT_EDITOR(_Variable);
 }
 
 // Stores the position of an object in a variable: "GetPosition $here"
@@ -89,7 +87,7 @@ class GetPosition : public Calculation {
   }
 };
 RT_DESCRIBE(rt::tree::GetPosition) {
-  type.editor("_Position", &GetPosition::_Position).editor("_GameObject", &GetPosition::_GameObject);
+  RT_EDITOR(_Position, _GameObject);
 }
 
 // Sends an event to its own tree, with a variable as its argument or without one.
@@ -107,7 +105,7 @@ class Send : public Action {
   }
 };
 RT_DESCRIBE(rt::tree::Send) {
-  type.editor("_Event", &Send::_Event).editor("_Argument", &Send::_Argument);
+  RT_EDITOR(_Event, _Argument);
 }
 
 // Runs until it is interrupted.
@@ -137,7 +135,7 @@ class StandStill : public Forever {
   float m_ownSpeed = 1;
 };
 RT_DESCRIBE(rt::tree::StandStill) {
-  type.editor("_AnimatorSpeed", &StandStill::_AnimatorSpeed);
+  RT_EDITOR(_AnimatorSpeed);
 }
 
 }  // namespace rt::tree

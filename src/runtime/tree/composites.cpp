@@ -14,10 +14,10 @@ RT_DESCRIBE(rt::tree::Not) {}
 RT_DESCRIBE(rt::tree::Try) {}
 RT_DESCRIBE(rt::tree::Until) {}
 RT_DESCRIBE(rt::tree::Repeat) {
-  type.editor("_Count", &Repeat::_Count);
+  RT_EDITOR(_Count);
 }
 RT_DESCRIBE(rt::tree::On) {
-  type.editor("_Event", &On::_Event).editor("_Argument", &On::_Argument);
+  RT_EDITOR(_Event, _Argument);
 }
 
 namespace rt::tree {

@@ -9,10 +9,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Canvas) {
-  type.editor("_Kind", &Canvas::_Kind)
-      .editor("_Order", &Canvas::_Order)
-      .editor("_Camera", &Canvas::_Camera)
-      .editor("_Ring", &Canvas::_Ring);
+  RT_EDITOR(_Kind, _Order, _Camera, _Ring);
 }
 
 static Vec2 ScreenPixels() {

@@ -7,12 +7,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Group) {
-  type.editor("_Alpha", &Group::_Alpha)
-      .editor("_FadeIn", &Group::_FadeIn)
-      .editor("_TakesPointer", &Group::_TakesPointer)
-      .editor("_Modal", &Group::_Modal)
-      .editor("_Interactable", &Group::_Interactable)
-      .call("SetInteractable", &Group::SetInteractable);
+  RT_EDITOR(_Alpha, _FadeIn, _TakesPointer, _Modal, _Interactable);
+  RT_CALL(SetInteractable);
 }
 
 void Group::SetInteractable(bool interactable) {

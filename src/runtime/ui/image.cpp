@@ -3,14 +3,5 @@
 #include "runtime/render/material.h"
 
 RT_DESCRIBE(rt::Image) {
-  type.editor("_Sprite", &Image::_Sprite)
-      .editor("_Texture", &Image::_Texture)
-      .editor("_Skin", &Image::_Skin)
-      .editor("_Material", &Image::_Material)
-      .editor("_Color", &Image::_Color)
-      .editor("_Fill", &Image::_Fill)
-      .editor("_Amount", &Image::_Amount)
-      .editor("_KeepAspect", &Image::_KeepAspect)
-      .editor("_Icon", &Image::_Icon)
-      .editor("_TakesPointer", &Image::_TakesPointer);
+  RT_EDITOR(_Sprite, _Texture, _Skin, _Material, _Color, _Fill, _Amount, _KeepAspect, _Icon, _TakesPointer);
 }

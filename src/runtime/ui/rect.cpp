@@ -8,12 +8,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Rect) {
-  type.editor("_Width", &Rect::_Width)
-      .editor("_Height", &Rect::_Height)
-      .editor("_Min", &Rect::_Min)
-      .editor("_Max", &Rect::_Max)
-      .editor("_Place", &Rect::_Place)
-      .editor("_Margin", &Rect::_Margin);
+  RT_EDITOR(_Width, _Height, _Min, _Max, _Place, _Margin);
 }
 
 void Rect::SetSize(Vec2 size) {

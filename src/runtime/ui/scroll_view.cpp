@@ -5,12 +5,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::ScrollView) {
-  type.editor("_Content", &ScrollView::_Content)
-      .editor("_Horizontal", &ScrollView::_Horizontal)
-      .editor("_Vertical", &ScrollView::_Vertical)
-      .editor("_Sensitivity", &ScrollView::_Sensitivity)
-      .editor("_Track", &ScrollView::_Track)
-      .editor("_Thumb", &ScrollView::_Thumb);
+  RT_EDITOR(_Content, _Horizontal, _Vertical, _Sensitivity, _Track, _Thumb);
 }
 
 Vec2 ScrollView::range() const {

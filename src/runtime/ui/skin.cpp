@@ -3,15 +3,12 @@
 namespace rt {
 
 RT_DESCRIBE_NESTED(rt::Skin, Box) {
-  type.editor("inset", &Box::inset)
-      .editor("radius", &Box::radius)
-      .editor("color", &Box::color)
-      .editor("soft", &Box::soft)
-      .editor("cut", &Box::cut);
+  RT_EDITOR(inset, radius, color, soft, cut);
 }
 
 RT_DESCRIBE(rt::Skin) {
-  type.editor("boxes", &Skin::boxes).afterRead(&Skin::Prepare);
+  RT_EDITOR(boxes);
+  type.afterRead(&Skin::Prepare);
 }
 
 void Skin::Prepare() {

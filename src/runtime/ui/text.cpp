@@ -9,13 +9,8 @@ using Glyph = ShapedText::Glyph;
 constexpr float kTolerance = 0.001f;  // tolerance, in font sizes: a text that fits exactly must not wrap by rounding
 
 RT_DESCRIBE(rt::Text) {
-  type.editor("_Text", &Text::_Text)
-      .editor("_Literal", &Text::_Literal)
-      .editor("_Style", &Text::_Style)
-      .editor("_Color", &Text::_Color)
-      .editor("_Align", &Text::_Align)
-      .editor("_Wrap", &Text::_Wrap)
-      .call("SetText", &Text::SetText);
+  RT_EDITOR(_Text, _Literal, _Style, _Color, _Align, _Wrap);
+  RT_CALL(SetText);
 }
 
 void Text::SetText(std::string text) {

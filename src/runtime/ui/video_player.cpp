@@ -3,7 +3,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::VideoPlayer) {
-  type.call("Prepare", &VideoPlayer::Prepare);
+  RT_CALL(Prepare);
 }
 
 void VideoPlayer::OnUpdate() {

@@ -1,21 +1,16 @@
 #include "services/ads/ad_params.h"
 
 RT_DESCRIBE_NESTED(AdParams, Params) {
-  type.editor("_AppID", &Params::_AppID).editor("_AppParam", &Params::_AppParam);
+  RT_EDITOR(_AppID, _AppParam);
 }
 RT_DESCRIBE_NESTED(AdParams, Zone) {
-  type.editor("_Name", &Zone::_Name)
-      .editor("_ID", &Zone::_ID)
-      .editor("_IDAndroid", &Zone::_IDAndroid)
-      .editor("_Currency", &Zone::_Currency);
+  RT_EDITOR(_Name, _ID, _IDAndroid, _Currency);
 }
 RT_DESCRIBE_NESTED(AdParams, Place) {
-  type.editor("_Name", &Place::_Name).editor("_ID", &Place::_ID);
+  RT_EDITOR(_Name, _ID);
 }
 RT_DESCRIBE(AdParams) {
-  type.editor("_Android", &AdParams::_Android)
-      .editor("_Zones", &AdParams::_Zones)
-      .editor("_Plases", &AdParams::_Plases);
+  RT_EDITOR(_Android, _Zones, _Plases);
 }
 
 std::vector<vald::ads::VideoZone> AdParams::GetZones() const {

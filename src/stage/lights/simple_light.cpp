@@ -3,11 +3,11 @@
 #include "stage/gameplay_base.h"
 
 RT_DESCRIBE(rpg::SimpleLight) {
-  type.editor("_Color", &SimpleLight::_Color).editor("_Intensity", &SimpleLight::_Intensity);
+  RT_EDITOR(_Color, _Intensity);
 }
 
 RT_DESCRIBE(rpg::SimpleLightRanged) {
-  type.editor("_Range", &SimpleLightRanged::_Range);
+  RT_EDITOR(_Range);
 }
 
 namespace rpg {

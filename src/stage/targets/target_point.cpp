@@ -6,18 +6,12 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE_NESTED(rpg::gameobject::TargetPoint, DamageModifier) {
-  type.editor("_DamageType", &DamageModifier::_DamageType)
-      .editor("_DamageMultiplier", &DamageModifier::_DamageMultiplier);
+  RT_EDITOR(_DamageType, _DamageMultiplier);
 }
 
 RT_DESCRIBE(rpg::gameobject::TargetPoint) {
-  type.editor("_PointID", &TargetPoint::_PointID)
-      .editor("_DamageModifiers", &TargetPoint::_DamageModifiers)
-      .editor("_DamageEffect", &TargetPoint::_DamageEffect)
-      .editor("_DamageEffectPoint", &TargetPoint::_DamageEffectPoint)
-      .editor("_DamageSound", &TargetPoint::_DamageSound)
-      .editor("_HighlightColor", &TargetPoint::_HighlightColor)
-      .editor("_UseHighlightColor", &TargetPoint::_UseHighlightColor);
+  RT_EDITOR(_PointID, _DamageModifiers, _DamageEffect, _DamageEffectPoint, _DamageSound, _HighlightColor,
+            _UseHighlightColor);
 }
 
 namespace rpg::gameobject {

@@ -4,7 +4,7 @@
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::gameobject::TriggerGameObjectDetector) {
-  type.editor("_DetectTriggers", &TriggerGameObjectDetector::_DetectTriggers);
+  RT_EDITOR(_DetectTriggers);
 }
 
 namespace rpg::gameobject {

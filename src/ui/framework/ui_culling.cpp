@@ -5,11 +5,9 @@
 RT_DESCRIBE(rpg::ui::UICulling) {
   type.editor("m_Rect", &UICulling::rect)
       .editor("m_Viewport", &UICulling::viewport)
-      .editor("m_MessageMode", &UICulling::messageMode)
-      .editor("m_OnVisibleChanged", &UICulling::m_OnVisibleChanged)
-      .editor("m_OnBecameVisible", &UICulling::m_OnBecameVisible)
-      .editor("m_OnBecameInvisible", &UICulling::m_OnBecameInvisible)
-      .call("UpdateIsVisible", &UICulling::UpdateIsVisible);
+      .editor("m_MessageMode", &UICulling::messageMode);
+  RT_EDITOR(m_OnVisibleChanged, m_OnBecameVisible, m_OnBecameInvisible);
+  RT_CALL(UpdateIsVisible);
 }
 
 namespace rpg::ui {

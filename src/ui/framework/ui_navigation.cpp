@@ -4,12 +4,12 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::UINavigation) {
-  type.editor("_NavigationMode", &UINavigation::_NavigationMode)
-      .call("BuildNavigation", &UINavigation::BuildNavigation);
+  RT_EDITOR(_NavigationMode);
+  RT_CALL(BuildNavigation);
 }
 
 RT_DESCRIBE(rpg::ui::UINavigationFocus) {
-  type.call("Focus", &UINavigationFocus::Focus);
+  RT_CALL(Focus);
 }
 
 namespace rpg::ui {

@@ -8,17 +8,9 @@
 #include "runtime/ui/scroll_view.h"
 
 RT_DESCRIBE(rpg::ui::Window) {
-  type.editor("_SelectOnOpen", &Window::_SelectOnOpen)
-      .editor("_Deliberate", &Window::_Deliberate)
-      .editor("_OpenActions", &Window::_OpenActions)
-      .editor("_CloseActions", &Window::_CloseActions)
-      .editor("_ControlInfos", &Window::_ControlInfos)
-      .editor("_VerticalScroll", &Window::_VerticalScroll)
-      .editor("_AutoScroll", &Window::_AutoScroll)
-      .editor("_AutoScrollUp", &Window::_AutoScrollUp)
-      .editor("_AutoScrollDown", &Window::_AutoScrollDown)
-      .call("OpenWindow", &Window::OpenWindow)
-      .call("CloseWindow", &Window::CloseWindow);
+  RT_EDITOR(_SelectOnOpen, _Deliberate, _OpenActions, _CloseActions, _ControlInfos, _VerticalScroll, _AutoScroll,
+            _AutoScrollUp, _AutoScrollDown);
+  RT_CALL(OpenWindow, CloseWindow);
 }
 
 namespace rpg::ui {

@@ -54,87 +54,22 @@ RT_DESCRIBE_NESTED(rpg::ui::HUD, HUDState) {
 }
 
 RT_DESCRIBE(rpg::ui::HUD) {
-  type.editor("_Canvas", &HUD::_Canvas)
-      .editor("_GameHUDAnimator", &HUD::_GameHUDAnimator)
-      .editor("_DefaultGameHUD", &HUD::_DefaultGameHUD)
-      .editor("_WindowButtons", &HUD::_WindowButtons)
-      .editor("_CounchGameHUD", &HUD::_CounchGameHUD)
-      .editor("_Players", &HUD::_Players)
-      .editor("_CouchPlayers", &HUD::_CouchPlayers)
-      .editor("_CoopIndicators", &HUD::_CoopIndicators)
-      .editor("_MapButtonEffect", &HUD::_MapButtonEffect)
-      .editor("_CouchMapButtonEffect", &HUD::_CouchMapButtonEffect)
-      .editor("_SingleRightPanelBack", &HUD::_SingleRightPanelBack)
-      .editor("_SingleRightPanelBackConsole", &HUD::_SingleRightPanelBackConsole)
-      .editor("_SingleJournalButtonObject", &HUD::_SingleJournalButtonObject)
-      .editor("_SingleQuestsButtonObject", &HUD::_SingleQuestsButtonObject)
-      .editor("_MobileControls", &HUD::_MobileControls)
-      .editor("_MobileControlsTablet", &HUD::_MobileControlsTablet)
-      .editor("_TaskPointerParams", &HUD::_TaskPointerParams)
-      .editor("_ResourceAnimParams", &HUD::_ResourceAnimParams)
-      .editor("_SurvivalProgress", &HUD::_SurvivalProgress)
-      .editor("_Citadel", &HUD::_Citadel)
-      .editor("_BadConnection", &HUD::_BadConnection)
-      .editor("_Notification", &HUD::_Notification)
-      .editor("_AchievementPoint", &HUD::_AchievementPoint)
-      .editor("_SecretFoundSound", &HUD::_SecretFoundSound)
-      .editor("_DebugWindow", &HUD::_DebugWindow)
-      .editor("_DebugButtons", &HUD::_DebugButtons)
-      .editor("_DialogsObject", &HUD::_DialogsObject)
-      .editor("_NPCDialog", &HUD::_NPCDialog)
-      .editor("_NPCDialogAnswer", &HUD::_NPCDialogAnswer)
-      .editor("_HeroDialog", &HUD::_HeroDialog)
-      .editor("_HeroDialogAnswer", &HUD::_HeroDialogAnswer)
-      .editor("_ExperienceDialog", &HUD::_ExperienceDialog)
-      .editor("_GotItemWindow", &HUD::_GotItemWindow)
-      .editor("_DialogExitWindow", &HUD::_DialogExitWindow)
-      .editor("_EndTalk", &HUD::_EndTalk)
-      .editor("_Inventory", &HUD::_Inventory)
-      .editor("_ChestWindow", &HUD::_ChestWindow)
-      .editor("_ShopWindow", &HUD::_ShopWindow)
-      .editor("_Skills", &HUD::_Skills)
-      .editor("_Quests", &HUD::_Quests)
-      .editor("_JournalWindow", &HUD::_JournalWindow)
-      .editor("_CharactersWindow", &HUD::_CharactersWindow)
-      .editor("_HeroTabsWindow", &HUD::_HeroTabsWindow)
-      .editor("_Map", &HUD::_Map)
-      .editor("_SocialMenu", &HUD::_SocialMenu)
-      .editor("_SocialMenu2", &HUD::_SocialMenu2)
-      .editor("_PauseWindow", &HUD::_PauseWindow)
-      .editor("_DisconnectedWindow", &HUD::_DisconnectedWindow)
-      .editor("_ExitWindow", &HUD::_ExitWindow)
-      .editor("_DeathWindow", &HUD::_DeathWindow)
-      .editor("_DeathWindowGFCitadel", &HUD::_DeathWindowGFCitadel)
-      .editor("_SurvivalWinWindow", &HUD::_SurvivalWinWindow)
-      .editor("_SurvivalDeathWindow", &HUD::_SurvivalDeathWindow)
-      .editor("_SurvivalWaveWindow", &HUD::_SurvivalWaveWindow)
-      .editor("_SurvivalWaveCompleteWindow", &HUD::_SurvivalWaveCompleteWindow)
-      .call("UI_OpenInventoryWindow", &HUD::UI_OpenInventoryWindow)
-      .call("UI_OpenSkillsWindow", &HUD::UI_OpenSkillsWindow)
-      .call("UI_OpenQuestsWindow", &HUD::UI_OpenQuestsWindow)
-      .call("UI_OpenJournalWindow", &HUD::UI_OpenJournalWindow)
-      .call("UI_OpenMaplWindow", &HUD::UI_OpenMaplWindow)
-      .call("UI_OpenPauselWindow", &HUD::UI_OpenPauselWindow)
-      .call("UI_OpenSocialMenu", &HUD::UI_OpenSocialMenu)
-      .call("OnAction", &HUD::OnAction)
-      .call("UI_Block", &HUD::UI_Block)
-      .call("Dig", &HUD::Dig)
-      .call("DoAction", &HUD::DoAction)
-      .call("Exit", &HUD::Exit)
-      .call("HeroDied_RestartLevel", &HUD::HeroDied_RestartLevel)
-      .call("HeroDied_LoadCamp", &HUD::HeroDied_LoadCamp)
-      .call("HeroDied_LoadTavern", &HUD::HeroDied_LoadTavern)
-      .call("HeroDied_LoadSwamp", &HUD::HeroDied_LoadSwamp)
-      .call("HeroDied_LoadVillage", &HUD::HeroDied_LoadVillage)
-      .call("ExitLevel_LevelComplete", &HUD::ExitLevel_LevelComplete)
-      .call("ExitLevel_LoadCamp", &HUD::ExitLevel_LoadCamp)
-      .call("ExitLevel_LoadTavern", &HUD::ExitLevel_LoadTavern)
-      .call("ExitLevel_LoadSwamp", &HUD::ExitLevel_LoadSwamp)
-      .call("ExitLevel_LoadVillage", &HUD::ExitLevel_LoadVillage)
-      .call("ExitLevel_Dungeon", &HUD::ExitLevel_Dungeon)
-      .call("UI_DisconnectedOk", &HUD::UI_DisconnectedOk)
-      .call("UI_CoopDialogExit", &HUD::UI_CoopDialogExit)
-      .call("UI_EndTalk", &HUD::UI_EndTalk);
+  RT_EDITOR(_Canvas, _GameHUDAnimator, _DefaultGameHUD, _WindowButtons, _CounchGameHUD, _Players, _CouchPlayers,
+            _CoopIndicators, _MapButtonEffect, _CouchMapButtonEffect, _SingleRightPanelBack,
+            _SingleRightPanelBackConsole, _SingleJournalButtonObject, _SingleQuestsButtonObject, _MobileControls,
+            _MobileControlsTablet, _TaskPointerParams, _ResourceAnimParams, _SurvivalProgress, _Citadel, _BadConnection,
+            _Notification, _AchievementPoint, _SecretFoundSound, _DebugWindow, _DebugButtons);
+  RT_EDITOR(_DialogsObject, _NPCDialog, _NPCDialogAnswer, _HeroDialog, _HeroDialogAnswer, _ExperienceDialog,
+            _GotItemWindow, _DialogExitWindow, _EndTalk);
+  RT_EDITOR(_Inventory, _ChestWindow, _ShopWindow, _Skills, _Quests, _JournalWindow, _CharactersWindow, _HeroTabsWindow,
+            _Map, _SocialMenu, _SocialMenu2, _PauseWindow, _DisconnectedWindow, _ExitWindow, _DeathWindow,
+            _DeathWindowGFCitadel, _SurvivalWinWindow, _SurvivalDeathWindow, _SurvivalWaveWindow,
+            _SurvivalWaveCompleteWindow);
+  RT_CALL(UI_OpenInventoryWindow, UI_OpenSkillsWindow, UI_OpenQuestsWindow, UI_OpenJournalWindow, UI_OpenMaplWindow,
+          UI_OpenPauselWindow, UI_OpenSocialMenu, OnAction, UI_Block, Dig, DoAction, Exit, HeroDied_RestartLevel,
+          HeroDied_LoadCamp, HeroDied_LoadTavern, HeroDied_LoadSwamp, HeroDied_LoadVillage, ExitLevel_LevelComplete,
+          ExitLevel_LoadCamp, ExitLevel_LoadTavern, ExitLevel_LoadSwamp, ExitLevel_LoadVillage, ExitLevel_Dungeon,
+          UI_DisconnectedOk, UI_CoopDialogExit, UI_EndTalk);
 }
 
 namespace rpg::ui {

@@ -3,11 +3,7 @@
 #include "game/hero/hero.h"
 
 RT_DESCRIBE(rpg::ui::HudWindow) {
-  type.editor("_Key", &HudWindow::_Key)
-      .editor("_OnUI", &HudWindow::_OnUI)
-      .editor("_Tab", &HudWindow::_Tab)
-      .editor("_Closable", &HudWindow::_Closable)
-      .editor("_ForTheFallen", &HudWindow::_ForTheFallen);
+  RT_EDITOR(_Key, _OnUI, _Tab, _Closable, _ForTheFallen);
 }
 
 namespace rpg::ui {

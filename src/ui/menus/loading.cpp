@@ -20,12 +20,7 @@
 #include "ui/framework/text_format.h"
 
 RT_DESCRIBE(rpg::ui::Loading) {
-  type.editor("_Secrets", &Loading::_Secrets)
-      .editor("_AllScecretsFound", &Loading::_AllScecretsFound)
-      .editor("_SecretsPanel", &Loading::_SecretsPanel)
-      .editor("_GamepadMapParent", &Loading::_GamepadMapParent)
-      .editor("_Picture", &Loading::_Picture)
-      .editor("_Title", &Loading::_Title);
+  RT_EDITOR(_Secrets, _AllScecretsFound, _SecretsPanel, _GamepadMapParent, _Picture, _Title);
 }
 
 namespace rpg::ui {

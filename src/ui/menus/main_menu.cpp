@@ -50,82 +50,30 @@
 RT_DESCRIBE(rpg::ui::MainMenuCreator) {}
 
 RT_DESCRIBE(rpg::ui::MainMenu) {
-  type.editor("_Canvas", &MainMenu::_Canvas)
-      .editor("_Single", &MainMenu::_Single)
-      .editor("_Couch", &MainMenu::_Couch)
-      .editor("_Coop", &MainMenu::_Coop)
-      .editor("_Lobby", &MainMenu::_Lobby)
-      .editor("_GameSlotTemplate", &MainMenu::_GameSlotTemplate)
-      .editor("_DeleteGameIcon", &MainMenu::_DeleteGameIcon)
-      .editor("_BottomButtons", &MainMenu::_BottomButtons)
-      .editor("_ButtonSingle", &MainMenu::_ButtonSingle)
-      .editor("_ButtonCouch", &MainMenu::_ButtonCouch)
-      .editor("_ButtonCoop", &MainMenu::_ButtonCoop)
-      .editor("_ButtonExit", &MainMenu::_ButtonExit)
-      .editor("_HasNewsSign", &MainMenu::_HasNewsSign)
-      .editor("_GameVersion", &MainMenu::_GameVersion)
-      .editor("_GameModeSwitchSound", &MainMenu::_GameModeSwitchSound)
-      .editor("_EnableGFEntourage", &MainMenu::_EnableGFEntourage)
-      .editor("_GraveyardEvent", &MainMenu::_GraveyardEvent)
-      .editor("_HalloweenEvent", &MainMenu::_HalloweenEvent)
-      .editor("_TrophiesObject", &MainMenu::_TrophiesObject)
-      .editor("_TrophyStory", &MainMenu::_TrophyStory)
-      .editor("_TrophySurvival", &MainMenu::_TrophySurvival)
-      .editor("_TrophyHalloween", &MainMenu::_TrophyHalloween)
-      .editor("_TrophyGloamfen", &MainMenu::_TrophyGloamfen)
-      .editor("_ButtonNews", &MainMenu::_ButtonNews)
-      .editor("_NoCoopObject", &MainMenu::_NoCoopObject)
-      .editor("_XboxAvatarObject", &MainMenu::_XboxAvatarObject)
-      .editor("_GamepadRequiredObject", &MainMenu::_GamepadRequiredObject)
-      .editor("_OptionsParent", &MainMenu::_OptionsParent)
-      .editor("_AchievementsParent", &MainMenu::_AchievementsParent)
-      .editor("_News", &MainMenu::_News)
-      .editor("_Valdrin", &MainMenu::_Valdrin)
-      .editor("_DifficultyWindow", &MainMenu::_DifficultyWindow)
-      .editor("_CustomisationWindow", &MainMenu::_CustomisationWindow)
-      .editor("_StartCouchWindow", &MainMenu::_StartCouchWindow)
-      .editor("_SelectHeroWindow", &MainMenu::_SelectHeroWindow)
-      .editor("_CoopSelectSaveWindow", &MainMenu::_CoopSelectSaveWindow)
-      .editor("_DeleteGameSaveWindow", &MainMenu::_DeleteGameSaveWindow)
-      .editor("_SelectCopyWindow", &MainMenu::_SelectCopyWindow)
-      .editor("_TakeBackWindow", &MainMenu::_TakeBackWindow)
-      .editor("_LeaveWindow", &MainMenu::_LeaveWindow)
-      .editor("_ErrorWindow", &MainMenu::_ErrorWindow)
-      .editor("_DisconnectedWindow", &MainMenu::_DisconnectedWindow)
-      .call("UI_PlaySurvival", &MainMenu::UI_PlaySurvival)
-      .call("UI_OnSingle", &MainMenu::UI_OnSingle)
-      .call("UI_OnCouch", &MainMenu::UI_OnCouch)
-      .call("UI_Exit", &MainMenu::UI_Exit)
-      .call("UI_OpenOptions", &MainMenu::UI_OpenOptions)
-      .call("UI_OpenAchievements", &MainMenu::UI_OpenAchievements)
-      .call("UI_OpenLeaderboard", &MainMenu::UI_OpenLeaderboard)
-      .call("UI_StoryCompleteTrophy", &MainMenu::UI_StoryCompleteTrophy)
-      .call("UI_GloamfenCompleteTrophy", &MainMenu::UI_GloamfenCompleteTrophy)
-      .call("UI_ReportFromValdrin", &MainMenu::UI_ReportFromValdrin)
-      .call("UI_OpenPage", &MainMenu::UI_OpenPage)
-      .call("UI_OpenChangelog", &MainMenu::UI_OpenChangelog)
-      .call("UI_MailUs", &MainMenu::UI_MailUs)
-      .call("UI_XboxChangeUser", &MainMenu::UI_XboxChangeUser);
+  RT_EDITOR(_Canvas, _Single, _Couch, _Coop);
+  RT_EDITOR(_Lobby);
+  RT_EDITOR(_GameSlotTemplate, _DeleteGameIcon, _BottomButtons, _ButtonSingle, _ButtonCouch, _ButtonCoop, _ButtonExit,
+            _HasNewsSign, _GameVersion, _GameModeSwitchSound, _EnableGFEntourage, _GraveyardEvent, _HalloweenEvent,
+            _TrophiesObject, _TrophyStory, _TrophySurvival, _TrophyHalloween, _TrophyGloamfen, _ButtonNews,
+            _NoCoopObject, _XboxAvatarObject, _GamepadRequiredObject);
+  RT_EDITOR(_OptionsParent, _AchievementsParent, _News, _Valdrin, _DifficultyWindow, _CustomisationWindow,
+            _StartCouchWindow, _SelectHeroWindow, _CoopSelectSaveWindow, _DeleteGameSaveWindow, _SelectCopyWindow,
+            _TakeBackWindow, _LeaveWindow, _ErrorWindow, _DisconnectedWindow);
+  RT_CALL(UI_PlaySurvival, UI_OnSingle, UI_OnCouch, UI_Exit, UI_OpenOptions, UI_OpenAchievements, UI_OpenLeaderboard,
+          UI_StoryCompleteTrophy, UI_GloamfenCompleteTrophy, UI_ReportFromValdrin, UI_OpenPage, UI_OpenChangelog,
+          UI_MailUs, UI_XboxChangeUser);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::MainMenu, GameMode) {
-  type.editor("_Object", &GameMode::_Object)
-      .editor("_GameSlots", &GameMode::_GameSlots)
-      .editor("_GamesScrollRect", &GameMode::_GamesScrollRect);
+  RT_EDITOR(_Object, _GameSlots, _GamesScrollRect);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::MainMenu, Event) {
-  type.editor("_Object", &Event::_Object)
-      .editor("_On", &Event::_On)
-      .editor("_Off", &Event::_Off)
-      .editor("_OpenEffect", &Event::_OpenEffect)
-      .editor("_ButtonPlay", &Event::_ButtonPlay)
-      .editor("_ButtonScores", &Event::_ButtonScores)
-      .editor("_Score", &Event::_Score);
+  RT_EDITOR(_Object, _On, _Off, _OpenEffect, _ButtonPlay, _ButtonScores, _Score);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::MainMenu, Trophy) {
-  type.editor("_Object", &Trophy::_Object).editor("_Effect", &Trophy::_Effect).editor("_Button", &Trophy::_Button);
+  RT_EDITOR(_Object, _Effect, _Button);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::MainMenu, MenuData) {

@@ -29,52 +29,18 @@
 #include "ui/framework/widgets/list_control.h"
 
 RT_DESCRIBE(rpg::ui::OptionsWindow) {
-  type.editor("_ToggleControls", &OptionsWindow::_ToggleControls)
-      .editor("_ToggleGraphics", &OptionsWindow::_ToggleGraphics)
-      .editor("_ToggleAudio", &OptionsWindow::_ToggleAudio)
-      .editor("_ToggleGame", &OptionsWindow::_ToggleGame)
-      .editor("_ToggleLanguage", &OptionsWindow::_ToggleLanguage)
-      .editor("_LanguageNote", &OptionsWindow::_LanguageNote)
-      .editor("_ControlsObject", &OptionsWindow::_ControlsObject)
-      .editor("_ControlsObjectConsole", &OptionsWindow::_ControlsObjectConsole)
-      .editor("_ControlsParent", &OptionsWindow::_ControlsParent)
-      .editor("_GamepadMap1Point", &OptionsWindow::_GamepadMap1Point)
-      .editor("_Controls", &OptionsWindow::_Controls)
-      .editor("_GamepadHeading", &OptionsWindow::_GamepadHeading)
-      .editor("_ControlsScrollRect", &OptionsWindow::_ControlsScrollRect)
-      .editor("_ControllerDeadZone", &OptionsWindow::_ControllerDeadZone)
-      .editor("_ButtonSound", &OptionsWindow::_ButtonSound)
-      .editor("_BlockPanel", &OptionsWindow::_BlockPanel)
-      .editor("_LightWay", &OptionsWindow::_LightWay)
-      .editor("_Bloom", &OptionsWindow::_Bloom)
-      .editor("_ColorGrading", &OptionsWindow::_ColorGrading)
-      .editor("_Fullscreen", &OptionsWindow::_Fullscreen)
-      .editor("_60FPS", &OptionsWindow::_60FPS)
-      .editor("_VSync", &OptionsWindow::_VSync)
-      .editor("_Antialiasing", &OptionsWindow::_Antialiasing)
-      .editor("_Resolution", &OptionsWindow::_Resolution)
-      .editor("_ResolutionObject", &OptionsWindow::_ResolutionObject)
-      .editor("_ApplyGraphicsChangesObject", &OptionsWindow::_ApplyGraphicsChangesObject)
-      .editor("_ConfirmGraphicsChangesWindow", &OptionsWindow::_ConfirmGraphicsChangesWindow)
-      .editor("_SoundVolume", &OptionsWindow::_SoundVolume)
-      .editor("_MusicVolume", &OptionsWindow::_MusicVolume)
-      .editor("_PlayerName", &OptionsWindow::_PlayerName)
-      .editor("_AutoAttack", &OptionsWindow::_AutoAttack)
-      .editor("_CoopIndicator", &OptionsWindow::_CoopIndicator)
-      .editor("_FriendlyKick", &OptionsWindow::_FriendlyKick)
-      .editor("_ShowMoveStick", &OptionsWindow::_ShowMoveStick)
-      .editor("_DisableTouches", &OptionsWindow::_DisableTouches)
-      .editor("_AllowCrossplay", &OptionsWindow::_AllowCrossplay)
-      .editor("_Languages", &OptionsWindow::_Languages)
-      .editor("_LanguagesScrollRect", &OptionsWindow::_LanguagesScrollRect)
-      .call("UI_SelectTab", &OptionsWindow::UI_SelectTab)
-      .call("UI_ApplyGraphicsChanges", &OptionsWindow::UI_ApplyGraphicsChanges)
-      .call("UI_SetControlsToDefault", &OptionsWindow::UI_SetControlsToDefault)
-      .call("UI_SetLanguage", &OptionsWindow::UI_SetLanguage);
+  RT_EDITOR(_ToggleControls, _ToggleGraphics, _ToggleAudio, _ToggleGame, _ToggleLanguage, _LanguageNote);
+  RT_EDITOR(_ControlsObject, _ControlsObjectConsole, _ControlsParent, _GamepadMap1Point, _Controls, _GamepadHeading,
+            _ControlsScrollRect, _ControllerDeadZone, _ButtonSound, _BlockPanel);
+  RT_EDITOR(_LightWay, _Bloom, _ColorGrading, _Fullscreen, _60FPS, _VSync, _Antialiasing, _Resolution,
+            _ResolutionObject, _ApplyGraphicsChangesObject, _ConfirmGraphicsChangesWindow);
+  RT_EDITOR(_SoundVolume, _MusicVolume, _PlayerName, _AutoAttack, _CoopIndicator, _FriendlyKick, _ShowMoveStick,
+            _DisableTouches, _AllowCrossplay, _Languages, _LanguagesScrollRect);
+  RT_CALL(UI_SelectTab, UI_ApplyGraphicsChanges, UI_SetControlsToDefault, UI_SetLanguage);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::OptionsWindow, Language) {
-  type.editor("_LanguageCode", &Language::_LanguageCode).editor("_Toggle", &Language::_Toggle);
+  RT_EDITOR(_LanguageCode, _Toggle);
 }
 
 namespace rpg::ui {

@@ -29,29 +29,11 @@
 #include "ui/menus/report/user_report_window.h"
 
 RT_DESCRIBE(rpg::ui::PauseWindow) {
-  type.editor("_GoCamp", &PauseWindow::_GoCamp)
-      .editor("_GoTavern", &PauseWindow::_GoTavern)
-      .editor("_TravelNote", &PauseWindow::_TravelNote)
-      .editor("_GoSwamp", &PauseWindow::_GoSwamp)
-      .editor("_GoVillage", &PauseWindow::_GoVillage)
-      .editor("_Difficulty", &PauseWindow::_Difficulty)
-      .editor("_Achievements", &PauseWindow::_Achievements)
-      .editor("_InviteToGame", &PauseWindow::_InviteToGame)
-      .editor("_SocialPanel", &PauseWindow::_SocialPanel)
-      .editor("_ButtonReport", &PauseWindow::_ButtonReport)
-      .editor("_ButtonNews", &PauseWindow::_ButtonNews)
-      .editor("_ButtonReview", &PauseWindow::_ButtonReview)
-      .editor("_ButtonReviewiOS", &PauseWindow::_ButtonReviewiOS)
-      .editor("_GamepadMapParent", &PauseWindow::_GamepadMapParent)
-      .editor("_RateUsWindow", &PauseWindow::_RateUsWindow)
-      .editor("_LeaveWindow", &PauseWindow::_LeaveWindow)
-      .call("UI_OpenOptions", &PauseWindow::UI_OpenOptions)
-      .call("UI_OpenAchievements", &PauseWindow::UI_OpenAchievements)
-      .call("UI_OpenNews", &PauseWindow::UI_OpenNews)
-      .call("UI_InviteToGame", &PauseWindow::UI_InviteToGame)
-      .call("UI_RebuildNavigation", &PauseWindow::UI_RebuildNavigation)
-      .call("UI_RateUs", &PauseWindow::UI_RateUs)
-      .call("UI_Report", &PauseWindow::UI_Report);
+  RT_EDITOR(_GoCamp, _GoTavern, _TravelNote, _GoSwamp, _GoVillage, _Difficulty, _Achievements, _InviteToGame,
+            _SocialPanel, _ButtonReport, _ButtonNews, _ButtonReview, _ButtonReviewiOS, _GamepadMapParent, _RateUsWindow,
+            _LeaveWindow);
+  RT_CALL(UI_OpenOptions, UI_OpenAchievements, UI_OpenNews, UI_InviteToGame, UI_RebuildNavigation, UI_RateUs,
+          UI_Report);
 }
 
 namespace rpg::ui {

@@ -30,27 +30,13 @@
 #include "ui/menus/pause_window.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::HUDMap, Player) {
-  type.editor("_Object", &Player::_Object)
-      .editor("_Icon", &Player::_Icon)
-      .editor("_CoopIndicator", &Player::_CoopIndicator)
-      .editor("_Name", &Player::_Name)
-      .editor("_Health", &Player::_Health)
-      .editor("_HeroLevel", &Player::_HeroLevel)
-      .editor("_HealthBar", &Player::_HealthBar);
+  RT_EDITOR(_Object, _Icon, _CoopIndicator, _Name, _Health, _HeroLevel, _HealthBar);
 }
 
 RT_DESCRIBE(rpg::ui::HUDMap) {
-  type.editor("_Canvas", &HUDMap::_Canvas)
-      .editor("_CanvasGroup", &HUDMap::_CanvasGroup)
-      .editor("_ButtonPause", &HUDMap::_ButtonPause)
-      .editor("_PauseWindow", &HUDMap::_PauseWindow)
-      .editor("_DisconnectedWindow", &HUDMap::_DisconnectedWindow)
-      .editor("_Help", &HUDMap::_Help)
-      .editor("_CoopObject", &HUDMap::_CoopObject)
-      .editor("_CoopPlayers", &HUDMap::_CoopPlayers)
-      .editor("_CoopIndicators", &HUDMap::_CoopIndicators)
-      .call("UI_RateUs", &HUDMap::UI_RateUs)
-      .call("UI_Exit", &HUDMap::UI_Exit);
+  RT_EDITOR(_Canvas, _CanvasGroup, _ButtonPause, _PauseWindow, _DisconnectedWindow, _Help, _CoopObject, _CoopPlayers,
+            _CoopIndicators);
+  RT_CALL(UI_RateUs, UI_Exit);
 }
 
 namespace rpg::ui {

@@ -10,22 +10,10 @@
 #include "ui/worldmap/map_road.h"
 
 RT_DESCRIBE(rpg::Level_Map) {
-  type.editor("_Levels", &Level_Map::_Levels)
-      .editor("_Roads", &Level_Map::_Roads)
-      .editor("_RoadLevels", &Level_Map::_RoadLevels)
-      .editor("_Hero", &Level_Map::_Hero)
-      .editor("_Ship", &Level_Map::_Ship)
-      .editor("_HeroImage", &Level_Map::_HeroImage)
-      .editor("_MapScrollRect", &Level_Map::_MapScrollRect)
-      .editor("_Camera", &Level_Map::_Camera)
-      .editor("_MapHUD", &Level_Map::_MapHUD)
-      .editor("_MapCollider", &Level_Map::_MapCollider)
-      .editor("_Darkness", &Level_Map::_Darkness)
-      .editor("_DarknessOut", &Level_Map::_DarknessOut)
-      .editor("_MapPlanes", &Level_Map::_MapPlanes)
-      .editor("_CameraBounds", &Level_Map::_CameraBounds)
-      .editor("_MapCoeff", &Level_Map::_MapCoeff)
-      .editor("_WorldCanvas", &Level_Map::_WorldCanvas);
+  RT_EDITOR(_Levels, _Roads, _RoadLevels, _Hero, _Ship, _HeroImage);
+  RT_EDITOR(_MapScrollRect, _Camera, _MapHUD);
+  RT_EDITOR(_MapCollider, _Darkness, _DarknessOut, _MapPlanes);
+  RT_EDITOR(_CameraBounds, _MapCoeff, _WorldCanvas);
 }
 
 namespace rpg {

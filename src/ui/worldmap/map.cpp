@@ -23,11 +23,8 @@
 #include "ui/worldmap/level_map.h"
 
 RT_DESCRIBE(rpg::ui::Map) {
-  type.editor("_TouchEvents", &Map::_TouchEvents)
-      .editor("_YScrollShift", &Map::_YScrollShift)
-      .editor("_CameraFollowDamping", &Map::_CameraFollowDamping)
-      .editor("_EncounterUI", &Map::_EncounterUI)
-      .call("LoadRoadEventLocation", &Map::LoadRoadEventLocation);
+  RT_EDITOR(_TouchEvents, _YScrollShift, _CameraFollowDamping, _EncounterUI);
+  RT_CALL(LoadRoadEventLocation);
 }
 
 namespace rpg::ui {

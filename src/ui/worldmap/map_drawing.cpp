@@ -8,19 +8,15 @@
 #include "ui/worldmap/map_level.h"
 
 RT_DESCRIBE(rpg::MapDashes) {
-  type.editor("_Picture", &MapDashes::_Picture).editor("_Size", &MapDashes::_Size).editor("_Step", &MapDashes::_Step);
+  RT_EDITOR(_Picture, _Size, _Step);
 }
 
 RT_DESCRIBE_NESTED(rpg::MapDoodles, Patch) {
-  type.editor("pictures", &Patch::pictures)
-      .editor("at", &Patch::at)
-      .editor("radius", &Patch::radius)
-      .editor("size", &Patch::size)
-      .editor("tries", &Patch::tries);
+  RT_EDITOR(pictures, at, radius, size, tries);
 }
 
 RT_DESCRIBE(rpg::MapDoodles) {
-  type.editor("_Patches", &MapDoodles::_Patches);
+  RT_EDITOR(_Patches);
 }
 
 namespace rpg {

@@ -10,19 +10,9 @@
 #include "ui/worldmap/map_road.h"
 
 RT_DESCRIBE(rpg::MapLevel) {
-  type.editor("_LevelID", &MapLevel::_LevelID)
-      .editor("_LevelName", &MapLevel::_LevelName)
-      .editor("_Button", &MapLevel::_Button)
-      .editor("_NotSelectable", &MapLevel::_NotSelectable)
-      .editor("_CompleteToPassOn", &MapLevel::_CompleteToPassOn)
-      .editor("_CompletedLevelExitRoadPoint", &MapLevel::_CompletedLevelExitRoadPoint)
-      .editor("_Hole", &MapLevel::_Hole)
-      .editor("_ShowObjects", &MapLevel::_ShowObjects)
-      .editor("_HideObjects", &MapLevel::_HideObjects)
-      .editor("_NotAvailableObject", &MapLevel::_NotAvailableObject)
-      .editor("_OpenEffect", &MapLevel::_OpenEffect)
-      .editor("_TargetEffect", &MapLevel::_TargetEffect)
-      .call("LoadLevel", &MapLevel::LoadLevel);
+  RT_EDITOR(_LevelID, _LevelName, _Button, _NotSelectable, _CompleteToPassOn, _CompletedLevelExitRoadPoint, _Hole,
+            _ShowObjects, _HideObjects, _NotAvailableObject, _OpenEffect, _TargetEffect);
+  RT_CALL(LoadLevel);
 }
 
 namespace rpg {

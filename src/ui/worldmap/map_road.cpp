@@ -11,24 +11,19 @@
 #include "ui/worldmap/map_level.h"
 
 RT_DESCRIBE(rpg::MapRoadPoint) {
-  type.editor("_PointType", &MapRoadPoint::_PointType)
-      .editor("_Chapter", &MapRoadPoint::_Chapter)
-      .editor("_Scenes", &MapRoadPoint::_Scenes)
-      .editor("_PlayScenesOnce", &MapRoadPoint::_PlayScenesOnce)
-      .editor("_Force", &MapRoadPoint::_Force)
-      .editor("_MapLevel", &MapRoadPoint::_MapLevel);
+  RT_EDITOR(_PointType, _Chapter, _Scenes, _PlayScenesOnce, _Force, _MapLevel);
 }
 
 RT_DESCRIBE_NESTED(rpg::MapRoadLevels, Levels) {
-  type.editor("_Levels", &Levels::_Levels).editor("_HeroLevel", &Levels::_HeroLevel);
+  RT_EDITOR(_Levels, _HeroLevel);
 }
 
 RT_DESCRIBE(rpg::MapRoadLevels) {
-  type.editor("_Levels", &MapRoadLevels::_Levels);
+  RT_EDITOR(_Levels);
 }
 
 RT_DESCRIBE(rpg::MapRoad) {
-  type.editor("_Level1", &MapRoad::_Level1).editor("_Level2", &MapRoad::_Level2);
+  RT_EDITOR(_Level1, _Level2);
 }
 
 namespace rpg {

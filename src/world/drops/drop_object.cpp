@@ -11,13 +11,7 @@
 #include "runtime/ui/text.h"
 
 RT_DESCRIBE(rpg::gameobject::DropObject) {
-  type.editor("_DropItemID", &DropObject::_DropItemID)
-      .editor("_ShowPickedItem", &DropObject::_ShowPickedItem)
-      .editor("_IconRenderer", &DropObject::_IconRenderer)
-      .editor("_PickEffect", &DropObject::_PickEffect)
-      .editor("_PickTrigger", &DropObject::_PickTrigger)
-      .editor("_AmountText", &DropObject::_AmountText)
-      .editor("_UIPoint", &DropObject::_UIPoint);
+  RT_EDITOR(_DropItemID, _ShowPickedItem, _IconRenderer, _PickEffect, _PickTrigger, _AmountText, _UIPoint);
 }
 
 RT_DESCRIBE(rpg::gameobject::ResourceObject) {}

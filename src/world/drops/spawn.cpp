@@ -12,16 +12,12 @@
 #include "world/interaction/hio_carried_item.h"
 
 RT_DESCRIBE(rpg::gameobject::Spawn) {
-  type.editor("_Type", &Spawn::_Type).editor("_SpawnType", &Spawn::_SpawnType);
+  RT_EDITOR(_Type, _SpawnType);
 }
 
 RT_DESCRIBE(rpg::gameobject::ObjectSpawner) {
-  type.editor("_ObjectDetector", &ObjectSpawner::_ObjectDetector)
-      .editor("_SpawnInterval", &ObjectSpawner::_SpawnInterval)
-      .editor("_DropObjects", &ObjectSpawner::_DropObjects)
-      .editor("_OnlyOne", &ObjectSpawner::_OnlyOne)
-      .editor("_SpawnPoint", &ObjectSpawner::_SpawnPoint)
-      .call("SpawnChecked", &ObjectSpawner::SpawnChecked);
+  RT_EDITOR(_ObjectDetector, _SpawnInterval, _DropObjects, _OnlyOne, _SpawnPoint);
+  RT_CALL(SpawnChecked);
 }
 
 namespace rpg::gameobject {

@@ -4,10 +4,7 @@
 #include "runtime/scene/world.h"
 
 RT_DESCRIBE(rpg::gameobject::Axe) {
-  type.editor("_Speed", &Axe::_Speed)
-      .editor("_ThrowSector", &Axe::_ThrowSector)
-      .editor("_ThrowDistance", &Axe::_ThrowDistance)
-      .editor("_Damage", &Axe::_Damage);
+  RT_EDITOR(_Speed, _ThrowSector, _ThrowDistance, _Damage);
 }
 
 namespace rpg::gameobject {

@@ -8,7 +8,7 @@
 #include "world/effects/timed_targets.h"
 
 RT_DESCRIBE(rpg::gameobject::Beam) {
-  type.editor("_ParticlesRenderer", &Beam::_ParticlesRenderer).editor("_DamageEffect", &Beam::_DamageEffect);
+  RT_EDITOR(_ParticlesRenderer, _DamageEffect);
 }
 
 namespace rpg::gameobject {

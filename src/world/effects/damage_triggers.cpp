@@ -11,24 +11,17 @@
 #include "stage/helpers.h"
 
 RT_DESCRIBE(rpg::gameobject::AutoDamageTrigger) {
-  type.editor("_TargetDetector", &AutoDamageTrigger::_TargetDetector)
-      .editor("_DoNoDamageTargets", &AutoDamageTrigger::_DoNoDamageTargets)
-      .editor("_DoNoDamageLayers", &AutoDamageTrigger::_DoNoDamageLayers);
+  RT_EDITOR(_TargetDetector, _DoNoDamageTargets, _DoNoDamageLayers);
 }
 
 RT_DESCRIBE(rpg::gameobject::AutoDamageRepeatTrigger) {
-  type.editor("_RepeatInterval", &AutoDamageRepeatTrigger::_RepeatInterval)
-      .editor("_EnemyOnly", &AutoDamageRepeatTrigger::_EnemyOnly)
-      .editor("_DoNoDamageTargets", &AutoDamageRepeatTrigger::_DoNoDamageTargets)
-      .editor("_TargetDetector", &AutoDamageRepeatTrigger::_TargetDetector);
+  RT_EDITOR(_RepeatInterval, _EnemyOnly, _DoNoDamageTargets, _TargetDetector);
 }
 
 RT_DESCRIBE(rpg::gameobject::RoamingTrigger) {
-  type.editor("_Speed", &RoamingTrigger::_Speed)
-      .editor("_RotationSpeed", &RoamingTrigger::_RotationSpeed)
-      .editor("_FinishActions", &RoamingTrigger::_FinishActions)
-      .call("OnStart", &RoamingTrigger::StayHere)
-      .call("Finish", &RoamingTrigger::Finish);
+  RT_EDITOR(_Speed, _RotationSpeed, _FinishActions);
+  type.call("OnStart", &RoamingTrigger::StayHere);
+  RT_CALL(Finish);
 }
 
 RT_DESCRIBE(rpg::gameobject::FirePillar) {}

@@ -14,23 +14,16 @@
 #include "world/effects/timed_targets.h"
 
 RT_DESCRIBE(rpg::gameobject::FireballBase) {
-  type.editor("_Speed", &FireballBase::_Speed).editor("_Explosion", &FireballBase::_Explosion);
+  RT_EDITOR(_Speed, _Explosion);
 }
 
 RT_DESCRIBE(rpg::gameobject::Fireball) {
-  type.editor("_Trajectory", &Fireball::_Trajectory)
-      .editor("_Aim", &Fireball::_Aim)
-      .editor("_TargetSpread", &Fireball::_TargetSpread)
-      .editor("_G", &Fireball::_G)
-      .editor("_DontDamageHps", &Fireball::_DontDamageHps)
-      .call("Explode", &Fireball::Explode)
-      .call("Disable", &Fireball::Disable);
+  RT_EDITOR(_Trajectory, _Aim, _TargetSpread, _G, _DontDamageHps);
+  RT_CALL(Explode, Disable);
 }
 
 RT_DESCRIBE(rpg::gameobject::StoneBossFireball) {
-  type.editor("_StartDelay", &StoneBossFireball::_StartDelay)
-      .editor("_DamageRadius", &StoneBossFireball::_DamageRadius)
-      .editor("_BossDamage", &StoneBossFireball::_BossDamage);
+  RT_EDITOR(_StartDelay, _DamageRadius, _BossDamage);
 }
 
 namespace rpg::gameobject {

@@ -6,12 +6,8 @@
 #include "stage/helpers.h"
 
 RT_DESCRIBE(rpg::gameobject::Ghost) {
-  type.editor("_FlyHeight", &Ghost::_FlyHeight)
-      .editor("_FlyToAttackHeightDistance", &Ghost::_FlyToAttackHeightDistance)
-      .editor("_AttackInterval", &Ghost::_AttackInterval)
-      .editor("_TrajectoryTransitionDuration", &Ghost::_TrajectoryTransitionDuration)
-      .editor("_TrajectoryCircleRadius", &Ghost::_TrajectoryCircleRadius)
-      .editor("_TargetDetectionRadius", &Ghost::_TargetDetectionRadius);
+  RT_EDITOR(_FlyHeight, _FlyToAttackHeightDistance, _AttackInterval, _TrajectoryTransitionDuration,
+            _TrajectoryCircleRadius, _TargetDetectionRadius);
 }
 
 namespace rpg::gameobject {

@@ -11,9 +11,7 @@
 #include "world/effects/timed_targets.h"
 
 RT_DESCRIBE(rpg::gameobject::Lighting) {
-  type.editor("_ChainLighting", &Lighting::_ChainLighting)
-      .editor("_ChainDelay", &Lighting::_ChainDelay)
-      .editor("_DoNoDamageTargets", &Lighting::_DoNoDamageTargets);
+  RT_EDITOR(_ChainLighting, _ChainDelay, _DoNoDamageTargets);
 }
 
 namespace rpg::gameobject {

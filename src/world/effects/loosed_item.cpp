@@ -11,9 +11,7 @@
 #include "stage/gameplay_base.h"
 
 RT_DESCRIBE(rpg::gameobject::LoosedItem) {
-  type.editor("_IconRenderer", &LoosedItem::_IconRenderer)
-      .editor("_AmountText", &LoosedItem::_AmountText)
-      .editor("_UIPoint", &LoosedItem::_UIPoint);
+  RT_EDITOR(_IconRenderer, _AmountText, _UIPoint);
 }
 
 namespace rpg::gameobject {

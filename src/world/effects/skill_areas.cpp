@@ -12,20 +12,15 @@
 #include "stage/targets/trigger_game_object_detector.h"
 
 RT_DESCRIBE(rpg::gameobject::Tornado) {
-  type.editor("_RepeatInterval", &Tornado::_RepeatInterval)
-      .editor("_AdditionalDist", &Tornado::_AdditionalDist)
-      .editor("_DoNoDamageTargets", &Tornado::_DoNoDamageTargets)
-      .editor("_DoNoDamageLayers", &Tornado::_DoNoDamageLayers)
-      .editor("_Trigger", &Tornado::_Trigger)
-      .editor("_TargetDetector", &Tornado::_TargetDetector);
+  RT_EDITOR(_RepeatInterval, _AdditionalDist, _DoNoDamageTargets, _DoNoDamageLayers, _Trigger, _TargetDetector);
 }
 
 RT_DESCRIBE(rpg::gameobject::FreezeTrigger) {
-  type.editor("_TargetDetector", &FreezeTrigger::_TargetDetector);
+  RT_EDITOR(_TargetDetector);
 }
 
 RT_DESCRIBE(rpg::gameobject::PowerUpArea) {
-  type.editor("_TargetDetector", &PowerUpArea::_TargetDetector).editor("_PowerUpType", &PowerUpArea::_PowerUpType);
+  RT_EDITOR(_TargetDetector, _PowerUpType);
 }
 
 namespace rpg::gameobject {

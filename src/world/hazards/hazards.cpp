@@ -13,19 +13,15 @@
 #include "stage/targets/damage.h"
 
 RT_DESCRIBE(rpg::gameobject::Hazard) {
-  type.editor("_TargetDetector", &Hazard::_TargetDetector)
-      .editor("_DamageType", &Hazard::_DamageType)
-      .call("ResetTargetTimers", &Hazard::ResetTargetTimers);
+  RT_EDITOR(_TargetDetector, _DamageType);
+  RT_CALL(ResetTargetTimers);
 }
 
 RT_DESCRIBE(rpg::gameobject::DamageArea) {}
 
 RT_DESCRIBE(rpg::gameobject::Trap) {
-  type.editor("_Mode", &Trap::_Mode)
-      .editor("_Trigger", &Trap::_Trigger)
-      .editor("_On", &Trap::_On)
-      .editor("_Off", &Trap::_Off)
-      .call("SwitchTrapOn", &Trap::SwitchTrapOn);
+  RT_EDITOR(_Mode, _Trigger, _On, _Off);
+  RT_CALL(SwitchTrapOn);
 }
 
 namespace rpg::gameobject {

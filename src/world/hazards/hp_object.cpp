@@ -18,20 +18,16 @@
 #include "stage/signs.h"
 
 RT_DESCRIBE(rpg::gameobject::HPObject) {
-  type.editor("_DamageActions", &HPObject::_DamageActions)
-      .editor("_DestroyActions", &HPObject::_DestroyActions)
-      .editor("_ShowHealthbar", &HPObject::_ShowHealthbar);
+  RT_EDITOR(_DamageActions, _DestroyActions, _ShowHealthbar);
 }
 
 RT_DESCRIBE(rpg::gameobject::HPSpawnOnDead) {
-  type.editor("_SpawnGameItemID", &HPSpawnOnDead::_SpawnGameItemID)
-      .editor("_Probability", &HPSpawnOnDead::_Probability)
-      .editor("_DoNotSpawn", &HPSpawnOnDead::_DoNotSpawn)
-      .call("UI_ForceSpawn", &HPSpawnOnDead::UI_ForceSpawn);
+  RT_EDITOR(_SpawnGameItemID, _Probability, _DoNotSpawn);
+  RT_CALL(UI_ForceSpawn);
 }
 
 RT_DESCRIBE(rpg::gameobject::Grave) {
-  type.editor("_GameItemID", &Grave::_GameItemID).editor("_Probability", &Grave::_Probability);
+  RT_EDITOR(_GameItemID, _Probability);
 }
 
 namespace rpg::gameobject {

@@ -15,17 +15,8 @@
 #include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::Tower) {
-  type.editor("_EnemyID", &Tower::_EnemyID)
-      .editor("_ShellTemplate", &Tower::_ShellTemplate)
-      .editor("_FirePoint", &Tower::_FirePoint)
-      .editor("_FireActions", &Tower::_FireActions)
-      .editor("_TargetDetector", &Tower::_TargetDetector)
-      .editor("_MinDistance", &Tower::_MinDistance)
-      .editor("_TargetTypes", &Tower::_TargetTypes)
-      .editor("_Turret", &Tower::_Turret)
-      .editor("_Cannon", &Tower::_Cannon)
-      .editor("_TurretRotSpeed", &Tower::_TurretRotSpeed)
-      .editor("_TurretFireDelta", &Tower::_TurretFireDelta);
+  RT_EDITOR(_EnemyID, _ShellTemplate, _FirePoint, _FireActions, _TargetDetector, _MinDistance, _TargetTypes, _Turret,
+            _Cannon, _TurretRotSpeed, _TurretFireDelta);
 }
 
 namespace rpg::gameobject {

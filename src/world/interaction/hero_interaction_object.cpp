@@ -14,12 +14,8 @@
 #include "ui/framework/hints/control_hint.h"
 
 RT_DESCRIBE(rpg::gameobject::HeroInteractionObject) {
-  type.editor("_UIType", &HeroInteractionObject::_UIType)
-      .editor("_UIPoint", &HeroInteractionObject::_UIPoint)
-      .editor("_OnInteracionEvents", &HeroInteractionObject::_OnInteracionEvents)
-      .editor("_SetInteractedEvents", &HeroInteractionObject::_SetInteractedEvents)
-      .call("LockInteraction", &HeroInteractionObject::LockInteraction)
-      .call("SetSelectable", &HeroInteractionObject::SetSelectable);
+  RT_EDITOR(_UIType, _UIPoint, _OnInteracionEvents, _SetInteractedEvents);
+  RT_CALL(LockInteraction, SetSelectable);
 }
 
 namespace rpg::gameobject {

@@ -7,7 +7,7 @@
 #include "stage/targets/damage.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Bomb) {
-  type.editor("_ExplosionActions", &HIO_Bomb::_ExplosionActions).editor("_Fuse", &HIO_Bomb::_Fuse);
+  RT_EDITOR(_ExplosionActions, _Fuse);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_Explosion) {}

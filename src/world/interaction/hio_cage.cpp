@@ -13,10 +13,7 @@
 #include "world/interaction/hio_kinds.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Cage) {
-  type.editor("_Targets", &HIO_Cage::_Targets)
-      .editor("_MinDistanceToTarget", &HIO_Cage::_MinDistanceToTarget)
-      .editor("_HighlightRenderers", &HIO_Cage::_HighlightRenderers)
-      .editor("_DamageSound", &HIO_Cage::_DamageSound);
+  RT_EDITOR(_Targets, _MinDistanceToTarget, _HighlightRenderers, _DamageSound);
 }
 
 namespace rpg::gameobject {

@@ -12,18 +12,11 @@
 #include "shell/app.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_CarriedItem) {
-  type.editor("_TakePoint", &HIO_CarriedItem::_TakePoint)
-      .editor("_TakeSound", &HIO_CarriedItem::_TakeSound)
-      .editor("_DropImpulse", &HIO_CarriedItem::_DropImpulse)
-      .editor("_DropLandingSound", &HIO_CarriedItem::_DropLandingSound)
-      .editor("_DropLandingEffect", &HIO_CarriedItem::_DropLandingEffect)
-      .editor("_RestoringEffect", &HIO_CarriedItem::_RestoringEffect);
+  RT_EDITOR(_TakePoint, _TakeSound, _DropImpulse, _DropLandingSound, _DropLandingEffect, _RestoringEffect);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_PlatformItem) {
-  type.editor("_PlatformItemType", &HIO_PlatformItem::_PlatformItemType)
-      .editor("_PlatformEffect", &HIO_PlatformItem::_PlatformEffect)
-      .editor("_PlatformSound", &HIO_PlatformItem::_PlatformSound);
+  RT_EDITOR(_PlatformItemType, _PlatformEffect, _PlatformSound);
 }
 
 namespace rpg::gameobject {

@@ -18,31 +18,23 @@
 RT_DESCRIBE(rpg::gameobject::HIO_Torch) {}
 
 RT_DESCRIBE(rpg::gameobject::HIO_Tomb) {
-  type.editor("_SpawnProbability", &HIO_Tomb::_SpawnProbability)
-      .editor("_SpawnPoint", &HIO_Tomb::_SpawnPoint)
-      .editor("_SpawnType", &HIO_Tomb::_SpawnType);
+  RT_EDITOR(_SpawnProbability, _SpawnPoint, _SpawnType);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_BehaviorTree) {
-  type.editor("_Behavior", &HIO_BehaviorTree::_Behavior);
+  RT_EDITOR(_Behavior);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_Trigger) {}
 
 RT_DESCRIBE(rpg::gameobject::HIO_LocationDoor) {
-  type.editor("_CloseActions", &HIO_LocationDoor::_CloseActions)
-      .editor("_Trigger", &HIO_LocationDoor::_Trigger)
-      .call("Close", &HIO_LocationDoor::Close);
+  RT_EDITOR(_CloseActions, _Trigger);
+  RT_CALL(Close);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_GameResource) {
-  type.editor("_Type", &HIO_GameResource::_Type)
-      .editor("_Amount", &HIO_GameResource::_Amount)
-      .editor("_MinePower", &HIO_GameResource::_MinePower)
-      .editor("_MineSound", &HIO_GameResource::_MineSound)
-      .editor("_MineEffect", &HIO_GameResource::_MineEffect)
-      .editor("_MinedResource", &HIO_GameResource::_MinedResource)
-      .call("Mine", &HIO_GameResource::Mine);
+  RT_EDITOR(_Type, _Amount, _MinePower, _MineSound, _MineEffect, _MinedResource);
+  RT_CALL(Mine);
 }
 
 namespace rpg::gameobject {

@@ -7,11 +7,7 @@
 #include "world/interaction/hio_carried_item.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Movable) {
-  type.editor("_Rigidbody", &HIO_Movable::_Rigidbody)
-      .editor("_BoxCollider", &HIO_Movable::_BoxCollider)
-      .editor("_MoveEffect", &HIO_Movable::_MoveEffect)
-      .editor("_MoveParitcles", &HIO_Movable::_MoveParitcles)
-      .editor("_DeltaHeroPos", &HIO_Movable::_DeltaHeroPos);
+  RT_EDITOR(_Rigidbody, _BoxCollider, _MoveEffect, _MoveParitcles, _DeltaHeroPos);
 }
 
 namespace rpg::gameobject {

@@ -9,7 +9,7 @@
 #include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_NPC) {
-  type.editor("_NPCIcon", &HIO_NPC::_NPCIcon).editor("_Turn", &HIO_NPC::_Turn);
+  RT_EDITOR(_NPCIcon, _Turn);
 }
 
 namespace rpg::gameobject {

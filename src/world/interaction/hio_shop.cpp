@@ -6,13 +6,8 @@
 #include "stage/shop_params.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_Shop) {
-  type.editor("_ShopName", &HIO_Shop::_ShopName)
-      .editor("_NPCIcon", &HIO_Shop::_NPCIcon)
-      .editor("_AllowUpgrades", &HIO_Shop::_AllowUpgrades)
-      .editor("_CanUpgradeAllWeapons", &HIO_Shop::_CanUpgradeAllWeapons)
-      .editor("_CanUpgradeAllHats", &HIO_Shop::_CanUpgradeAllHats)
-      .editor("_CanUpgradeAllShields", &HIO_Shop::_CanUpgradeAllShields)
-      .editor("_AllowSell", &HIO_Shop::_AllowSell);
+  RT_EDITOR(_ShopName, _NPCIcon, _AllowUpgrades, _CanUpgradeAllWeapons, _CanUpgradeAllHats, _CanUpgradeAllShields,
+            _AllowSell);
 }
 
 namespace rpg::gameobject {

@@ -5,11 +5,11 @@
 #include "game/location/state_machines.h"
 
 RT_DESCRIBE_NESTED(rpg::gameobject::HIO_StateMachine, State) {
-  type.editor("_Name", &State::_Name).editor("_Set", &State::_Set).editor("_Init", &State::_Init);
+  RT_EDITOR(_Name, _Set, _Init);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_StateMachine) {
-  type.editor("_States", &HIO_StateMachine::_States).editor("_InitialState", &HIO_StateMachine::_InitialState);
+  RT_EDITOR(_States, _InitialState);
 }
 
 namespace rpg::gameobject {

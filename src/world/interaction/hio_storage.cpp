@@ -8,15 +8,12 @@
 #include "shell/client_events.h"
 
 RT_DESCRIBE_NESTED(rpg::gameobject::HIO_Storage, Upgrade) {
-  type.editor("_Object", &Upgrade::_Object)
-      .editor("_OpenActions", &Upgrade::_OpenActions)
-      .editor("_CloseActions", &Upgrade::_CloseActions);
+  RT_EDITOR(_Object, _OpenActions, _CloseActions);
 }
 
 RT_DESCRIBE(rpg::gameobject::HIO_Storage) {
-  type.editor("_Upgrades", &HIO_Storage::_Upgrades)
-      .editor("_UpgradeAutoEffect", &HIO_Storage::_UpgradeAutoEffect)
-      .call("OnAnimationEvent", &HIO_Storage::OnAnimationEvent);
+  RT_EDITOR(_Upgrades, _UpgradeAutoEffect);
+  RT_CALL(OnAnimationEvent);
 }
 
 namespace rpg::gameobject {

@@ -6,10 +6,7 @@
 #include "runtime/physics/collider.h"
 
 RT_DESCRIBE(rpg::gameobject::PlatformObject) {
-  type.editor("_LandingPoint", &PlatformObject::_LandingPoint)
-      .editor("_FlySpeed", &PlatformObject::_FlySpeed)
-      .editor("_OrientItem", &PlatformObject::_OrientItem)
-      .editor("_PlatformItemType", &PlatformObject::_PlatformItemType);
+  RT_EDITOR(_LandingPoint, _FlySpeed, _OrientItem, _PlatformItemType);
 }
 
 namespace rpg::gameobject {

@@ -9,17 +9,11 @@
 #include "world/interaction/hio_state_machine.h"
 
 RT_DESCRIBE_NESTED(rpg::gameobject::Scales, Platform) {
-  type.editor("_StateMachine", &Platform::_StateMachine)
-      .editor("_Trigger", &Platform::_Trigger)
-      .editor("_UpState", &Platform::_UpState)
-      .editor("_DownState", &Platform::_DownState)
-      .editor("_Weight", &Platform::_Weight);
+  RT_EDITOR(_StateMachine, _Trigger, _UpState, _DownState, _Weight);
 }
 
 RT_DESCRIBE(rpg::gameobject::Scales) {
-  type.editor("_PlatformItemType", &Scales::_PlatformItemType)
-      .editor("_Platform1", &Scales::_Platform1)
-      .editor("_Platform2", &Scales::_Platform2);
+  RT_EDITOR(_PlatformItemType, _Platform1, _Platform2);
 }
 
 namespace rpg::gameobject {

@@ -9,11 +9,7 @@
 #include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::Stove) {
-  type.editor("_FuelConsumptionPerSecond", &Stove::_FuelConsumptionPerSecond)
-      .editor("_LandingPoint", &Stove::_LandingPoint)
-      .editor("_FlySpeed", &Stove::_FlySpeed)
-      .editor("_FuelDetector", &Stove::_FuelDetector)
-      .editor("_FuelEffect", &Stove::_FuelEffect);
+  RT_EDITOR(_FuelConsumptionPerSecond, _LandingPoint, _FlySpeed, _FuelDetector, _FuelEffect);
 }
 
 namespace rpg::gameobject {

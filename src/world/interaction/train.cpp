@@ -21,25 +21,13 @@
 #include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::Train) {
-  type.editor("_TrainSpeed", &Train::_TrainSpeed)
-      .editor("_FuelConsumptionPerSecond", &Train::_FuelConsumptionPerSecond)
-      .editor("_LandingPoint", &Train::_LandingPoint)
-      .editor("_FlySpeed", &Train::_FlySpeed)
-      .editor("_HighlightRenderers", &Train::_HighlightRenderers)
-      .editor("_RepairSignPoint", &Train::_RepairSignPoint)
-      .editor("_RepairingSound", &Train::_RepairingSound)
-      .editor("_TrainSound", &Train::_TrainSound)
-      .editor("_FuelDetector", &Train::_FuelDetector)
-      .editor("_ObstacleDetector", &Train::_ObstacleDetector)
-      .editor("_RailsCurve", &Train::_RailsCurve)
-      .editor("_WorkingParticles", &Train::_WorkingParticles)
-      .editor("_SmokeParticles", &Train::_SmokeParticles)
-      .editor("_FuelEffect", &Train::_FuelEffect)
-      .editor("_DestroyEffect", &Train::_DestroyEffect)
-      .editor("_RepairEffect", &Train::_RepairEffect)
-      .editor("_SmokeColor100", &Train::_SmokeColor100)
-      .editor("_SmokeColor0", &Train::_SmokeColor0)
-      .editor("_DamageSound", &Train::_DamageSound);
+  RT_EDITOR(_TrainSpeed);
+  RT_EDITOR(_FuelConsumptionPerSecond, _LandingPoint, _FlySpeed);
+  RT_EDITOR(_HighlightRenderers, _RepairSignPoint, _RepairingSound, _TrainSound);
+  RT_EDITOR(_FuelDetector);
+  RT_EDITOR(_ObstacleDetector, _RailsCurve);
+  RT_EDITOR(_WorkingParticles, _SmokeParticles, _FuelEffect, _DestroyEffect, _RepairEffect, _SmokeColor100,
+            _SmokeColor0, _DamageSound);
 }
 
 namespace rpg::gameobject {

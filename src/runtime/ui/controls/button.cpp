@@ -3,7 +3,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Button) {
-  type.editor("_OnClick", &Button::_OnClick).call("Click", &Button::Click);
+  RT_EDITOR(_OnClick);
+  RT_CALL(Click);
 }
 
 void Button::Click() {

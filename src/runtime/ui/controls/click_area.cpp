@@ -6,7 +6,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::ClickArea) {
-  type.editor("_Button", &ClickArea::_Button);
+  RT_EDITOR(_Button);
 }
 
 // A modal element also gets the clicks beside it.

@@ -11,20 +11,12 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Links) {
-  type.editor("mode", &Links::mode)
-      .editor("up", &Links::up)
-      .editor("down", &Links::down)
-      .editor("left", &Links::left)
-      .editor("right", &Links::right);
+  RT_EDITOR(mode, up, down, left, right);
 }
 
 RT_DESCRIBE(rt::Control) {
-  type.editor("_Interactable", &Control::_Interactable)
-      .editor("_Links", &Control::_Links)
-      .editor("_Greys", &Control::_Greys)
-      .editor("_Sound", &Control::_Sound)
-      .call("SetInteractable", &Control::SetInteractable)
-      .call("Select", &Control::Select);
+  RT_EDITOR(_Interactable, _Links, _Greys, _Sound);
+  RT_CALL(SetInteractable, Select);
 }
 
 // --- its state

@@ -8,11 +8,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Dropdown) {
-  type.editor("_Label", &Dropdown::_Label)
-      .editor("_List", &Dropdown::_List)
-      .editor("_Row", &Dropdown::_Row)
-      .editor("_OnChange", &Dropdown::_OnChange)
-      .call("SetValue", &Dropdown::SetValue);
+  RT_EDITOR(_Label, _List, _Row, _OnChange);
+  RT_CALL(SetValue);
 }
 
 void Dropdown::SetOptions(std::vector<std::string> options) {

@@ -6,7 +6,7 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Joystick) {
-  type.editor("_Knob", &Joystick::_Knob).editor("_DeadZone", &Joystick::_DeadZone);
+  RT_EDITOR(_Knob, _DeadZone);
 }
 
 void Joystick::OnPointerDown(const PointerEvent& event) {

@@ -7,14 +7,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Slider) {
-  type.editor("_Value", &Slider::_Value)
-      .editor("_Min", &Slider::_Min)
-      .editor("_Max", &Slider::_Max)
-      .editor("_Whole", &Slider::_Whole)
-      .editor("_Filled", &Slider::_Filled)
-      .editor("_Handle", &Slider::_Handle)
-      .editor("_OnChange", &Slider::_OnChange)
-      .call("SetValue", &Slider::SetValue);
+  RT_EDITOR(_Value, _Min, _Max, _Whole, _Filled, _Handle, _OnChange);
+  RT_CALL(SetValue);
 }
 
 void Slider::SetValue(float value) {

@@ -9,13 +9,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::TextField) {
-  type.editor("_Label", &TextField::_Label)
-      .editor("_Hint", &TextField::_Hint)
-      .editor("_MaxLength", &TextField::_MaxLength)
-      .editor("_Next", &TextField::_Next)
-      .editor("_OnChange", &TextField::_OnChange)
-      .editor("_OnEndEdit", &TextField::_OnEndEdit)
-      .call("SetText", &TextField::SetText);
+  RT_EDITOR(_Label, _Hint, _MaxLength, _Next, _OnChange, _OnEndEdit);
+  RT_CALL(SetText);
 }
 
 static bool BeginsLetter(char byte) {

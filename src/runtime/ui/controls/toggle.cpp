@@ -5,12 +5,8 @@
 namespace rt {
 
 RT_DESCRIBE(rt::Toggle) {
-  type.editor("_On", &Toggle::_On)
-      .editor("_Mark", &Toggle::_Mark)
-      .editor("_Page", &Toggle::_Page)
-      .editor("_OnChange", &Toggle::_OnChange)
-      .editor("_OnTurnedOn", &Toggle::_OnTurnedOn)
-      .call("SetOn", &Toggle::SetOn);
+  RT_EDITOR(_On, _Mark, _Page, _OnChange, _OnTurnedOn);
+  RT_CALL(SetOn);
 }
 
 void Toggle::SetOn(bool on) {
@@ -44,7 +40,7 @@ void Toggle::OnSubmit() {
 }
 
 RT_DESCRIBE(rt::ToggleGroup) {
-  type.editor("_AllowNone", &ToggleGroup::_AllowNone);
+  RT_EDITOR(_AllowNone);
 }
 
 std::vector<Toggle*> ToggleGroup::toggles() const {

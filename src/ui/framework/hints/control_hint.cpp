@@ -10,14 +10,8 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::ControlHint) {
-  type.editor("_ControlType", &ControlHint::_ControlType)
-      .editor("_ControlNameObject", &ControlHint::_ControlNameObject)
-      .editor("_ControlName", &ControlHint::_ControlName)
-      .editor("_ControlIcon", &ControlHint::_ControlIcon)
-      .editor("_Text", &ControlHint::_Text)
-      .editor("_ControllerOnlyPlatform", &ControlHint::_ControllerOnlyPlatform)
-      .editor("_Input", &ControlHint::_Input)
-      .call("UpdateHint", &ControlHint::UpdateHint);
+  RT_EDITOR(_ControlType, _ControlNameObject, _ControlName, _ControlIcon, _Text, _ControllerOnlyPlatform, _Input);
+  RT_CALL(UpdateHint);
 }
 
 namespace rpg::ui {

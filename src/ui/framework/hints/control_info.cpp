@@ -5,7 +5,7 @@
 #include "ui/framework/hints/control_hint.h"
 
 RT_DESCRIBE(rpg::ui::ControlInfo) {
-  type.editor("_Type", &ControlInfo::_Type);
+  RT_EDITOR(_Type);
 }
 
 RT_DESCRIBE(rpg::ui::ControlInfoPanel) {}

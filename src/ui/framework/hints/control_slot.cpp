@@ -10,19 +10,9 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::ControlSlot) {
-  type.editor("_ControlName", &ControlSlot::_ControlName)
-      .editor("_TextControl1", &ControlSlot::_TextControl1)
-      .editor("_ButtonControl1", &ControlSlot::_ButtonControl1)
-      .editor("_TextControl2", &ControlSlot::_TextControl2)
-      .editor("_ButtonControl2", &ControlSlot::_ButtonControl2)
-      .editor("_TextControl3", &ControlSlot::_TextControl3)
-      .editor("_ButtonControl3", &ControlSlot::_ButtonControl3)
-      .editor("_ListenWindow", &ControlSlot::_ListenWindow)
-      .editor("_ListenBindingText", &ControlSlot::_ListenBindingText)
-      .editor("_CancelText", &ControlSlot::_CancelText)
-      .editor("_ListenDoneActions", &ControlSlot::_ListenDoneActions)
-      .call("UI_ListenForBiniding", &ControlSlot::UI_ListenForBiniding)
-      .call("UI_PlayButtonSound", &ControlSlot::UI_PlayButtonSound);
+  RT_EDITOR(_ControlName, _TextControl1, _ButtonControl1, _TextControl2, _ButtonControl2, _TextControl3,
+            _ButtonControl3, _ListenWindow, _ListenBindingText, _CancelText, _ListenDoneActions);
+  RT_CALL(UI_ListenForBiniding, UI_PlayButtonSound);
 }
 
 namespace rpg::ui {

@@ -9,21 +9,18 @@
 #include "ui/framework/game_helpers.h"
 
 RT_DESCRIBE(rpg::ui::MessageWindow) {
-  type.editor("_Text", &MessageWindow::_Text);
+  RT_EDITOR(_Text);
 }
 
 RT_DESCRIBE(rpg::ui::YesNoWindow) {
-  type.editor("_Text", &YesNoWindow::_Text).call("UI_Yes", &YesNoWindow::UI_Yes).call("UI_No", &YesNoWindow::UI_No);
+  RT_EDITOR(_Text);
+  RT_CALL(UI_Yes, UI_No);
 }
 
 RT_DESCRIBE(rpg::ui::DisconnectedWindow) {}
 
 RT_DESCRIBE(rpg::ui::ValdrinWindow) {
-  type.editor("_ButtonReport", &ValdrinWindow::_ButtonReport)
-      .editor("_ButtonValdrin", &ValdrinWindow::_ButtonValdrin)
-      .editor("_ButtonMailUs", &ValdrinWindow::_ButtonMailUs)
-      .editor("_ButtonPrivacy", &ValdrinWindow::_ButtonPrivacy)
-      .editor("_ButtonTerms", &ValdrinWindow::_ButtonTerms);
+  RT_EDITOR(_ButtonReport, _ButtonValdrin, _ButtonMailUs, _ButtonPrivacy, _ButtonTerms);
 }
 
 RT_DESCRIBE(rpg::ui::ControllerDisconnectedWindow) {}

@@ -9,15 +9,15 @@
 RT_DESCRIBE(rpg::ui::AutoLocalization) {}
 
 RT_DESCRIBE(rpg::ui::VideoPlayerEvents) {
-  type.editor("_OnPreparedCompleted", &VideoPlayerEvents::_OnPreparedCompleted);
+  RT_EDITOR(_OnPreparedCompleted);
 }
 
 RT_DESCRIBE(rpg::ui::GameTouchProvider) {
-  type.editor("_LocalTouchProvider", &GameTouchProvider::_LocalTouchProvider);
+  RT_EDITOR(_LocalTouchProvider);
 }
 
 RT_DESCRIBE(rpg::ui::DebugTooltip) {
-  type.editor("_Text", &DebugTooltip::_Text);
+  RT_EDITOR(_Text);
 }
 
 RT_DESCRIBE(rpg::ui::DebugWindow) {}

@@ -7,17 +7,8 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::ListControl) {
-  type.editor("_Text", &ListControl::_Text)
-      .editor("_Button", &ListControl::_Button)
-      .editor("_ButtonLeft", &ListControl::_ButtonLeft)
-      .editor("_ButtonRight", &ListControl::_ButtonRight)
-      .editor("_Loop", &ListControl::_Loop)
-      .editor("_InteractableOnActions", &ListControl::_InteractableOnActions)
-      .editor("_InteractableOffActions", &ListControl::_InteractableOffActions)
-      .call("UI_OnClick", &ListControl::UI_OnClick)
-      .call("UI_OnClickRight", &ListControl::UI_OnClickRight)
-      .call("UI_OnClickLeft", &ListControl::UI_OnClickLeft)
-      .call("ChangeIndex", &ListControl::ChangeIndex);
+  RT_EDITOR(_Text, _Button, _ButtonLeft, _ButtonRight, _Loop, _InteractableOnActions, _InteractableOffActions);
+  RT_CALL(UI_OnClick, UI_OnClickRight, UI_OnClickLeft, ChangeIndex);
 }
 
 RT_DESCRIBE(rpg::ui::ListControlButton) {}

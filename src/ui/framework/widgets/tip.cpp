@@ -7,7 +7,7 @@
 #include "shell/app.h"
 
 RT_DESCRIBE(rpg::ui::Tip) {
-  type.editor("_Text", &Tip::_Text);
+  RT_EDITOR(_Text);
 }
 
 namespace rpg::ui {

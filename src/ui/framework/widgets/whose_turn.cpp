@@ -11,12 +11,7 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::WhoseTurn) {
-  type.editor("_Sign", &WhoseTurn::_Sign)
-      .editor("_Background", &WhoseTurn::_Background)
-      .editor("_Label", &WhoseTurn::_Label)
-      .editor("_TextID", &WhoseTurn::_TextID)
-      .editor("_OfOwner", &WhoseTurn::_OfOwner)
-      .editor("_Colors", &WhoseTurn::_Colors);
+  RT_EDITOR(_Sign, _Background, _Label, _TextID, _OfOwner, _Colors);
 }
 
 namespace rpg::ui {

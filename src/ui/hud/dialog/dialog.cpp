@@ -19,28 +19,14 @@
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE(rpg::DialogAnswer) {
-  type.editor("_Text", &DialogAnswer::_Text)
-      .editor("_Button", &DialogAnswer::_Button)
-      .call("SelelectAnswer", &DialogAnswer::SelelectAnswer);
+  RT_EDITOR(_Text, _Button);
+  RT_CALL(SelelectAnswer);
 }
 
 RT_DESCRIBE(rpg::ui::Dialog) {
-  type.editor("_Text", &Dialog::_Text)
-      .editor("_HeroName", &Dialog::_HeroName)
-      .editor("_NPCName", &Dialog::_NPCName)
-      .editor("_HeroIcon", &Dialog::_HeroIcon)
-      .editor("_NPCIcon", &Dialog::_NPCIcon)
-      .editor("_AnswerText1", &Dialog::_AnswerText1)
-      .editor("_AnswerText2", &Dialog::_AnswerText2)
-      .editor("_AnswerText3", &Dialog::_AnswerText3)
-      .editor("_ButtonNext", &Dialog::_ButtonNext)
-      .editor("_Back", &Dialog::_Back)
-      .editor("_OpenDialogActions", &Dialog::_OpenDialogActions)
-      .editor("_ShowDialogActions", &Dialog::_ShowDialogActions)
-      .editor("_CloseDialogActions", &Dialog::_CloseDialogActions)
-      .editor("_ExperienceDialog", &Dialog::_ExperienceDialog)
-      .call("Next", &Dialog::Next)
-      .call("Answer", &Dialog::Answer);
+  RT_EDITOR(_Text, _HeroName, _NPCName, _HeroIcon, _NPCIcon, _AnswerText1, _AnswerText2, _AnswerText3, _ButtonNext,
+            _Back, _OpenDialogActions, _ShowDialogActions, _CloseDialogActions, _ExperienceDialog);
+  RT_CALL(Next, Answer);
 }
 
 namespace rpg {

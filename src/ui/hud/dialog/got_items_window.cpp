@@ -4,7 +4,7 @@
 #include "ui/hud/items/shown_item.h"
 
 RT_DESCRIBE(rpg::ui::GotItemsWindow) {
-  type.editor("_Slots", &GotItemsWindow::_Slots);
+  RT_EDITOR(_Slots);
 }
 
 namespace rpg::ui {

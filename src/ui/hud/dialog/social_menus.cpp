@@ -19,25 +19,21 @@
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE(rpg::ui::SocialMenuBase) {
-  type.call("UI_NeedItem", &SocialMenuBase::UI_NeedItem)
-      .call("UI_Gesture", &SocialMenuBase::UI_Gesture)
-      .call("UI_Kick", &SocialMenuBase::UI_Kick);
+  RT_CALL(UI_NeedItem, UI_Gesture, UI_Kick);
 }
 
 RT_DESCRIBE(rpg::ui::SocialMenuSimple_Item) {
-  type.editor("_Button", &SocialMenuSimple_Item::_Button).call("Invoke", &SocialMenuSimple_Item::Invoke);
+  RT_EDITOR(_Button);
+  RT_CALL(Invoke);
 }
 
 RT_DESCRIBE(rpg::ui::SocialMenuSimple) {
-  type.editor("_Items", &SocialMenuSimple::_Items)
-      .editor("_UseScrollForNavigation", &SocialMenuSimple::_UseScrollForNavigation)
-      .editor("_HeroIcon", &SocialMenuSimple::_HeroIcon)
-      .call("UI_Emoji", &SocialMenuSimple::UI_Emoji)
-      .call("Invoke", &SocialMenuSimple::Invoke);
+  RT_EDITOR(_Items, _UseScrollForNavigation, _HeroIcon);
+  RT_CALL(UI_Emoji, Invoke);
 }
 
 RT_DESCRIBE(rpg::ui::SocialMenu) {
-  type.call("UI_ShowSubmenu", &SocialMenu::UI_ShowSubmenu).call("UI_HideSubmenu", &SocialMenu::UI_HideSubmenu);
+  RT_CALL(UI_ShowSubmenu, UI_HideSubmenu);
 }
 
 namespace rpg::ui {

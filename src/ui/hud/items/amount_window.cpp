@@ -7,19 +7,16 @@
 #include "runtime/ui/text.h"
 
 RT_DESCRIBE(rpg::ui::AmountWindow) {
-  type.editor("_AmountSlider", &AmountWindow::_AmountSlider)
-      .editor("_Amount", &AmountWindow::_Amount)
-      .editor("_ItemIcon", &AmountWindow::_ItemIcon)
-      .editor("_Animator", &AmountWindow::_Animator);
+  RT_EDITOR(_AmountSlider, _Amount, _ItemIcon, _Animator);
 }
 
 RT_DESCRIBE(rpg::ui::DropWindow) {
-  type.call("UI_Drop", &DropWindow::UI_Drop);
+  RT_CALL(UI_Drop);
 }
 
 RT_DESCRIBE(rpg::ui::ShopSelectAmountWindow) {
-  type.editor("_Cost", &ShopSelectAmountWindow::_Cost)
-      .call("UI_SelectAmount", &ShopSelectAmountWindow::UI_SelectAmount);
+  RT_EDITOR(_Cost);
+  RT_CALL(UI_SelectAmount);
 }
 
 namespace rpg::ui {

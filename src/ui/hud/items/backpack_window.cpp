@@ -15,15 +15,9 @@
 #include "ui/hud/items/ui_slot.h"
 
 RT_DESCRIBE(rpg::ui::BackpackWindow) {
-  type.editor("_BackpackSlots", &BackpackWindow::_BackpackSlots)
-      .editor("_BackpackSortButton", &BackpackWindow::_BackpackSortButton)
-      .editor("_SlotDragParent", &BackpackWindow::_SlotDragParent)
-      .editor("_InventoryItemWindowPoint", &BackpackWindow::_InventoryItemWindowPoint)
-      .editor("_WindowsBack", &BackpackWindow::_WindowsBack)
-      .editor("_InventoryItemWindow", &BackpackWindow::_InventoryItemWindow)
-      .editor("_DropWindow", &BackpackWindow::_DropWindow)
-      .editor("_ItemSlotDropSound", &BackpackWindow::_ItemSlotDropSound)
-      .call("UI_HideWindows", &BackpackWindow::UI_HideWindows);
+  RT_EDITOR(_BackpackSlots, _BackpackSortButton, _SlotDragParent, _InventoryItemWindowPoint, _WindowsBack,
+            _InventoryItemWindow, _DropWindow, _ItemSlotDropSound);
+  RT_CALL(UI_HideWindows);
 }
 
 namespace rpg::ui {

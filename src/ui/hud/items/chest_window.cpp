@@ -15,10 +15,8 @@
 #include "ui/hud/items/ui_slot.h"
 
 RT_DESCRIBE(rpg::ui::ChestWindow) {
-  type.editor("_ChestSlots", &ChestWindow::_ChestSlots)
-      .editor("_ChestSortButton", &ChestWindow::_ChestSortButton)
-      .call("UI_SortChest", &ChestWindow::UI_SortChest)
-      .call("UI_SortBackpack", &ChestWindow::UI_SortBackpack);
+  RT_EDITOR(_ChestSlots, _ChestSortButton);
+  RT_CALL(UI_SortChest, UI_SortBackpack);
 }
 
 namespace rpg::ui {

@@ -11,14 +11,7 @@
 #include "stage/object_creator.h"
 
 RT_DESCRIBE(rpg::ui::ResourceAnimParams) {
-  type.editor("_Amp", &ResourceAnimParams::_Amp)
-      .editor("_TimeScale", &ResourceAnimParams::_TimeScale)
-      .editor("_Time", &ResourceAnimParams::_Time)
-      .editor("_Delay", &ResourceAnimParams::_Delay)
-      .editor("_TimePhase", &ResourceAnimParams::_TimePhase)
-      .editor("_TimePhaseScale", &ResourceAnimParams::_TimePhaseScale)
-      .editor("_ResourceSpinTime", &ResourceAnimParams::_ResourceSpinTime)
-      .editor("_Sound", &ResourceAnimParams::_Sound);
+  RT_EDITOR(_Amp, _TimeScale, _Time, _Delay, _TimePhase, _TimePhaseScale, _ResourceSpinTime, _Sound);
 }
 
 namespace rpg::ui {

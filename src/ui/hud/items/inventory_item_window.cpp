@@ -19,38 +19,11 @@
 #include "ui/hud/items/ui_slot.h"
 
 RT_DESCRIBE(rpg::ui::InventoryItemWindow) {
-  type.editor("_ItemIcon", &InventoryItemWindow::_ItemIcon)
-      .editor("_ArmorIcon", &InventoryItemWindow::_ArmorIcon)
-      .editor("_BlockIcon", &InventoryItemWindow::_BlockIcon)
-      .editor("_DamageIcon", &InventoryItemWindow::_DamageIcon)
-      .editor("_ItemName", &InventoryItemWindow::_ItemName)
-      .editor("_ItemAmount", &InventoryItemWindow::_ItemAmount)
-      .editor("_Description", &InventoryItemWindow::_Description)
-      .editor("_ArmorValue", &InventoryItemWindow::_ArmorValue)
-      .editor("_DamageValue", &InventoryItemWindow::_DamageValue)
-      .editor("_UseValue", &InventoryItemWindow::_UseValue)
-      .editor("_HealthValue", &InventoryItemWindow::_HealthValue)
-      .editor("_Heal", &InventoryItemWindow::_Heal)
-      .editor("_HealthBar", &InventoryItemWindow::_HealthBar)
-      .editor("_EquipButton", &InventoryItemWindow::_EquipButton)
-      .editor("_UnequipButton", &InventoryItemWindow::_UnequipButton)
-      .editor("_ToChestButton", &InventoryItemWindow::_ToChestButton)
-      .editor("_ToInventoryButton", &InventoryItemWindow::_ToInventoryButton)
-      .editor("_UseButton", &InventoryItemWindow::_UseButton)
-      .editor("_DropButton", &InventoryItemWindow::_DropButton)
-      .editor("_Buttons", &InventoryItemWindow::_Buttons)
-      .editor("_QuickPanel", &InventoryItemWindow::_QuickPanel)
-      .editor("_HealEffectPrefab", &InventoryItemWindow::_HealEffectPrefab)
-      .editor("_OpenSound", &InventoryItemWindow::_OpenSound)
-      .editor("_CloseSound", &InventoryItemWindow::_CloseSound)
-      .editor("_SetItemSound", &InventoryItemWindow::_SetItemSound)
-      .editor("_Animator", &InventoryItemWindow::_Animator)
-      .call("UI_Drop", &InventoryItemWindow::UI_Drop)
-      .call("UI_Use", &InventoryItemWindow::UI_Use)
-      .call("UI_ToChest", &InventoryItemWindow::UI_ToChest)
-      .call("UI_ToInventory", &InventoryItemWindow::UI_ToInventory)
-      .call("UI_Equip", &InventoryItemWindow::UI_Equip)
-      .call("UI_Unequip", &InventoryItemWindow::UI_Unequip);
+  RT_EDITOR(_ItemIcon, _ArmorIcon, _BlockIcon, _DamageIcon, _ItemName, _ItemAmount, _Description, _ArmorValue,
+            _DamageValue, _UseValue, _HealthValue, _Heal, _HealthBar, _EquipButton, _UnequipButton, _ToChestButton,
+            _ToInventoryButton, _UseButton, _DropButton, _Buttons, _QuickPanel, _HealEffectPrefab, _OpenSound,
+            _CloseSound, _SetItemSound, _Animator);
+  RT_CALL(UI_Drop, UI_Use, UI_ToChest, UI_ToInventory, UI_Equip, UI_Unequip);
 }
 
 namespace rpg::ui {

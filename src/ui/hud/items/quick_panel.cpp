@@ -15,14 +15,8 @@
 #include "ui/hud/items/ui_slot.h"
 
 RT_DESCRIBE(rpg::ui::QuickPanel) {
-  type.editor("_SlotPoints", &QuickPanel::_SlotPoints)
-      .editor("_SkillSlotPoints", &QuickPanel::_SkillSlotPoints)
-      .editor("_Slots", &QuickPanel::_Slots)
-      .editor("_SkillSlots", &QuickPanel::_SkillSlots)
-      .editor("_DragParent", &QuickPanel::_DragParent)
-      .editor("_SlotSkin", &QuickPanel::_SlotSkin)
-      .editor("_DontAllowSlotsSelection", &QuickPanel::_DontAllowSlotsSelection)
-      .editor("_NotInteractable", &QuickPanel::_NotInteractable);
+  RT_EDITOR(_SlotPoints, _SkillSlotPoints, _Slots, _SkillSlots, _DragParent, _SlotSkin, _DontAllowSlotsSelection,
+            _NotInteractable);
 }
 
 namespace rpg::ui {

@@ -17,22 +17,9 @@
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE(rpg::ui::UIInventory) {
-  type.editor("_HeroIcon", &UIInventory::_HeroIcon)
-      .editor("_Health", &UIInventory::_Health)
-      .editor("_Damage", &UIInventory::_Damage)
-      .editor("_Armor", &UIInventory::_Armor)
-      .editor("_Block", &UIInventory::_Block)
-      .editor("_Experience", &UIInventory::_Experience)
-      .editor("_HeroLevel", &UIInventory::_HeroLevel)
-      .editor("_ParamColor", &UIInventory::_ParamColor)
-      .editor("_BuffParamColor", &UIInventory::_BuffParamColor)
-      .editor("_ExperienceProgress", &UIInventory::_ExperienceProgress)
-      .editor("_HatSlot", &UIInventory::_HatSlot)
-      .editor("_ShieldSlot", &UIInventory::_ShieldSlot)
-      .editor("_WeaponSlot", &UIInventory::_WeaponSlot)
-      .editor("_HatIcon", &UIInventory::_HatIcon)
-      .editor("_BlockIcon", &UIInventory::_BlockIcon)
-      .call("UI_SortInventory", &UIInventory::UI_SortInventory);
+  RT_EDITOR(_HeroIcon, _Health, _Damage, _Armor, _Block, _Experience, _HeroLevel, _ParamColor, _BuffParamColor,
+            _ExperienceProgress, _HatSlot, _ShieldSlot, _WeaponSlot, _HatIcon, _BlockIcon);
+  RT_CALL(UI_SortInventory);
 }
 
 namespace rpg::ui {

@@ -10,22 +10,8 @@
 #include "ui/hud/items/ui_slot.h"
 
 RT_DESCRIBE(rpg::ui::UIItem) {
-  type.editor("_Icon", &UIItem::_Icon)
-      .editor("_ZeroAmountAlpha", &UIItem::_ZeroAmountAlpha)
-      .editor("_Amount", &UIItem::_Amount)
-      .editor("_Damage", &UIItem::_Damage)
-      .editor("_Armor", &UIItem::_Armor)
-      .editor("_Block", &UIItem::_Block)
-      .editor("_Upgrade", &UIItem::_Upgrade)
-      .editor("_DamageObject", &UIItem::_DamageObject)
-      .editor("_ArmorObject", &UIItem::_ArmorObject)
-      .editor("_BlockObject", &UIItem::_BlockObject)
-      .editor("_UpgradeObject", &UIItem::_UpgradeObject)
-      .editor("_AmountColor", &UIItem::_AmountColor)
-      .editor("_BetterColor", &UIItem::_BetterColor)
-      .editor("_WorseColor", &UIItem::_WorseColor)
-      .editor("_ParameterColor", &UIItem::_ParameterColor)
-      .editor("_CanvasGroup", &UIItem::_CanvasGroup);
+  RT_EDITOR(_Icon, _ZeroAmountAlpha, _Amount, _Damage, _Armor, _Block, _Upgrade, _DamageObject, _ArmorObject,
+            _BlockObject, _UpgradeObject, _AmountColor, _BetterColor, _WorseColor, _ParameterColor, _CanvasGroup);
 }
 
 namespace rpg::ui {

@@ -7,11 +7,7 @@
 #include "runtime/ui/text.h"
 
 RT_DESCRIBE(rpg::ui::UIItemPrice) {
-  type.editor("_Icon", &UIItemPrice::_Icon)
-      .editor("_Amount", &UIItemPrice::_Amount)
-      .editor("_EnoughColor", &UIItemPrice::_EnoughColor)
-      .editor("_InsufficientColor", &UIItemPrice::_InsufficientColor)
-      .editor("_InsufficientMark", &UIItemPrice::_InsufficientMark);
+  RT_EDITOR(_Icon, _Amount, _EnoughColor, _InsufficientColor, _InsufficientMark);
 }
 
 namespace rpg::ui {

@@ -6,10 +6,8 @@
 #include "runtime/ui/image.h"
 
 RT_DESCRIBE(rpg::ui::UISkillSlot) {
-  type.editor("_SkillIcon", &UISkillSlot::_SkillIcon)
-      .editor("_CooldownIndicator", &UISkillSlot::_CooldownIndicator)
-      .editor("_Button", &UISkillSlot::_Button)
-      .call("OnPress", &UISkillSlot::OnPress);
+  RT_EDITOR(_SkillIcon, _CooldownIndicator, _Button);
+  RT_CALL(OnPress);
 }
 
 namespace rpg::ui {

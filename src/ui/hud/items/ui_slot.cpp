@@ -10,13 +10,8 @@
 #include "ui/hud/items/ui_item.h"
 
 RT_DESCRIBE(rpg::ui::UISlot) {
-  type.editor("_SlotType", &UISlot::_SlotType)
-      .editor("_Button", &UISlot::_Button)
-      .editor("_Background", &UISlot::_Background)
-      .editor("_SelectedImage", &UISlot::_SelectedImage)
-      .editor("_BackgroundSprite", &UISlot::_BackgroundSprite)
-      .editor("_EquippedBackgroundSprite", &UISlot::_EquippedBackgroundSprite)
-      .call("OnPress", &UISlot::OnPress);
+  RT_EDITOR(_SlotType, _Button, _Background, _SelectedImage, _BackgroundSprite, _EquippedBackgroundSprite);
+  RT_CALL(OnPress);
 }
 
 namespace rpg::ui {

@@ -23,23 +23,9 @@
 #include "world/interaction/hio_npc.h"
 
 RT_DESCRIBE(rpg::ui::UIMap) {
-  type.editor("_Map", &UIMap::_Map)
-      .editor("_Mask", &UIMap::_Mask)
-      .editor("_LevelName", &UIMap::_LevelName)
-      .editor("_HeroMarker", &UIMap::_HeroMarker)
-      .editor("_HeroCoopMarkers", &UIMap::_HeroCoopMarkers)
-      .editor("_You", &UIMap::_You)
-      .editor("_TreasureMarker", &UIMap::_TreasureMarker)
-      .editor("_NPCMarker", &UIMap::_NPCMarker)
-      .editor("_NPCNewQuestMarker", &UIMap::_NPCNewQuestMarker)
-      .editor("_TaskMarker", &UIMap::_TaskMarker)
-      .editor("_ExitMarker", &UIMap::_ExitMarker)
-      .editor("_DungeonMarker", &UIMap::_DungeonMarker)
-      .editor("_DoorMarker", &UIMap::_DoorMarker)
-      .editor("_KeyMarker", &UIMap::_KeyMarker)
-      .editor("_ChestMarker", &UIMap::_ChestMarker)
-      .editor("_TorchMarker", &UIMap::_TorchMarker)
-      .editor("_UsedTorchMarker", &UIMap::_UsedTorchMarker);
+  RT_EDITOR(_Map, _Mask, _LevelName, _HeroMarker, _HeroCoopMarkers, _You, _TreasureMarker, _NPCMarker,
+            _NPCNewQuestMarker, _TaskMarker, _ExitMarker, _DungeonMarker, _DoorMarker, _KeyMarker, _ChestMarker,
+            _TorchMarker, _UsedTorchMarker);
 }
 
 namespace rpg::ui {

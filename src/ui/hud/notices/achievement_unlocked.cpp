@@ -7,9 +7,8 @@
 #include "runtime/ui/text.h"
 
 RT_DESCRIBE(rpg::ui::AchievementUnlocked) {
-  type.editor("_Icon", &AchievementUnlocked::_Icon)
-      .editor("_Title", &AchievementUnlocked::_Title)
-      .call("Finish", &AchievementUnlocked::Finish);
+  RT_EDITOR(_Icon, _Title);
+  RT_CALL(Finish);
 }
 
 namespace rpg::ui {

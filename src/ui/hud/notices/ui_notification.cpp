@@ -5,12 +5,7 @@
 #include "runtime/ui/text.h"
 
 RT_DESCRIBE(rpg::ui::UINotification) {
-  type.editor("_Text", &UINotification::_Text)
-      .editor("_DefaultIcon", &UINotification::_DefaultIcon)
-      .editor("_TaskIcon", &UINotification::_TaskIcon)
-      .editor("_ShowActions", &UINotification::_ShowActions)
-      .editor("_HideActions", &UINotification::_HideActions)
-      .editor("_Animator", &UINotification::_Animator);
+  RT_EDITOR(_Text, _DefaultIcon, _TaskIcon, _ShowActions, _HideActions, _Animator);
 }
 
 namespace rpg::ui {

@@ -6,11 +6,7 @@
 #include "ui/hud/items/quick_panel.h"
 
 RT_DESCRIBE(rpg::ui::MobileControls) {
-  type.editor("_Root", &MobileControls::_Root)
-      .editor("_Joystick", &MobileControls::_Joystick)
-      .editor("_QuickPanel", &MobileControls::_QuickPanel)
-      .editor("_SocialButtons", &MobileControls::_SocialButtons)
-      .editor("_Scale", &MobileControls::_Scale);
+  RT_EDITOR(_Root, _Joystick, _QuickPanel, _SocialButtons, _Scale);
 }
 
 namespace rpg::ui {

@@ -5,7 +5,7 @@
 #include "ui/hud/players/fading.h"
 
 RT_DESCRIBE(rpg::ui::Outcry) {
-  type.editor("_Card", &Outcry::_Card).editor("_ReadFor", &Outcry::_ReadFor);
+  RT_EDITOR(_Card, _ReadFor);
 }
 
 namespace rpg::ui {

@@ -15,7 +15,7 @@
 #include "ui/framework/text_format.h"
 
 RT_DESCRIBE(rpg::ui::PartyLine) {
-  type.editor("_Banner", &PartyLine::_Banner).editor("_Text", &PartyLine::_Text);
+  RT_EDITOR(_Banner, _Text);
 }
 
 namespace rpg::ui {

@@ -17,26 +17,9 @@
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::HUD, Player) {
-  type.editor("_Icon", &Player::_Icon)
-      .editor("_Health", &Player::_Health)
-      .editor("_HealthBar", &Player::_HealthBar)
-      .editor("_XPBar", &Player::_XPBar)
-      .editor("_CoopIndicator", &Player::_CoopIndicator)
-      .editor("_Name", &Player::_Name)
-      .editor("_HeroLevel", &Player::_HeroLevel)
-      .editor("_Score", &Player::_Score)
-      .editor("_DefenceBuff", &Player::_DefenceBuff)
-      .editor("_AttackBuff", &Player::_AttackBuff)
-      .editor("_HealthBuff", &Player::_HealthBuff)
-      .editor("_SpeedBuff", &Player::_SpeedBuff)
-      .editor("_NewLevelObject", &Player::_NewLevelObject)
-      .editor("_BetterItemObject", &Player::_BetterItemObject)
-      .editor("_DigObject", &Player::_DigObject)
-      .editor("_DeadObject", &Player::_DeadObject)
-      .editor("_ResurrectOnTorchObject", &Player::_ResurrectOnTorchObject)
-      .editor("_ScoreObject", &Player::_ScoreObject)
-      .editor("_QuickPanel", &Player::_QuickPanel)
-      .editor("_ItemFlyPoint", &Player::_ItemFlyPoint);
+  RT_EDITOR(_Icon, _Health, _HealthBar, _XPBar, _CoopIndicator, _Name, _HeroLevel, _Score, _DefenceBuff, _AttackBuff,
+            _HealthBuff, _SpeedBuff, _NewLevelObject, _BetterItemObject, _DigObject, _DeadObject,
+            _ResurrectOnTorchObject, _ScoreObject, _QuickPanel, _ItemFlyPoint);
 }
 
 namespace rpg::ui {

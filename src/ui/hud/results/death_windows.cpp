@@ -14,26 +14,17 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::DeathWindow) {
-  type.editor("_Question", &DeathWindow::_Question)
-      .editor("_RestartButton", &DeathWindow::_RestartButton)
-      .editor("_GoCampButton", &DeathWindow::_GoCampButton)
-      .editor("_GoTavernButton", &DeathWindow::_GoTavernButton)
-      .editor("_GoSwampButton", &DeathWindow::_GoSwampButton)
-      .editor("_GoVillageButton", &DeathWindow::_GoVillageButton)
-      .editor("_RestartText", &DeathWindow::_RestartText)
-      .editor("_GoCampText", &DeathWindow::_GoCampText);
+  RT_EDITOR(_Question, _RestartButton, _GoCampButton, _GoTavernButton, _GoSwampButton, _GoVillageButton, _RestartText,
+            _GoCampText);
 }
 
 RT_DESCRIBE(rpg::ui::SurvivalDeathWindow) {
-  type.editor("_Caption", &SurvivalDeathWindow::_Caption)
-      .editor("_ScoreText", &SurvivalDeathWindow::_ScoreText)
-      .editor("_BestScore", &SurvivalDeathWindow::_BestScore)
-      .editor("_ButtonRatings", &SurvivalDeathWindow::_ButtonRatings)
-      .call("UI_OpenScores", &SurvivalDeathWindow::UI_OpenScores);
+  RT_EDITOR(_Caption, _ScoreText, _BestScore, _ButtonRatings);
+  RT_CALL(UI_OpenScores);
 }
 
 RT_DESCRIBE(rpg::ui::SurvivalWaveWindow) {
-  type.editor("_TextWaveNumber", &SurvivalWaveWindow::_TextWaveNumber);
+  RT_EDITOR(_TextWaveNumber);
 }
 
 namespace rpg::ui {

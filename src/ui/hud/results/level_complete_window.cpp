@@ -25,27 +25,12 @@
 #include "ui/menus/info/rate_us_windows.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::LevelCompleteWindow, Player) {
-  type.editor("_PlayerObject", &Player::_PlayerObject)
-      .editor("_ExitSign", &Player::_ExitSign)
-      .editor("_Icon", &Player::_Icon)
-      .editor("_CoopIndicator", &Player::_CoopIndicator)
-      .editor("_Name", &Player::_Name);
+  RT_EDITOR(_PlayerObject, _ExitSign, _Icon, _CoopIndicator, _Name);
 }
 
 RT_DESCRIBE(rpg::ui::LevelCompleteWindow) {
-  type.editor("_LocationName", &LevelCompleteWindow::_LocationName)
-      .editor("_NextLocationText", &LevelCompleteWindow::_NextLocationText)
-      .editor("_LocationImage", &LevelCompleteWindow::_LocationImage)
-      .editor("_ButtonExit", &LevelCompleteWindow::_ButtonExit)
-      .editor("_ButtonClose", &LevelCompleteWindow::_ButtonClose)
-      .editor("_LootPanel", &LevelCompleteWindow::_LootPanel)
-      .editor("_NoLoot", &LevelCompleteWindow::_NoLoot)
-      .editor("_Slots", &LevelCompleteWindow::_Slots)
-      .editor("_SecretsPanel", &LevelCompleteWindow::_SecretsPanel)
-      .editor("_Secrets", &LevelCompleteWindow::_Secrets)
-      .editor("_AllScecretsFound", &LevelCompleteWindow::_AllScecretsFound)
-      .editor("_Players", &LevelCompleteWindow::_Players)
-      .editor("_RateUsWindow", &LevelCompleteWindow::_RateUsWindow);
+  RT_EDITOR(_LocationName, _NextLocationText, _LocationImage, _ButtonExit, _ButtonClose, _LootPanel, _NoLoot, _Slots,
+            _SecretsPanel, _Secrets, _AllScecretsFound, _Players, _RateUsWindow);
 }
 
 namespace rpg::ui {

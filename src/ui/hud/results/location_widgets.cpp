@@ -4,11 +4,11 @@
 #include "runtime/ui/controls/slider.h"
 
 RT_DESCRIBE(rpg::ui::SurvivalProgress) {
-  type.editor("_Object", &SurvivalProgress::_Object).editor("_WaveCompete", &SurvivalProgress::_WaveCompete);
+  RT_EDITOR(_Object, _WaveCompete);
 }
 
 RT_DESCRIBE(rpg::ui::CitadelDay) {
-  type.editor("_Object", &CitadelDay::_Object).editor("_DayTime", &CitadelDay::_DayTime);
+  RT_EDITOR(_Object, _DayTime);
 }
 
 namespace rpg::ui {

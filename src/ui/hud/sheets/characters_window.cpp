@@ -10,12 +10,7 @@
 #include "ui/hud/sheets/journal_list.h"
 
 RT_DESCRIBE(rpg::ui::CharactersWindow) {
-  type.editor("_CharactersPanel", &CharactersWindow::_CharactersPanel)
-      .editor("_CharacterImage", &CharactersWindow::_CharacterImage)
-      .editor("_CharacterName", &CharactersWindow::_CharacterName)
-      .editor("_CharacterDescription", &CharactersWindow::_CharacterDescription)
-      .editor("_CharPrefab", &CharactersWindow::_CharPrefab)
-      .editor("_NoEntries", &CharactersWindow::_NoEntries);
+  RT_EDITOR(_CharactersPanel, _CharacterImage, _CharacterName, _CharacterDescription, _CharPrefab, _NoEntries);
 }
 
 namespace rpg::ui {

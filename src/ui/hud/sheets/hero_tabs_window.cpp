@@ -6,13 +6,8 @@
 #include "runtime/ui/controls/toggle.h"
 
 RT_DESCRIBE(rpg::ui::HeroTabsWindow) {
-  type.editor("_ToggleInventory", &HeroTabsWindow::_ToggleInventory)
-      .editor("_ToggleSkills", &HeroTabsWindow::_ToggleSkills)
-      .editor("_ToggleQuests", &HeroTabsWindow::_ToggleQuests)
-      .editor("_ToggleJournal", &HeroTabsWindow::_ToggleJournal)
-      .editor("_ToggleCharacters", &HeroTabsWindow::_ToggleCharacters)
-      .editor("_ObjectBetterItem", &HeroTabsWindow::_ObjectBetterItem)
-      .editor("_ObjectNewLevel", &HeroTabsWindow::_ObjectNewLevel);
+  RT_EDITOR(_ToggleInventory, _ToggleSkills, _ToggleQuests, _ToggleJournal, _ToggleCharacters, _ObjectBetterItem,
+            _ObjectNewLevel);
 }
 
 namespace rpg::ui {

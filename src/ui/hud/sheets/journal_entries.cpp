@@ -5,33 +5,30 @@
 #include "runtime/ui/image.h"
 
 RT_DESCRIBE(rpg::ui::TaskSlot) {
-  type.editor("_Test", &TaskSlot::_Test).editor("_Progress", &TaskSlot::_Progress).editor("_Check", &TaskSlot::_Check);
+  RT_EDITOR(_Test, _Progress, _Check);
 }
 
 RT_DESCRIBE(rpg::ui::JournalTask) {
-  type.editor("_TaskSlot", &JournalTask::_TaskSlot)
-      .editor("_Button", &JournalTask::_Button)
-      .call("UI_OnSelect", &JournalTask::UI_OnSelect);
+  RT_EDITOR(_TaskSlot, _Button);
+  RT_CALL(UI_OnSelect);
 }
 
 RT_DESCRIBE(rpg::ui::JournalLocation) {
-  type.editor("_TextLocationName", &JournalLocation::_TextLocationName);
+  RT_EDITOR(_TextLocationName);
 }
 
 RT_DESCRIBE(rpg::ui::JournalDialog) {
-  type.editor("_Caption", &JournalDialog::_Caption)
-      .editor("_Button", &JournalDialog::_Button)
-      .call("UI_OnSelect", &JournalDialog::UI_OnSelect);
+  RT_EDITOR(_Caption, _Button);
+  RT_CALL(UI_OnSelect);
 }
 
 RT_DESCRIBE(rpg::ui::JournalSpeech) {
-  type.editor("_Caption", &JournalSpeech::_Caption).editor("_Text", &JournalSpeech::_Text);
+  RT_EDITOR(_Caption, _Text);
 }
 
 RT_DESCRIBE(rpg::ui::CharactersChar) {
-  type.editor("_Name", &CharactersChar::_Name)
-      .editor("_Button", &CharactersChar::_Button)
-      .call("UI_OnSelect", &CharactersChar::UI_OnSelect);
+  RT_EDITOR(_Name, _Button);
+  RT_CALL(UI_OnSelect);
 }
 
 namespace rpg::ui {

@@ -10,17 +10,8 @@
 #include "shell/location_texts.h"
 
 RT_DESCRIBE(rpg::ui::JournalWindow) {
-  type.editor("_QuestsPanel", &JournalWindow::_QuestsPanel)
-      .editor("_DialogPanel", &JournalWindow::_DialogPanel)
-      .editor("_ScrollRectQuest", &JournalWindow::_ScrollRectQuest)
-      .editor("_ScrollRectDialog", &JournalWindow::_ScrollRectDialog)
-      .editor("_LocationPrefab", &JournalWindow::_LocationPrefab)
-      .editor("_DialogPrefab", &JournalWindow::_DialogPrefab)
-      .editor("_TaskPrefab", &JournalWindow::_TaskPrefab)
-      .editor("_SpeechPrefabHero", &JournalWindow::_SpeechPrefabHero)
-      .editor("_SpeechPrefabNPC", &JournalWindow::_SpeechPrefabNPC)
-      .editor("_NoEntries", &JournalWindow::_NoEntries)
-      .editor("_NobodyChosen", &JournalWindow::_NobodyChosen);
+  RT_EDITOR(_QuestsPanel, _DialogPanel, _ScrollRectQuest, _ScrollRectDialog, _LocationPrefab, _DialogPrefab,
+            _TaskPrefab, _SpeechPrefabHero, _SpeechPrefabNPC, _NoEntries, _NobodyChosen);
 }
 
 namespace rpg::ui {

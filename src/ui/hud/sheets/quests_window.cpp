@@ -17,23 +17,11 @@
 #include "ui/hud/items/ui_slot.h"
 
 RT_DESCRIBE(rpg::ui::QuestsWindow) {
-  type.editor("_LocationName", &QuestsWindow::_LocationName)
-      .editor("_TaskSlots", &QuestsWindow::_TaskSlots)
-      .editor("_TaskSlotPrefab", &QuestsWindow::_TaskSlotPrefab)
-      .editor("_NoTasks", &QuestsWindow::_NoTasks)
-      .editor("_QuestSlots", &QuestsWindow::_QuestSlots)
-      .editor("_InventoryItemWindow", &QuestsWindow::_InventoryItemWindow)
-      .editor("_InventoryItemWindowPoint", &QuestsWindow::_InventoryItemWindowPoint)
-      .editor("_InventoryItemWindowBack", &QuestsWindow::_InventoryItemWindowBack)
-      .editor("_Secrets", &QuestsWindow::_Secrets)
-      .editor("_AllScecretsFound", &QuestsWindow::_AllScecretsFound)
-      .editor("_SecretsPanel", &QuestsWindow::_SecretsPanel)
-      .editor("_ScrollRectQuest", &QuestsWindow::_ScrollRectQuest)
-      .editor("_QuestsPanel", &QuestsWindow::_QuestsPanel)
-      .editor("_LocationPrefab", &QuestsWindow::_LocationPrefab)
-      .editor("_TaskPrefab", &QuestsWindow::_TaskPrefab)
-      .editor("_NoEntries", &QuestsWindow::_NoEntries)
-      .call("HideInventoryItemWindow", &QuestsWindow::HideInventoryItemWindow);
+  RT_EDITOR(_LocationName, _TaskSlots, _TaskSlotPrefab, _NoTasks);
+  RT_EDITOR(_QuestSlots, _InventoryItemWindow, _InventoryItemWindowPoint, _InventoryItemWindowBack);
+  RT_EDITOR(_Secrets, _AllScecretsFound, _SecretsPanel);
+  RT_EDITOR(_ScrollRectQuest, _QuestsPanel, _LocationPrefab, _TaskPrefab, _NoEntries);
+  RT_CALL(HideInventoryItemWindow);
 }
 
 namespace rpg::ui {

@@ -22,31 +22,15 @@
 #include "ui/hud/sheets/ui_hero_skill_slot.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::SkillWindow, Price) {
-  type.editor("_Item", &Price::_Item).editor("_Icon", &Price::_Icon).editor("_Amount", &Price::_Amount);
+  RT_EDITOR(_Item, _Icon, _Amount);
 }
 
 RT_DESCRIBE(rpg::ui::SkillWindow) {
-  type.editor("_SkillName", &SkillWindow::_SkillName)
-      .editor("_SkillLevel", &SkillWindow::_SkillLevel)
-      .editor("_SkillParams", &SkillWindow::_SkillParams)
-      .editor("_SkillParamsNext", &SkillWindow::_SkillParamsNext)
-      .editor("_HeroLevel", &SkillWindow::_HeroLevel)
-      .editor("_SkillIcon", &SkillWindow::_SkillIcon)
-      .editor("_UnavailableSkillIcon", &SkillWindow::_UnavailableSkillIcon)
-      .editor("_SkillLevelObject", &SkillWindow::_SkillLevelObject)
-      .editor("_ReadyToUpgradeObject", &SkillWindow::_ReadyToUpgradeObject)
-      .editor("_Prices", &SkillWindow::_Prices)
-      .editor("_EnoughColor", &SkillWindow::_EnoughColor)
-      .editor("_NoEnoughColor", &SkillWindow::_NoEnoughColor)
-      .editor("_UpgradeButton", &SkillWindow::_UpgradeButton)
-      .editor("_QuickPanel", &SkillWindow::_QuickPanel)
-      .editor("_OpenSound", &SkillWindow::_OpenSound)
-      .editor("_CloseSound", &SkillWindow::_CloseSound)
-      .editor("_SetSkillSound", &SkillWindow::_SetSkillSound)
-      .editor("_UpgradeEffectPrefab", &SkillWindow::_UpgradeEffectPrefab)
-      .editor("_UpgradeEffectPoint", &SkillWindow::_UpgradeEffectPoint)
-      .editor("_Animator", &SkillWindow::_Animator)
-      .call("UI_UpgradeSkill", &SkillWindow::UI_UpgradeSkill);
+  RT_EDITOR(_SkillName, _SkillLevel, _SkillParams, _SkillParamsNext, _HeroLevel, _SkillIcon, _UnavailableSkillIcon,
+            _SkillLevelObject, _ReadyToUpgradeObject, _Prices, _EnoughColor, _NoEnoughColor, _UpgradeButton,
+            _QuickPanel);
+  RT_EDITOR(_OpenSound, _CloseSound, _SetSkillSound, _UpgradeEffectPrefab, _UpgradeEffectPoint, _Animator);
+  RT_CALL(UI_UpgradeSkill);
 }
 
 namespace rpg::ui {

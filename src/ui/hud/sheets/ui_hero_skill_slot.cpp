@@ -8,17 +8,9 @@
 #include "ui/hud/items/ui_skill_slot.h"
 
 RT_DESCRIBE(rpg::ui::UIHeroSkillSlot) {
-  type.editor("_SkillType", &UIHeroSkillSlot::_SkillType)
-      .editor("_InfoButton", &UIHeroSkillSlot::_InfoButton)
-      .editor("_SkillIcon", &UIHeroSkillSlot::_SkillIcon)
-      .editor("_NotAvailableSkillColor", &UIHeroSkillSlot::_NotAvailableSkillColor)
-      .editor("_SkillLevel", &UIHeroSkillSlot::_SkillLevel)
-      .editor("_NeededHeroLevel", &UIHeroSkillSlot::_NeededHeroLevel)
-      .editor("_SkillLevelObject", &UIHeroSkillSlot::_SkillLevelObject)
-      .editor("_InQuickPanelObject", &UIHeroSkillSlot::_InQuickPanelObject)
-      .editor("_ReadyToUpgradeObject", &UIHeroSkillSlot::_ReadyToUpgradeObject)
-      .editor("_AvailableSkillLineObject", &UIHeroSkillSlot::_AvailableSkillLineObject)
-      .call("UI_OnClick", &UIHeroSkillSlot::UI_OnClick);
+  RT_EDITOR(_SkillType, _InfoButton, _SkillIcon, _NotAvailableSkillColor, _SkillLevel, _NeededHeroLevel,
+            _SkillLevelObject, _InQuickPanelObject, _ReadyToUpgradeObject, _AvailableSkillLineObject);
+  RT_CALL(UI_OnClick);
 }
 
 namespace rpg::ui {

@@ -20,43 +20,17 @@
 #include "ui/menus/hero_customisation_textures.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::UISkills, CharacterParameter) {
-  type.editor("_Button", &CharacterParameter::_Button)
-      .editor("_ButtonAlternative", &CharacterParameter::_ButtonAlternative)
-      .editor("_CurrentValue", &CharacterParameter::_CurrentValue)
-      .editor("_AddAmount", &CharacterParameter::_AddAmount)
-      .editor("_SelectedImage", &CharacterParameter::_SelectedImage);
+  RT_EDITOR(_Button, _ButtonAlternative, _CurrentValue, _AddAmount, _SelectedImage);
 }
 
 RT_DESCRIBE(rpg::ui::UISkills) {
-  type.editor("_HeroIcon", &UISkills::_HeroIcon)
-      .editor("_HeroLevel", &UISkills::_HeroLevel)
-      .editor("_Experience", &UISkills::_Experience)
-      .editor("_ExperienceProgress", &UISkills::_ExperienceProgress)
-      .editor("_WeaponSlot", &UISkills::_WeaponSlot)
-      .editor("_HatSlot", &UISkills::_HatSlot)
-      .editor("_ShieldSlot", &UISkills::_ShieldSlot)
-      .editor("_BlockIcon", &UISkills::_BlockIcon)
-      .editor("_CharacterParameters", &UISkills::_CharacterParameters)
-      .editor("_ParameterColor", &UISkills::_ParameterColor)
-      .editor("_ParameterBuffColor", &UISkills::_ParameterBuffColor)
-      .editor("_ParameterSelectedColor", &UISkills::_ParameterSelectedColor)
-      .editor("_CharacterParameterDescription", &UISkills::_CharacterParameterDescription)
-      .editor("_PointsLeft", &UISkills::_PointsLeft)
-      .editor("_UnusedPoints", &UISkills::_UnusedPoints)
-      .editor("_FirstUsePointButton", &UISkills::_FirstUsePointButton)
-      .editor("_UpgradeEffect", &UISkills::_UpgradeEffect)
-      .editor("_UpgradeSound", &UISkills::_UpgradeSound)
-      .editor("_Skills", &UISkills::_Skills)
-      .editor("_FirstSkillButton", &UISkills::_FirstSkillButton)
-      .editor("_SkillWindow", &UISkills::_SkillWindow)
-      .editor("_SkillWindowBack", &UISkills::_SkillWindowBack)
-      .call("UsePoint_Health", &UISkills::UsePoint_Health)
-      .call("UsePoint_Damage", &UISkills::UsePoint_Damage)
-      .call("UsePoint_Armor", &UISkills::UsePoint_Armor)
-      .call("UsePoint_Block", &UISkills::UsePoint_Block)
-      .call("UI_CharacterParamPointerEnter", &UISkills::UI_CharacterParamPointerEnter)
-      .call("UI_CharacterParamPointerExit", &UISkills::UI_CharacterParamPointerExit)
-      .call("UI_HideSkillWindow", &UISkills::UI_HideSkillWindow);
+  RT_EDITOR(_HeroIcon, _HeroLevel, _Experience, _ExperienceProgress, _WeaponSlot, _HatSlot, _ShieldSlot, _BlockIcon);
+  RT_EDITOR(_CharacterParameters, _ParameterColor, _ParameterBuffColor, _ParameterSelectedColor,
+            _CharacterParameterDescription, _PointsLeft, _UnusedPoints, _FirstUsePointButton, _UpgradeEffect,
+            _UpgradeSound);
+  RT_EDITOR(_Skills, _FirstSkillButton, _SkillWindow, _SkillWindowBack);
+  RT_CALL(UsePoint_Health, UsePoint_Damage, UsePoint_Armor, UsePoint_Block, UI_CharacterParamPointerEnter,
+          UI_CharacterParamPointerExit, UI_HideSkillWindow);
 }
 
 namespace rpg::ui {

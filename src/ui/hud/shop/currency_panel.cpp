@@ -10,18 +10,11 @@
 #include "services/shop.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::CurrencyPanel, Currency) {
-  type.editor("_FlyPoint", &Currency::_FlyPoint)
-      .editor("_Counter", &Currency::_Counter)
-      .editor("_Animator", &Currency::_Animator)
-      .editor("_Particles", &Currency::_Particles)
-      .editor("_ParticlesUpdater", &Currency::_ParticlesUpdater);
+  RT_EDITOR(_FlyPoint, _Counter, _Animator, _Particles, _ParticlesUpdater);
 }
 
 RT_DESCRIBE(rpg::ui::CurrencyPanel) {
-  type.editor("_SC", &CurrencyPanel::_SC)
-      .editor("_HC", &CurrencyPanel::_HC)
-      .editor("_R1", &CurrencyPanel::_R1)
-      .editor("_R2", &CurrencyPanel::_R2);
+  RT_EDITOR(_SC, _HC, _R1, _R2);
 }
 
 namespace rpg::ui {

@@ -17,24 +17,9 @@
 #include "ui/hud/shop/currency_panel.h"
 
 RT_DESCRIBE(rpg::ui::ShopSlot) {
-  type.editor("_Name", &ShopSlot::_Name)
-      .editor("_ItemAmount", &ShopSlot::_ItemAmount)
-      .editor("_ItemSlot", &ShopSlot::_ItemSlot)
-      .editor("_Prices", &ShopSlot::_Prices)
-      .editor("_UpgradeEffectPoint", &ShopSlot::_UpgradeEffectPoint)
-      .editor("_BuyButton", &ShopSlot::_BuyButton)
-      .editor("_SellButton", &ShopSlot::_SellButton)
-      .editor("_SellAllButton", &ShopSlot::_SellAllButton)
-      .editor("_UpgradeButton", &ShopSlot::_UpgradeButton)
-      .editor("_SellAllButtonObject", &ShopSlot::_SellAllButtonObject)
-      .editor("_MaxUpgradeLevel", &ShopSlot::_MaxUpgradeLevel)
-      .editor("_UpgradeEffect", &ShopSlot::_UpgradeEffect)
-      .editor("_SelectActions", &ShopSlot::_SelectActions)
-      .editor("_DeselectActions", &ShopSlot::_DeselectActions)
-      .call("Buy", &ShopSlot::Buy)
-      .call("Sell", &ShopSlot::Sell)
-      .call("Upgrade", &ShopSlot::Upgrade)
-      .call("SellAll", &ShopSlot::SellAll);
+  RT_EDITOR(_Name, _ItemAmount, _ItemSlot, _Prices, _UpgradeEffectPoint, _BuyButton, _SellButton, _SellAllButton,
+            _UpgradeButton, _SellAllButtonObject, _MaxUpgradeLevel, _UpgradeEffect, _SelectActions, _DeselectActions);
+  RT_CALL(Buy, Sell, Upgrade, SellAll);
 }
 
 namespace rpg::ui {

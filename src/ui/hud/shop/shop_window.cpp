@@ -23,23 +23,10 @@
 #include "ui/hud/shop/currency_panel.h"
 
 RT_DESCRIBE(rpg::ui::ShopWindow) {
-  type.editor("_BuyToggle", &ShopWindow::_BuyToggle)
-      .editor("_SellToggle", &ShopWindow::_SellToggle)
-      .editor("_UpgradeToggle", &ShopWindow::_UpgradeToggle)
-      .editor("_BuyScrollRect", &ShopWindow::_BuyScrollRect)
-      .editor("_SellScrollRect", &ShopWindow::_SellScrollRect)
-      .editor("_UpgradeScrollRect", &ShopWindow::_UpgradeScrollRect)
-      .editor("_NoRows", &ShopWindow::_NoRows)
-      .editor("_NPCIcon", &ShopWindow::_NPCIcon)
-      .editor("_NPCName", &ShopWindow::_NPCName)
-      .editor("_CurrencyPanel", &ShopWindow::_CurrencyPanel)
-      .editor("_ResourceAnimParams", &ShopWindow::_ResourceAnimParams)
-      .editor("_FlyEffectParent", &ShopWindow::_FlyEffectParent)
-      .editor("_BackpackFlyPoint", &ShopWindow::_BackpackFlyPoint)
-      .editor("_SelectAmountWindow", &ShopWindow::_SelectAmountWindow)
-      .editor("_SelectAmountWindowPoint", &ShopWindow::_SelectAmountWindowPoint)
-      .editor("_WindowsBack", &ShopWindow::_WindowsBack)
-      .call("UI_HideWindows", &ShopWindow::UI_HideWindows);
+  RT_EDITOR(_BuyToggle, _SellToggle, _UpgradeToggle, _BuyScrollRect, _SellScrollRect, _UpgradeScrollRect, _NoRows,
+            _NPCIcon, _NPCName, _CurrencyPanel, _ResourceAnimParams, _FlyEffectParent, _BackpackFlyPoint,
+            _SelectAmountWindow, _SelectAmountWindowPoint, _WindowsBack);
+  RT_CALL(UI_HideWindows);
 }
 
 namespace rpg::ui {

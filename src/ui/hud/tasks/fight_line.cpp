@@ -19,12 +19,7 @@
 #include "ui/hud/players/fading.h"
 
 RT_DESCRIBE(rpg::ui::FightLine) {
-  type.editor("_Banner", &FightLine::_Banner)
-      .editor("_Notice", &FightLine::_Notice)
-      .editor("_Name", &FightLine::_Name)
-      .editor("_Tasks", &FightLine::_Tasks)
-      .editor("_Alarm", &FightLine::_Alarm)
-      .editor("_AlarmPointer", &FightLine::_AlarmPointer);
+  RT_EDITOR(_Banner, _Notice, _Name, _Tasks, _Alarm, _AlarmPointer);
 }
 
 namespace rpg::ui {

@@ -8,11 +8,7 @@
 #include "runtime/ui/rect.h"
 
 RT_DESCRIBE(rpg::ui::TaskPointerParams) {
-  type.editor("_Pointer", &TaskPointerParams::_Pointer)
-      .editor("_Image", &TaskPointerParams::_Image)
-      .editor("_MaxRadius", &TaskPointerParams::_MaxRadius)
-      .editor("_MinRadius", &TaskPointerParams::_MinRadius)
-      .editor("_MinDistToTarget", &TaskPointerParams::_MinDistToTarget);
+  RT_EDITOR(_Pointer, _Image, _MaxRadius, _MinRadius, _MinDistToTarget);
 }
 
 namespace rpg::ui {

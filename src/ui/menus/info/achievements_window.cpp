@@ -13,21 +13,15 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::Achievement) {
-  type.editor("_Icon", &Achievement::_Icon)
-      .editor("_Locked", &Achievement::_Locked)
-      .editor("_Unlocked", &Achievement::_Unlocked)
-      .editor("_Progress", &Achievement::_Progress);
+  RT_EDITOR(_Icon, _Locked, _Unlocked, _Progress);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::Achievement, Setup) {
-  type.editor("_Name", &Setup::_Name).editor("_Description", &Setup::_Description);
+  RT_EDITOR(_Name, _Description);
 }
 
 RT_DESCRIBE(rpg::ui::AchievementsWindow) {
-  type.editor("_AchievementIDs", &AchievementsWindow::_AchievementIDs)
-      .editor("_GloamfenAchievementIDs", &AchievementsWindow::_GloamfenAchievementIDs)
-      .editor("_AchievementsParent", &AchievementsWindow::_AchievementsParent)
-      .editor("_AchievementTemplate", &AchievementsWindow::_AchievementTemplate);
+  RT_EDITOR(_AchievementIDs, _GloamfenAchievementIDs, _AchievementsParent, _AchievementTemplate);
 }
 
 namespace rpg::ui {

@@ -10,11 +10,12 @@
 #include "ui/framework/navigation_builder.h"
 
 RT_DESCRIBE(rpg::ui::NewsWidget) {
-  type.editor("_Text", &NewsWidget::_Text).call("UI_OnClick", &NewsWidget::UI_OnClick);
+  RT_EDITOR(_Text);
+  RT_CALL(UI_OnClick);
 }
 
 RT_DESCRIBE(rpg::ui::NewsWindow) {
-  type.editor("_WidgetTemplate", &NewsWindow::_WidgetTemplate).editor("_News", &NewsWindow::_News);
+  RT_EDITOR(_WidgetTemplate, _News);
 }
 
 namespace rpg::ui {

@@ -9,15 +9,12 @@
 #include "ui/framework/navigation_builder.h"
 
 RT_DESCRIBE(rpg::ui::ChangelogWindow) {
-  type.editor("_TextChangelog", &ChangelogWindow::_TextChangelog)
-      .editor("_ButtonReview", &ChangelogWindow::_ButtonReview)
-      .editor("_ButtonReviewiOS", &ChangelogWindow::_ButtonReviewiOS)
-      .call("UI_RebuildNavigation", &ChangelogWindow::UI_RebuildNavigation)
-      .call("UI_RateUs", &ChangelogWindow::UI_RateUs);
+  RT_EDITOR(_TextChangelog, _ButtonReview, _ButtonReviewiOS);
+  RT_CALL(UI_RebuildNavigation, UI_RateUs);
 }
 
 RT_DESCRIBE(rpg::ui::RateUsWindow) {
-  type.call("UI_SetPlace", &RateUsWindow::UI_SetPlace).call("UI_RateUs", &RateUsWindow::UI_RateUs);
+  RT_CALL(UI_SetPlace, UI_RateUs);
 }
 
 namespace rpg::ui {

@@ -22,22 +22,9 @@
 #include "ui/menus/main_menu.h"
 
 RT_DESCRIBE(rpg::ui::Lobby) {
-  type.editor("_NetGameSlotTemplate", &Lobby::_NetGameSlotTemplate)
-      .editor("_DropdownCoopRegions", &Lobby::_DropdownCoopRegions)
-      .editor("_ButtonCreateCoopGame", &Lobby::_ButtonCreateCoopGame)
-      .editor("_NoInternet", &Lobby::_NoInternet)
-      .editor("_NoRelay", &Lobby::_NoRelay)
-      .editor("_NoGames", &Lobby::_NoGames)
-      .editor("_LanHint", &Lobby::_LanHint)
-      .editor("_LanTab", &Lobby::_LanTab)
-      .editor("_ConnectingWindow", &Lobby::_ConnectingWindow)
-      .editor("_CreateCoopWindow", &Lobby::_CreateCoopWindow)
-      .editor("_EnterPasswordWindow", &Lobby::_EnterPasswordWindow)
-      .editor("_EnterPlayerNameWindow", &Lobby::_EnterPlayerNameWindow)
-      .call("UI_OnCoop", &Lobby::UI_OnCoop)
-      .call("UI_OnCoopMode", &Lobby::UI_OnCoopMode)
-      .call("UI_CreateCoopGame", &Lobby::UI_CreateCoopGame)
-      .call("ResetConnectionTime", &Lobby::ResetConnectionTime);
+  RT_EDITOR(_NetGameSlotTemplate, _DropdownCoopRegions, _ButtonCreateCoopGame, _NoInternet, _NoRelay, _NoGames,
+            _LanHint, _LanTab, _ConnectingWindow, _CreateCoopWindow, _EnterPasswordWindow, _EnterPlayerNameWindow);
+  RT_CALL(UI_OnCoop, UI_OnCoopMode, UI_CreateCoopGame, ResetConnectionTime);
 }
 
 namespace rpg::ui {

@@ -7,30 +7,22 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::ConnectingWindow) {
-  type.call("UI_Cancel", &ConnectingWindow::UI_Cancel);
+  RT_CALL(UI_Cancel);
 }
 
 RT_DESCRIBE(rpg::ui::CreateCoopWindow) {
-  type.editor("_GameName", &CreateCoopWindow::_GameName)
-      .editor("_Password", &CreateCoopWindow::_Password)
-      .editor("_GameNameText", &CreateCoopWindow::_GameNameText)
-      .editor("_PasswordText", &CreateCoopWindow::_PasswordText)
-      .editor("_ButtonCreateGame", &CreateCoopWindow::_ButtonCreateGame)
-      .call("UI_StartGame", &CreateCoopWindow::UI_StartGame);
+  RT_EDITOR(_GameName, _Password, _GameNameText, _PasswordText, _ButtonCreateGame);
+  RT_CALL(UI_StartGame);
 }
 
 RT_DESCRIBE(rpg::ui::EnterPasswordWindow) {
-  type.editor("_GameName", &EnterPasswordWindow::_GameName)
-      .editor("_Password", &EnterPasswordWindow::_Password)
-      .editor("_ButtonSubmit", &EnterPasswordWindow::_ButtonSubmit)
-      .call("UI_Submit", &EnterPasswordWindow::UI_Submit);
+  RT_EDITOR(_GameName, _Password, _ButtonSubmit);
+  RT_CALL(UI_Submit);
 }
 
 RT_DESCRIBE(rpg::ui::EnterTextWindow) {
-  type.editor("_InputField", &EnterTextWindow::_InputField)
-      .editor("_ButtonSubmit", &EnterTextWindow::_ButtonSubmit)
-      .call("UI_Submit", &EnterTextWindow::UI_Submit)
-      .call("UpdateSubmitButton", &EnterTextWindow::UpdateSubmitButton);
+  RT_EDITOR(_InputField, _ButtonSubmit);
+  RT_CALL(UI_Submit, UpdateSubmitButton);
 }
 
 namespace rpg::ui {

@@ -6,18 +6,9 @@
 #include "runtime/ui/text.h"
 
 RT_DESCRIBE(rpg::ui::NetGameSlot) {
-  type.editor("_Name", &NetGameSlot::_Name)
-      .editor("_OwnerName", &NetGameSlot::_OwnerName)
-      .editor("_Difficulty", &NetGameSlot::_Difficulty)
-      .editor("_HeroLevels", &NetGameSlot::_HeroLevels)
-      .editor("_Players", &NetGameSlot::_Players)
-      .editor("_Ping", &NetGameSlot::_Ping)
-      .editor("_GameVersion", &NetGameSlot::_GameVersion)
-      .editor("_Region", &NetGameSlot::_Region)
-      .editor("_PasswordLocked", &NetGameSlot::_PasswordLocked)
-      .editor("_Button", &NetGameSlot::_Button)
-      .editor("_UnavailableColor", &NetGameSlot::_UnavailableColor)
-      .call("UI_OnButton", &NetGameSlot::UI_OnButton);
+  RT_EDITOR(_Name, _OwnerName, _Difficulty, _HeroLevels, _Players, _Ping, _GameVersion, _Region, _PasswordLocked,
+            _Button, _UnavailableColor);
+  RT_CALL(UI_OnButton);
 }
 
 namespace rpg::ui {

@@ -9,11 +9,7 @@
 #include "runtime/scene/scene_object.h"
 
 RT_DESCRIBE(rpg::ui::HeroRender) {
-  type.editor("_Camera", &HeroRender::_Camera)
-      .editor("_HeroAvatar", &HeroRender::_HeroAvatar)
-      .editor("_HeroAnimation", &HeroRender::_HeroAnimation)
-      .editor("_Ambient", &HeroRender::_Ambient)
-      .editor("_AmbientMultiplier", &HeroRender::_AmbientMultiplier);
+  RT_EDITOR(_Camera, _HeroAvatar, _HeroAnimation, _Ambient, _AmbientMultiplier);
 }
 
 namespace rpg::ui {

@@ -23,26 +23,10 @@
 #include "ui/menus/report/user_report.h"
 
 RT_DESCRIBE(rpg::ui::UserReportWindow) {
-  type.editor("_Subject", &UserReportWindow::_Subject)
-      .editor("_Description", &UserReportWindow::_Description)
-      .editor("_Email", &UserReportWindow::_Email)
-      .editor("_TypeBug", &UserReportWindow::_TypeBug)
-      .editor("_TypeSuggestion", &UserReportWindow::_TypeSuggestion)
-      .editor("_TypePerfomance", &UserReportWindow::_TypePerfomance)
-      .editor("_AttachScreenshot", &UserReportWindow::_AttachScreenshot)
-      .editor("_AttachLog", &UserReportWindow::_AttachLog)
-      .editor("_AttachSave", &UserReportWindow::_AttachSave)
-      .editor("_ScreenshotIcon", &UserReportWindow::_ScreenshotIcon)
-      .editor("_MainObject", &UserReportWindow::_MainObject)
-      .editor("_FormObject", &UserReportWindow::_FormObject)
-      .editor("_SubmitProgressObject", &UserReportWindow::_SubmitProgressObject)
-      .editor("_ErrorObject", &UserReportWindow::_ErrorObject)
-      .editor("_SubmitProgressText", &UserReportWindow::_SubmitProgressText)
-      .editor("_SubmitProgressSlider", &UserReportWindow::_SubmitProgressSlider)
-      .editor("_WrittenText", &UserReportWindow::_WrittenText)
-      .editor("_ButtonDone", &UserReportWindow::_ButtonDone)
-      .call("UI_Submit", &UserReportWindow::UI_Submit)
-      .call("UI_Cancel", &UserReportWindow::UI_Cancel);
+  RT_EDITOR(_Subject, _Description, _Email, _TypeBug, _TypeSuggestion, _TypePerfomance, _AttachScreenshot, _AttachLog,
+            _AttachSave, _ScreenshotIcon, _MainObject, _FormObject, _SubmitProgressObject, _ErrorObject,
+            _SubmitProgressText, _SubmitProgressSlider, _WrittenText, _ButtonDone);
+  RT_CALL(UI_Submit, UI_Cancel);
 }
 
 namespace rpg::ui {

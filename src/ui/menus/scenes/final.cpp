@@ -18,16 +18,9 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::Final) {
-  type.editor("_HeroAvatars", &Final::_HeroAvatars)
-      .editor("_Princess", &Final::_Princess)
-      .editor("_Ship", &Final::_Ship)
-      .editor("_Ambient", &Final::_Ambient)
-      .editor("_LightingPoint", &Final::_LightingPoint)
-      .editor("_Music", &Final::_Music)
-      .editor("_SkipButton", &Final::_SkipButton)
-      .editor("_SkipButtonXbox", &Final::_SkipButtonXbox)
-      .editor("_PromoButton", &Final::_PromoButton)
-      .call("UI_LoadMainMenu", &Final::UI_LoadMainMenu);
+  RT_EDITOR(_HeroAvatars, _Princess, _Ship, _Ambient, _LightingPoint, _Music, _SkipButton, _SkipButtonXbox,
+            _PromoButton);
+  RT_CALL(UI_LoadMainMenu);
 }
 
 namespace rpg::ui {

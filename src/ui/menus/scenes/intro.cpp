@@ -11,22 +11,18 @@
 #include "ui/framework/ui.h"
 
 RT_DESCRIBE(rpg::ui::Intro) {
-  type.editor("_Default", &Intro::_Default)
-      .editor("_Xbox", &Intro::_Xbox)
-      .call("UI_LoadTutorial", &Intro::UI_LoadTutorial)
-      .call("UI_LoadMainMenu", &Intro::UI_LoadMainMenu);
+  RT_EDITOR(_Default, _Xbox);
+  RT_CALL(UI_LoadTutorial, UI_LoadMainMenu);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::Intro, PlatformDepend) {
-  type.editor("_ShowSkipButton", &PlatformDepend::_ShowSkipButton)
-      .editor("_SkipButton", &PlatformDepend::_SkipButton)
-      .editor("_StartText", &PlatformDepend::_StartText);
+  RT_EDITOR(_ShowSkipButton, _SkipButton, _StartText);
 }
 
 RT_DESCRIBE(rpg::ui::XboxChooseUserScreen) {}
 
 RT_DESCRIBE(rpg::ui::XboxSignInScreen) {
-  type.call("SignIn", &XboxSignInScreen::SignIn).call("Exit", &XboxSignInScreen::Exit);
+  RT_CALL(SignIn, Exit);
 }
 
 namespace rpg::ui {

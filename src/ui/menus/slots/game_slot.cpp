@@ -11,11 +11,8 @@
 #include "ui/menus/slots/game_saves.h"
 
 RT_DESCRIBE(rpg::ui::GameSlot) {
-  type.editor("_Text", &GameSlot::_Text)
-      .editor("_Button", &GameSlot::_Button)
-      .editor("_Icon", &GameSlot::_Icon)
-      .editor("_GameSaveIcon", &GameSlot::_GameSaveIcon)
-      .call("UI_OnButton", &GameSlot::UI_OnButton);
+  RT_EDITOR(_Text, _Button, _Icon, _GameSaveIcon);
+  RT_CALL(UI_OnButton);
 }
 
 namespace rpg::ui {

@@ -12,13 +12,11 @@
 #include "ui/menus/slots/game_slot.h"
 
 RT_DESCRIBE(rpg::ui::SelectHeroWindow) {
-  type.editor("_HeroList", &SelectHeroWindow::_HeroList).editor("_HeroScrollRect", &SelectHeroWindow::_HeroScrollRect);
+  RT_EDITOR(_HeroList, _HeroScrollRect);
 }
 
 RT_DESCRIBE(rpg::ui::DeleteGameSaveWindow) {
-  type.editor("_SaveList", &DeleteGameSaveWindow::_SaveList)
-      .editor("_SavesScrollRect", &DeleteGameSaveWindow::_SavesScrollRect)
-      .editor("_ConfirmDeletionWindow", &DeleteGameSaveWindow::_ConfirmDeletionWindow);
+  RT_EDITOR(_SaveList, _SavesScrollRect, _ConfirmDeletionWindow);
 }
 
 namespace rpg::ui {

@@ -8,12 +8,8 @@
 #include "ui/framework/widgets/list_control.h"
 
 RT_DESCRIBE(rpg::ui::CustomisationWindow) {
-  type.editor("_HeroImage", &CustomisationWindow::_HeroImage)
-      .editor("_Hair", &CustomisationWindow::_Hair)
-      .editor("_Glasses", &CustomisationWindow::_Glasses)
-      .editor("_Mask", &CustomisationWindow::_Mask)
-      .editor("_Body", &CustomisationWindow::_Body)
-      .call("UI_FinishCustomisation", &CustomisationWindow::UI_FinishCustomisation);
+  RT_EDITOR(_HeroImage, _Hair, _Glasses, _Mask, _Body);
+  RT_CALL(UI_FinishCustomisation);
 }
 
 namespace rpg::ui {

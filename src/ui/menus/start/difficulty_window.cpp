@@ -4,9 +4,8 @@
 #include "ui/framework/widgets/list_control.h"
 
 RT_DESCRIBE(rpg::ui::DifficultyWindow) {
-  type.editor("_SelectDifficulty", &DifficultyWindow::_SelectDifficulty)
-      .editor("_Difficulties", &DifficultyWindow::_Difficulties)
-      .call("UI_OnSelected", &DifficultyWindow::UI_OnSelected);
+  RT_EDITOR(_SelectDifficulty, _Difficulties);
+  RT_CALL(UI_OnSelected);
 }
 
 namespace rpg::ui {

@@ -16,19 +16,11 @@
 #include "ui/menus/slots/game_saves.h"
 
 RT_DESCRIBE(rpg::ui::StartCouchWindow) {
-  type.editor("_Players", &StartCouchWindow::_Players)
-      .editor("_CountDownObject", &StartCouchWindow::_CountDownObject)
-      .editor("_CountDownText", &StartCouchWindow::_CountDownText);
+  RT_EDITOR(_Players, _CountDownObject, _CountDownText);
 }
 
 RT_DESCRIBE_NESTED(rpg::ui::StartCouchWindow, UIPlayer) {
-  type.editor("_PlayerObject", &UIPlayer::_PlayerObject)
-      .editor("_PressToSelectObject", &UIPlayer::_PressToSelectObject)
-      .editor("_SelectedObject", &UIPlayer::_SelectedObject)
-      .editor("_ReadyObject", &UIPlayer::_ReadyObject)
-      .editor("_TextJoin", &UIPlayer::_TextJoin)
-      .editor("_TextHero", &UIPlayer::_TextHero)
-      .editor("_HeroImage", &UIPlayer::_HeroImage);
+  RT_EDITOR(_PlayerObject, _PressToSelectObject, _SelectedObject, _ReadyObject, _TextJoin, _TextHero, _HeroImage);
 }
 
 namespace rpg::ui {
