@@ -170,7 +170,7 @@ TEST_P(Chords, NewDirectionCancelsPress) {
   }
 }
 
-TEST_P(Chords, GestureIsPlayedOutWhateverStickChoseIt) {
+TEST_P(Chords, GestureChosenOnTheRunIsPlayedOut) {
   Begin();
   player->Steer({-1, 0});
   Wait(0.5f);

@@ -142,7 +142,7 @@ TEST_F(Pickups, HeroWithFullBackpackTakesOneThingForEachThatHeThrowsOut) {
   EXPECT_EQ(player.Has("weapon_club"), clubs - 3);
 }
 
-TEST_F(Pickups, HeroWithFullBackpackGetsWhatHeStandsOn) {
+TEST_F(Pickups, HeroWithRoomForOneItemTakesNearest) {
   Player& player = PlayArmed({",,,,,,", "@,,,,,", ",,,,,,"});
   FillBackpack(player);
   const Vec3 place = player.position() + rt::kRight * 4;
@@ -153,7 +153,7 @@ TEST_F(Pickups, HeroWithFullBackpackGetsWhatHeStandsOn) {
   EXPECT_EQ(player.Has("weapon_axe"), 1);
 }
 
-TEST_F(Pickups, OnlyClickBringsBackWhatLiesBesideWantedThing) {
+TEST_F(Pickups, ThrownOutItemsStayWhileHeroFetchesItemBesideThem) {
   Player& player = PlayArmed({",,,,,,", "@,,,,,", ",,,,,,"});
   FillBackpack(player);
   const int clubs = player.Has("weapon_club");

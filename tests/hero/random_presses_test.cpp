@@ -53,7 +53,7 @@ TEST_F(RandomPresses, LeaveFourCouchHeroesAbleToWalk) {
   machine().Picture("end");
   EXPECT_GT(vald::GameTime::gameTime(), seconds * 0.8) << "a window has held the game still";
   for (Player* player : players) player->Rest();
-  Wait(0.5f);  // whoever has just taken hold of a block lets go of it only at a later press
+  Wait(0.5f);  // a hero who has just taken hold of a block can't let go of it yet
   for (Player* player : players) {
     if (!player->hero().alive()) continue;
     if (StateOf(*player) == State::PushPull) player->Tap(ControlType::Action);

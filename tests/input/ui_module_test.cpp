@@ -143,7 +143,7 @@ TEST_F(Windows, KeysPressedDuringPlayDoNotAnswerNewWindow) {
   EXPECT_EQ(Selected() + clicked, "BBB");
 }
 
-TEST_F(Windows, SecondPurchaseNeedsPauseUnlessItIsOfSomethingElse) {
+TEST_F(Windows, SecondPurchaseOfSameItemNeedsPause) {
   auto tap = [this](SDL_Scancode key, int frames) {
     keyboard.Tap(key);
     Frames(frames);

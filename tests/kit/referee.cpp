@@ -57,7 +57,7 @@ bool HasWindow(const Player* player) {
          player->Do([] { return App::onUI() != OnUIType::None && App::onUI() != OnUIType::OnDialog; });
 }
 
-// Where the window can't be closed, a guest's key opens the pause.
+// Only then does the cancel key close it. If a guest's top window can't be closed, the key opens the pause window.
 bool HasClosableWindow(const Player* player) {
   return HasWindow(player) && player->Do([] { return !TopWindow() || TopWindow()->_Closable; });
 }

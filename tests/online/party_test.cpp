@@ -573,7 +573,8 @@ TEST_F(OnlineTest, DropOnBrokenConnectionIsNeitherLostNorDoubled) {
   }
 }
 
-// The host leads the party on, or quits, before and after he has the drop, and before the guest knows it.
+// The host travels on, or quits, at different moments: before a guest's drop arrives, after that, and before the guest
+// has the confirmation.
 TEST_F(OnlineTest, DropIsNeitherLostNorDoubledIfHostLeaves) {
   Cave();
   const std::string yard = Yard();
@@ -610,7 +611,7 @@ TEST_F(OnlineTest, DropIsNeitherLostNorDoubledIfHostLeaves) {
   guest.Until("the main menu", &App::isInMainMenu);
   App::StartSingle(0, {}, {}, yard);
   UntilShown();
-  // The host begins beside it, and may have picked it up.
+  // The host's hero starts beside the wood, and may have picked it up.
   const int hosts = App::game()->heroes()[0]->backpack().GetAmount("item_wood") + CountThingsOnGround();
   EXPECT_EQ(hosts + guest.Do([] { return App::LoadHeroFromSave(0)->backpack().GetAmount("item_wood"); }), 9);
 }

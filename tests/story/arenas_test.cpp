@@ -114,7 +114,8 @@ TEST_P(Arenas, LongSendCreaturesToCastleEveryNight) {
   }
 }
 
-// What keeps heroes out of a vault must not shield the creatures in it.
+// An invisible fence keeps heroes out of an arena's vaults. A creature behind it has to come out to fight: otherwise it
+// could hit heroes who can't hit back.
 struct Vault : kit::PlayTest, testing::WithParamInterface<std::string> {};
 INSTANTIATE_TEST_SUITE_P(, Vault, testing::Values("vault", "gatehouse"), [](const auto& row) { return row.param; });
 

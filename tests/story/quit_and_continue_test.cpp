@@ -258,8 +258,8 @@ class ContinueFromEverySave : public WholeStory {
     return rings && std::exchange(m_hasRung, true);
   }
 
-  // In a hub, at any moment. But who has stepped into an exit would have to step out of it first, to use it, and who
-  // has just pressed a key for a window would wait for it in vain.
+  // Where the game can be saved, at any moment but two. After a restart inside an exit, the hero would have to step out
+  // of it before he can use it. After a restart just behind a key press, the player would wait in vain for its window.
   bool ClosingSaves() {
     const App::GameParams* playing = App::gameParams();
     if (!playing || playing->state != App::GameParams::State::Game || App::onUI() != rpg::OnUIType::None) return false;

@@ -83,7 +83,7 @@ TEST_F(WolvesRoad, UnfinishedAmbushTaskIsReplacedByNextOne) {
   EXPECT_EQ(tasks[0].taskID(), "ambush.3");
 }
 
-TEST_F(WolvesRoad, NobodyRunsPastExitBesidePath) {
+TEST_F(WolvesRoad, ExitAsksHeroWhoRunsBesidePath) {
   Player& player = Arrive(kWolvesRoad);
   for (const Visit& road : {kWolvesRoad, kTollMenRoad, kCartRoad})
     for (float aside : {-1.8f, 1.8f}) {

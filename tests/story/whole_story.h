@@ -10,7 +10,8 @@ namespace story {
 
 using SkillType = rpg::gameitem::Hero::SkillType;
 
-// With more in the backpack no fight has an edge. Most arrive with 5 to 11; who eats his apples first has up to 17.
+// With more potions, no fight would be dangerous. Most players finish with 5 to 11. Those who eat their apples first
+// have up to 17.
 constexpr int kMostPotions = 20;
 
 // From the first start, in one save, with nothing but keys and buttons.

@@ -25,7 +25,8 @@ Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
 
-// Then only foes move him, and he isn't asked again.
+// Whether the player has answered "Stay" and given no new direction since. Only foes push such a hero around, and that
+// must not bring the question back.
 static bool HasChosenToStay(const GameItemObject& gio) {
   const auto* hero = gio.Get<Hero>();
   return hero && hero->parts().inputBuffer.isStanding();

@@ -138,7 +138,8 @@ bool HeroCombat::isAutoAttacking() const {
 }
 
 void HeroCombat::Swing(AttackParams& p) {
-  if (!m_parts.inputBuffer.isStanding()) m_parts.inputBuffer.EndPress();  // who stands may strike back by himself
+  // A hero who was told to stay still strikes back on his own. He mustn't run on after that.
+  if (!m_parts.inputBuffer.isStanding()) m_parts.inputBuffer.EndPress();
   m_parts.animation.PlayAnim(AnimationType::attack);
   m_lastAttackTime = m_lastSwingTime = GameTime::gameTime();
   m_lastAttackDamage = p.isPausing = p.isFollowingThrough = false;

@@ -39,9 +39,9 @@ class HeroInputBuffer : public HeroPart {
   // they press. After `maxSeconds`, what is held counts again.
   static constexpr double kTouchSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
   void BeginPress(double firmSeconds = kTouchSeconds, double maxSeconds = INFINITY);
-  // For a press in the ring of gestures: the stick may have chosen one there, and that is no new direction.
+  // For a gesture chosen in the ring menu: on a gamepad, the stick that has chosen it gives no new direction.
   void BeginGesture();
-  // For a press that means "stay": what is held waits until the stick gives a new direction.
+  // For the answer "Stay" at an exit: ignores the direction that is held until the stick gives a new one.
   void BeginStanding();
   bool isStanding() const { return m_press && m_press->stands; }
   void EndPress() { m_press.reset(); }

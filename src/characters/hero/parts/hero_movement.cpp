@@ -266,8 +266,8 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
 }
 
-// Whether the hero has gone on from the edge of the hole in which something wide stands. A foe beyond a wall stands in
-// none: there the hero stays at the end of his path.
+// Whether the target stands in a hole of the nav mesh, as wide things do, and the hero is already inside that hole. A
+// foe beyond a wall stands on the mesh: the hero then waits at the end of his path.
 bool HeroMovement::IsInHoleOf(const MoveParams& p) const {
   constexpr float kMinHoleRadius = 0.5f;  // metres
   const rt::NavAgent& agent = *m_hero._Agent;

@@ -41,9 +41,9 @@ void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
   m_dropsInReach.push_back({object});
 }
 
-// Takes what lies nearest, if there isn't room for all. A hero leaves what he has thrown out on the ground until he
-// walks up to it and stops, is sent there by a click, or has been away (DropObject::WatchThrower). A walk that has
-// brought him something else wasn't meant for it.
+// Picks up the nearest drops first: there may not be room for all. What the hero has thrown out himself stays on the
+// ground until he walks up to it and stops, is sent there by a click, or has been away (DropObject::WatchThrower). If
+// he has picked up something else on that walk, he came for that, and his own item stays.
 void HeroPickups::Update(float dt) {
   constexpr float kBeside = 0.7f, kPause = 0.4f;  // metres, seconds
   const bool isWalking = m_parts.IsIn(State::Move);
