@@ -35,6 +35,51 @@ TEST_F(Movement, HeroRunsOnlyWhileDirectionKeyIsHeld) {
   EXPECT_LT(rt::Distance(player.position(), stop), 0.01f);
 }
 
+TEST_F(Movement, HeroRunsOnTowardsMouseThatIsHeldStill) {
+  Player& player = PlayArmed({",,,,,,,,,,,,,,,,,,", "@,,,,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,,,,"}, Hands::Mouse);
+  const Vec3 start = player.position();
+  machine().mouse().Move(*player.PixelOf(start + rt::kRight * 3));
+  Frames(1);
+  machine().mouse().Press();
+  Wait(1);
+  machine().keyboard().Press(SDL_SCANCODE_A);
+  Wait(0.5f);
+  machine().keyboard().Release(SDL_SCANCODE_A);
+  Wait(3);
+  EXPECT_GT(player.position().x, start.x + 10);
+  machine().mouse().Release();
+}
+
+TEST_F(Movement, HeroFightsFoeWhomHeldMouseHasMissed) {
+  Player& player = PlayArmed({",,,,,,,,,,,,,,", ",@,,,,,,,,,,,,", ",,,,,,,,,,,,,,"}, Hands::Mouse, R"(, "objects": [
+      {"id": "wolf", "item": "enemy_wolf", "position": [7, 0, 3]}])");
+  Wait(0.5f);
+  const float health = HealthOf("wolf");
+  rt::Vec2 mouse = *player.PixelOf(Where("wolf") + rt::kRight);
+  machine().mouse().Move(mouse);
+  Frames(1);
+  machine().mouse().Press();
+  Until(
+      "the wolf to be hit", [&] { return HealthOf("wolf") < health; }, 4);
+  for (int step = 0; step < 20; ++step) machine().mouse().Move(mouse = mouse + rt::Vec2{5, 0}), Frames(1);
+  Wait(4);
+  EXPECT_GT(player.position().x, 18) << "it flees";
+  machine().mouse().Release();
+}
+
+TEST_F(Movement, HeroFightsWhereHeldMouseLeadsHimAgainstWall) {
+  Player& player = PlayArmed({"####,,", "@,,,,,", "####,,"}, Hands::Mouse, R"(, "objects": [
+      {"id": "wolf", "item": "enemy_wolf", "position": [9, 0, 5]}])");
+  Wait(0.5f);
+  const float health = HealthOf("wolf");
+  machine().mouse().Move(*player.PixelOf(player.position() - rt::kRight * 4));
+  Frames(1);
+  machine().mouse().Press();
+  Until(
+      "the wolf to be hit", [&] { return HealthOf("wolf") < health; }, 6);
+  machine().mouse().Release();
+}
+
 TEST_F(Movement, HeroSlidesAlongWall) {
   Player& player = PlayArmed({"@,,,,,,,,"});
   Vec3 from = player.position();

@@ -109,6 +109,7 @@ void Gameplay::ManualUpdate(float dt) {
     data.To(owner);
     if (touchedHero()) touchedHero()->DoAction(dynamic_cast<gameobject::HeroInteractionObject*>(owner.get()));
   });
+  FollowHeldMouse();
   for (HeroData& hd : m_localHeroes) ProcessLocalHero(dt, hd);
 
   UpdateListener();

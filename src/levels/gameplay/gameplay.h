@@ -131,6 +131,7 @@ class Gameplay : public GameplayBase {
   gameobject::Hero* touchedHero() const;
   bool TouchSomething(rt::Vec2 touchPos);  // false if nothing was there
   bool IsTap(rt::Vec2 pixel) const;
+  void FollowHeldMouse();
 
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;
@@ -146,6 +147,7 @@ class Gameplay : public GameplayBase {
     double time = -1;
     bool hasHitThing = false;  // the tap hit a thing or a foe
     bool hasHitFoe = false;
+    bool isNearMiss = false;  // the tap hit the ground beside a foe
     bool isDoubleTap = false;
   } m_tap;  // the latest tap or click
   bool m_newJoystickValue = false;

@@ -272,11 +272,31 @@ void Gameplay::ProcessTouch(const Touch& t) {
   if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});
 }
 
+constexpr float kMaxTapPixels = 12;
+
+// The view moves on under a mouse that is held still: the hero runs on, as if the mouse had been moved there. But if
+// the click has just missed a foe, he stops there and fights, until the mouse is moved away. He also fights where he
+// can't run on.
+void Gameplay::FollowHeldMouse() {
+  constexpr float kMinDistance = 1;  // metres; a hero who stands nearer than this doesn't start
+  const rt::Devices& devices = rt::Devices::current();
+  const rt::Vec2 pixel = devices.mousePosition();
+  const bool isHeld = m_currentHeroTouchID == 0 && devices.mouse.strength({}) > 0 && !IsTap(pixel);
+  const bool isAiming = m_tap.isNearMiss && (pixel - m_tap.pixel).Length() < kMaxTapPixels;
+  const Hero* hero = isHeld && !isAiming ? touchedHero() : nullptr;
+  if (!hero || hero->parts().inputBuffer.isSteering()) return;
+  const Vec3 place = hero->transform().position();
+  Vec3 point;
+  if (!GetTouchPoint(pixel, place, point)) return;
+  const bool mayStart = Distance(point, place) > kMinDistance && !hero->parts().targets.HasEnemyTarget();
+  if (hero->state() == Hero::State::Move || mayStart)
+    ProcessTouch({.id = m_currentHeroTouchID, .pos = pixel, .phase = Touch::Phase::Move});
+}
+
 // Whether a touch that ends here was a short tap. If so, the hero goes to the ground point where it began: while he
 // runs, the view moves on under the finger.
 bool Gameplay::IsTap(rt::Vec2 pixel) const {
-  constexpr double kMaxTapSeconds = 0.5;  // seconds
-  constexpr float kMaxTapPixels = 12;     // pixels
+  constexpr double kMaxTapSeconds = 0.5;
   return rt::Clock::current().unscaledTime - m_tap.time < kMaxTapSeconds &&
          (pixel - m_tap.pixel).Length() < kMaxTapPixels;
 }
@@ -318,6 +338,9 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
     GameItemObject* drop = FindClickedDrop(ray, hit.point);
     m_tap = {touchPos, drop ? drop->transform().position() : hit.point, rt::Clock::current().unscaledTime};
+    constexpr float kNearMiss = 1.5f;  // metres between the click and a foe
+    const auto beside = GameHelpers::FindSceneTargets(hit.point, kNearMiss, Layers::ToMask(Layers::enemy()));
+    m_tap.isNearMiss = std::ranges::any_of(beside, gameobject::IsFoe);
     hero.parts().inputBuffer.ForgetCommand();  // only a new click replaces a buffered press, not a held button
     if (drop) hero.MoveToAction(*drop);
     else hero.MoveTo(m_tap.point, true);
