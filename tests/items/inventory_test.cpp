@@ -130,6 +130,25 @@ TEST_F(Inventories, BackpackClosesAfterUsingBombButNotFood) {
   EXPECT_FALSE(paused());
 }
 
+TEST_F(Inventories, DoubleClickInDetailsCountsOnce) {
+  Amounts things{{"item_apple", 1}};
+  things.resize(16, {"weapon_club", 1});  // so that one lies below the button that drops another
+  Player& player = PlayWith(things);
+  player.Tap(Inventory);
+  auto doubleClick = [&](std::string_view path) {
+    Wait(1);
+    const rt::Vec2 at = UiDriver::Find(path)->Get<rt::Rect>()->screenArea().middle();
+    for (int click = 0; click < 2; ++click) machine().mouse().Click(at), Wait(0.2f);
+  };
+  Press(player, {"Carried/Slot0"});
+  doubleClick("Details/QuickItem2");
+  EXPECT_EQ(Shown("Details/_QuickPanel"), "- - apple");
+  Press(player, {"Details/Dismiss", "Carried/Slot1"});
+  doubleClick("Details/Buttons/Drop");
+  EXPECT_EQ(OnTheGround(), "weapon_club*1 ");
+  EXPECT_FALSE(player.Sees("Details/Panel")) << "of the next club";
+}
+
 TEST_F(Inventories, CouchPlayersSeeTheirOwnBackpack) {
   auto players = PlayOnCouch(Market(), 4);
   Pack(*players[0], {{"item_apple", 3}});

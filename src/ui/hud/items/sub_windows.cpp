@@ -2,6 +2,8 @@
 
 #include "data/localization.h"
 #include "engine/showing.h"
+#include "input/game_input.h"
+#include "runtime/input/ui_input_module.h"
 
 namespace rpg::ui {
 
@@ -41,6 +43,7 @@ void SubWindows::OnClosed() {
   Show(m_backdrop, false);
   m_host->UpdateControlInfoPanel();
   UI::Select(m_selectAfter);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);  // a double press must not open what lies below
 }
 
 }  // namespace rpg::ui

@@ -197,6 +197,7 @@ void SkillWindow::OnQuickPanelSlot(int index) {
       m_hero->instanceID(),
       {.slot = index, .skillType = m_hero->GetQuickSkill(index) == type ? SkillType::None : type});
   Sound::Play2DSound(_SetSkillSound.get());
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);  // a double press must not take it out again
 }
 
 }  // namespace rpg::ui
