@@ -58,6 +58,20 @@ TEST_F(Ditch, TeachesControlsAndStopsUnarmedHero) {
   EXPECT_EQ(player.hero().level(), 2);
 }
 
+TEST_F(Ditch, ClickLeadsPastCrateThatIsLeft) {
+  for (const char* smashed : {"crate_north", "crate_south"}) {
+    Player& player = Arrive(kDitch);
+    Wait(4);
+    player.PickUp("shovel");
+    const rt::Vec3 beyond = player.PlaceOf(smashed) + rt::kRight * 4;
+    player.Attack(smashed);
+    Wait(1);
+    player.Click(beyond);
+    Wait(3);
+    EXPECT_LT(Distance(player.position(), beyond), 0.5f) << smashed;
+  }
+}
+
 TEST_F(Ditch, ShowsGamepadButtonsToGamepadPlayer) {
   Player& player = Play(kDitch.place, Hands::Gamepad);
   Wait(4);
