@@ -187,4 +187,25 @@ TEST_P(Chords, GestureChosenOnTheRunIsPlayedOut) {
   EXPECT_EQ(StateOf(*player), State::Gesture);
 }
 
+using WornGamepad = HeroTest;
+
+TEST_F(WornGamepad, HeroStopsWhenStickSwingsBackOrRestsOffCentre) {
+  Player& player = PlayArmed({",,,,,,,,,,,", ",,,@,,,,,,,", ",,,,,,,,,,,"}, Hands::Gamepad);
+  player.Steer({1, 0});
+  Wait(0.5f);
+  for (float way : {-0.3f, 0.22f}) player.gamepad().LeftStick({way, 0}), Frames();
+  Wait(0.3f);
+  const Vec3 place = player.position();
+  Wait(0.5f);
+  EXPECT_EQ(player.position(), place);
+  EXPECT_GT(HeroOf(player).transform().forward().x, 0.9f);
+
+  Give(player, "shield_01");
+  player.Hold(ControlType::Block);
+  Wait(0.5f);
+  for (float way : {-1.0f, 0.3f, 0.0f}) player.gamepad().RightStick({way, 0}), Wait(way == -1 ? 0.5f : kFrame);
+  Wait(0.5f);
+  EXPECT_LT(HeroOf(player).transform().forward().x, -0.9f) << "nor does his shield turn back";
+}
+
 }  // namespace hero_test
