@@ -58,6 +58,16 @@ TEST_F(Actions, PressesShorterThanFrameAreNotLost) {
   EXPECT_EQ(Says(single().skill1()), "");
 }
 
+TEST_F(Actions, StickWithBadContactCountsAsHeld) {
+  kit::Gamepad pad;
+  pad.LeftStick({1, 1});
+  for (int frame = 0; frame < 4; ++frame) {
+    Frames();
+    EXPECT_EQ(single().move().axes(), (rt::Vec2{1, 1}));
+    for (float way : {0.0f, -1.0f, 1.0f}) pad.LeftStick({way, way});
+  }
+}
+
 TEST_F(Actions, HeldKeysAreReleasedWhenWindowLosesFocus) {
   keyboard.Press(SDL_SCANCODE_W);
   mouse.Press(SDL_BUTTON_RIGHT);

@@ -5,7 +5,9 @@
 
 namespace rt {
 
-void Element::Set(float value) {
+void Element::Set(float value, bool isStick) {
+  // While a worn stick is held, its contact breaks now and then for less than a frame: that is no release.
+  if (isStick && SignOf(value) != 0 && SignOf(value) == SignOf(m_value)) m_queued = 0;
   // Merges queued values. A value needs a frame of its own only if it presses or releases the element, and the next one
   // undoes that.
   if (m_queued > 0) {
@@ -45,7 +47,7 @@ void Controller::ResetCalibration() {
 
 void Controller::Set(int element, float value) {
   if (element < 0 || element >= int(m_elements.size())) return;
-  m_elements[std::size_t(element)].Set(value);
+  m_elements[std::size_t(element)].Set(value, type == ControllerType::Joystick && element < kFirstTrigger);
   m_hasChanges = true;
 }
 

@@ -25,9 +25,9 @@ class Element {
 
   float deadZone = 0;  // 0 to 1
 
-  void Set(float value);       // the value as the device reports it, -1 to 1
-  void Advance();              // to the next frame
-  void IgnoreUntilReleased();  // ignores the element until it is released
+  void Set(float value, bool isStick = false);  // the value as the device reports it, -1 to 1
+  void Advance();                               // to the next frame
+  void IgnoreUntilReleased();                   // ignores the element until it is released
 
   float strength(bool negative) const {  // 0 to 1, from the dead zone's edge on
     float value = negative ? -m_value : m_value;

@@ -7,7 +7,7 @@ namespace rt {
 // Mouse buttons have SDL's numbers, minus one. Each notch of the wheel is a short press of one of two further buttons.
 constexpr int kWheelUp = 5, kWheelDown = 6;
 // A pad's six axes come first, then its buttons, both in SDL's order. Icons are found by these numbers.
-constexpr int kFirstPadButton = 6;
+constexpr int kFirstTrigger = 4, kFirstPadButton = 6;
 
 int ElementCount(ControllerType type);
 std::string ElementName(ControllerType type, int element);  // "Left Stick X"
