@@ -156,6 +156,7 @@ bool ActionSet::IsAssigned(const IMController& controller) const {
 }
 
 std::shared_ptr<IController> ActionSet::GetFirstJoystic() const {
+  if (rt::Controller* pad = player.LastUsedController(rt::ControllerType::Joystick)) return IMController::Create(pad);
   return m_assignedJoysticks.empty() ? nullptr : m_assignedJoysticks.front();
 }
 

@@ -123,7 +123,8 @@ class IInputActions : public rt::Object {
   // Doesn't take the gamepad from other players.
   virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;
   virtual bool HasController(const std::shared_ptr<IController>& controller) const = 0;
-  virtual std::shared_ptr<IController> GetFirstJoystic() const = 0;  // may be unplugged now
+  // The gamepad that was used last; if all are unplugged, the first that the player had.
+  virtual std::shared_ptr<IController> GetFirstJoystic() const = 0;
   // The name of the key, button or stick that triggers the control, for Localization::GetControlName; empty if there is
   // none.
   virtual std::string GetBindingName(ControlType controlType, InputType inputType) const = 0;

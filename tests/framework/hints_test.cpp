@@ -54,6 +54,28 @@ TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
   EXPECT_EQ(ui.Read("All"), "W A Space Left Shift Q");
 }
 
+TEST_F(Hints, HintShowsButtonOfGamepadInUse) {
+  MakeObject(R"({"name": "Hint", "template": "UI/Kit/hint", "control": "Action"})");
+  kit::Gamepad first({.name = "First", .vendor = 0x054c, .product = 0x09cc});
+  first.Tap(SDL_CONTROLLER_BUTTON_A);
+  Frames(2);
+  rt::Sprite* cross = ui.Find("Icon")->Get<rt::Image>()->_Sprite.get();
+  first.Unplug();
+  kit::Gamepad second({.name = "Second", .vendor = 0x057e, .product = 0x2009});
+  Frames();
+  rt::Sprite* a = ui.Find("Icon")->Get<rt::Image>()->_Sprite.get();
+  EXPECT_TRUE(cross && a && a != cross);
+
+  first.Plug();
+  first.Tap(SDL_CONTROLLER_BUTTON_A);
+  Frames(2);
+  EXPECT_EQ(ui.Find("Icon")->Get<rt::Image>()->_Sprite.get(), cross) << "both are plugged in";
+  GameInput::SetInputTo(nullptr);
+  second.Tap(SDL_CONTROLLER_BUTTON_A);
+  Frames(2);
+  EXPECT_EQ(ui.Find("Icon")->Get<rt::Image>()->_Sprite.get(), a) << "also where anybody may press";
+}
+
 TEST_F(Hints, CaptionStaysTranslatedWhenHintReappears) {
   rt::SceneObject& hint = MakeObject(R"({"name": "Hint", "template": "UI/Kit/caption_hint", "control": "Dig",
     "text": "@hint_use", "rpg.ui.ControlHint": {"_Text": "./Caption"}})");

@@ -20,7 +20,7 @@ struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
   Ref<IInputActions> input, owner;
-  std::pair<std::size_t, InputType> devices;  // the number of gamepads, and the device that was used last
+  std::tuple<std::size_t, InputType, int> devices;  // the number of gamepads, and which device was used last
 };
 PerPeer<State> s;
 
@@ -113,8 +113,10 @@ IInputActions* UI::owner() {
 
 void UI::Update() {
   ChooseInput();
-  const std::pair devices{Devices::current().gamepads.connected().size(),
-                          input() ? input()->lastUsed() : InputType::None};
+  const IInputActions* player = input() ? input() : GameInput::singlePlayerInput();
+  const auto pad = player ? player->GetFirstJoystic() : nullptr;
+  const std::tuple devices{Devices::current().gamepads.connected().size(),
+                           player ? player->lastUsed() : InputType::None, pad ? pad->id() : -1};
   if (std::exchange(s->devices, devices) != devices) ControlHint::UpdateAllHints(false);
 
   // Drops a delayed selection while the player is typing: it would take the focus from the text field.

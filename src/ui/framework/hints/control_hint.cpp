@@ -22,8 +22,9 @@ void ControlHint::OnStart() {
 }
 
 IInputActions* ControlHint::actions() const {
-  if (_Input == Input::UI) return UI::input();
-  if (_Input == Input::SinglePlayer) return GameInput::singlePlayerInput();
+  if (_Input == Input::UI && UI::input()) return UI::input();
+  // In the couch lobby, no single player controls the windows, and anybody may press.
+  if (_Input == Input::UI || _Input == Input::SinglePlayer) return GameInput::singlePlayerInput();
   return GameInput::GetPlayerInput(int(_Input) - int(Input::Player1));
 }
 
