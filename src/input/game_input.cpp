@@ -46,6 +46,7 @@ void GameInput::Init(std::shared_ptr<IDataProvider> dataProvider) {
 
 void GameInput::Update() {
   if (data().listeningFrameCountDown > 0) --data().listeningFrameCountDown;
+  ReplaceLostGamepads();
 }
 
 GameInput::ActionSet* GameInput::CreateActionSet(std::string_view playerName, InputActionsMode mode) {

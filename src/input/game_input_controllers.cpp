@@ -51,6 +51,18 @@ void GameInput::IM_OnControllerPreDisconnected(rt::Controller& controller) {
   IM_LogController(controller, "Controller disconnected");
 }
 
+// On a couch, a player whose gamepad is unplugged goes on with any free one on which he presses a button. Often it is
+// the same one, which the system takes for another when it changes from radio to cable.
+void GameInput::ReplaceLostGamepads() {
+  auto isTaken = [](const std::shared_ptr<IController>& pad) {
+    return std::ranges::any_of(assignedPlayerInputs(), [&](auto* input) { return input && input->HasController(pad); });
+  };
+  for (IInputActions* input : assignedPlayerInputs())
+    if (input && input->mode() == InputActionsMode::ControllerOnly && !input->hasJoystick())
+      for (rt::Controller* pad : ConnectedGamepads())
+        if (auto found = IMController::Create(pad); pad->anyButtonDown() && !isTaken(found)) input->AddJoystic(found);
+}
+
 void GameInput::IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player) {
   if (!controller || player.Has(*controller)) return;
   player.Add(*controller);

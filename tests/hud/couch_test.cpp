@@ -31,6 +31,19 @@ TEST_F(Couch, AnotherPlayerFinishesDialogueIfGamepadIsUnplugged) {
   EXPECT_TRUE(App::onUI() == OnUIType::None && !paused() && !players[0]->Sees("Turn/Sign"));
 }
 
+TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {
+  auto players = PlayOnCouch(Yard(), 2, Hands::Gamepad);
+  players[1]->gamepad().Unplug();
+  kit::Gamepad another({.name = "The same on a cable"});
+  another.LeftStick({1, 0});
+  Wait(0.3f);
+  const rt::Vec3 places[] = {players[0]->position(), players[1]->position()};
+  another.Tap(SDL_CONTROLLER_BUTTON_B);
+  Wait(0.5f);
+  EXPECT_LT(Distance(players[0]->position(), places[0]), 0.2f);
+  EXPECT_GT(Distance(players[1]->position(), places[1]), 1);
+}
+
 TEST_F(Couch, WindowShowsWhichPlayerOpenedIt) {
   auto players = PlayOnCouch(Yard(), 2);
   players[1]->Tap(Inventory);
