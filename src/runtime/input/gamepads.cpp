@@ -28,8 +28,12 @@ static std::string ModelOf(int deviceIndex) {
 }
 
 // Gives a gamepad that SDL doesn't know the most common layout. Ignores devices without a stick and four buttons: some
-// keyboards and sensors call themselves joysticks.
+// keyboards and sensors call themselves joysticks. Also ignores wheels, throttles and flight sticks: a pedal or lever
+// that doesn't rest in the middle would be a stick that is always pushed.
 static void AssumeCommonLayout(int deviceIndex) {
+  const SDL_JoystickType type = SDL_JoystickGetDeviceType(deviceIndex);
+  if (type == SDL_JOYSTICK_TYPE_WHEEL || type == SDL_JOYSTICK_TYPE_THROTTLE || type == SDL_JOYSTICK_TYPE_FLIGHT_STICK)
+    return;
   SDL_Joystick* joystick = SDL_JoystickOpen(deviceIndex);
   if (!joystick) return;
   const int axes = SDL_JoystickNumAxes(joystick), buttons = SDL_JoystickNumButtons(joystick);
