@@ -39,11 +39,11 @@ TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
   MakeObject(R"({"name": "All", "template": "UI/Kit/row", "rpg.ui.AutoLocalization": {}, "children": [
     {"name": "Up", "template": "UI/Kit/hint", "control": "MoveUp"}, {"name": "Left", "template": "UI/Kit/hint", "control": "MoveLeft"},
     {"name": "Use", "template": "UI/Kit/hint", "control": "Action"}, {"name": "Block", "template": "UI/Kit/hint", "control": "Block"},
-    {"name": "Skill", "template": "UI/Kit/hint", "control": "Skill1"}]})");
-  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift Q");
+    {"name": "Dig", "template": "UI/Kit/hint", "control": "Dig"}]})");
+  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift F");
   UI::input()->walksByMouse = true;
   Tap(SDL_SCANCODE_1);
-  EXPECT_EQ(ui.Read("All"), "Left Click Left Click Right Click Q");
+  EXPECT_EQ(ui.Read("All"), "Left Click Left Click Right Click F") << "a touchpad has no middle button";
 
   PlugGamepad();
   EXPECT_FALSE(ui.Find("Use/Icon")) << "it hasn't been touched yet";
@@ -51,7 +51,7 @@ TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
   EXPECT_TRUE(ui.Find("Use/Icon"));
   UI::input()->walksByMouse = false;
   Tap(SDL_SCANCODE_W);
-  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift Q");
+  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift F");
 }
 
 TEST_F(Hints, HintShowsButtonOfGamepadInUse) {

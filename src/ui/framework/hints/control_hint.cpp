@@ -29,15 +29,15 @@ IInputActions* ControlHint::actions() const {
 }
 
 // With a mouse, a left click walks in any direction and uses things. So the hints for MoveUp and Action name the left
-// button, and those for the other directions stay empty. Block and Dig name their mouse buttons. All others name their
-// keys, since many mice have only three buttons.
+// button, and those for the other directions stay empty. Block names its mouse button. All others name their keys:
+// many mice have only three buttons, and touchpads two.
 static std::string NameOf(ControlType control, const IInputActions& input) {
   using enum ControlType;
   const InputType used = input.lastUsed();
   if (used != InputType::Mouse) return input.GetBindingName(control, used);
   if (control == MoveUp || control == Action) return "Left Mouse Button";
   if (control == MoveLeft || control == MoveDown || control == MoveRight) return {};
-  std::string button = control == Block || control == Dig ? input.GetBindingName(control, used) : "";
+  std::string button = control == Block ? input.GetBindingName(control, used) : "";
   return button.empty() ? input.GetBindingName(control, InputType::Keyboard) : button;
 }
 
