@@ -128,6 +128,39 @@ TEST_F(Leaving, HeroWhoStaysIsNotAskedAgainWhileFoesAttack) {
   EXPECT_LT(player.hero().health(), health) << "a wolf has bitten him";
 }
 
+TEST_F(Leaving, HeroWhomFoesPushBackIsNotAskedAgain) {
+  for (float pause : {0.1f, 0.17f, 0.24f}) {
+    Player& player = Play(Place(R"("rows": ["#########", "ww@.E...#", "#.......#", "#########"],
+                                   "legend": {"E": {"id": "exit", "item": "inter_exit"}, "w": {"item": "enemy_wolf"}})"));
+    Give(player, "weapon_shovel", 1);
+    player.Steer({1, 0});
+    Until(
+        "the window's question", [&] { return top() == "_ExitWindow"; }, 5);
+    player.Steer({});
+    Wait(1.5f);
+    player.Tap(Cancel);
+    Wait(pause);
+    player.Click(player.position() - rt::Vec3{2, 0, 0});
+    for (int i = 0; i < 30; ++i) {
+      Wait(0.1f);
+      ASSERT_EQ(top(), "") << pause << ' ' << i;
+    }
+  }
+}
+
+TEST_F(Leaving, GuestWhoBacksOutBehindShieldIsAsked) {
+  Player& guest = *PlayOnline(Place(R"("rows": ["##########", "#..@..E..#", "##########"],
+                                       "legend": {"E": {"id": "exit", "item": "inter_exit"}})"),
+                              2)[1];
+  guest.Do([&] { Give(guest, "shield_01", 1); });
+  guest.Run({-1, 0}, 0.3f);
+  guest.Hold(Block);
+  Wait(0.5f);
+  guest.Steer({1, 0});
+  guest.Until(
+      "the window's question", [] { return top() == "_ExitWindow"; }, 6);
+}
+
 TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {
   Player& player = Play(Place(R"("rows": ["#########", "@..E....#", "#########"],
                                  "legend": {"E": {"id": "exit", "item": "inter_exit"}})"));

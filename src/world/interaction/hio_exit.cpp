@@ -32,6 +32,14 @@ static bool HasChosenToStay(const GameItemObject& gio) {
   return hero && hero->parts().inputBuffer.isStanding();
 }
 
+// Whether foes push the hero that way while he faces them. With his shield up, he may also step back himself; whether a
+// guest does, only his own game knows.
+static bool IsPushed(const GameItemObject& gio, Vec3 direction) {
+  const auto* hero = gio.Get<Hero>();
+  return hero && hero->isOwned() && Dot(gio.transform().forward(), direction) < -0.5f &&
+         Dot(hero->parts().body.velocity, direction) <= 0;
+}
+
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   auto* gio = other.Get<GameItemObject>();
   if (!gio || !gio->behavior() || gio->behavior()->behaviorType() != location::BehaviorType::Hero)
@@ -43,7 +51,7 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   }
   const Vec3 outward = ExitDirection(*gio);
   m_visitors.push_back({gio, outward, Dot(OffsetFromCenter(*gio), outward)});
-  if (!HasChosenToStay(*gio)) Report(*this, *gio, true);
+  if (!HasChosenToStay(*gio) && !IsPushed(*gio, transform().DirectionToWorld(outward))) Report(*this, *gio, true);
 }
 
 void HIO_Exit::OnTriggerExit(rt::Collider& other) {
