@@ -1,4 +1,5 @@
 #include "input/input_test.h"
+#include "kit/sdl_layer.h"
 #include "runtime/render/texture.h"
 
 namespace rpg {
@@ -12,6 +13,7 @@ static std::string IconOf(ControlType control, const std::shared_ptr<IController
 }
 
 TEST_F(Icons, EachGamepadFamilyShowsItsOwnButtons) {
+  if (kit::isLayeredSDL()) GTEST_SKIP() << "its virtual gamepads have no family";
   struct Case {
     kit::GamepadModel model;
     const char *submit, *pause, *name;

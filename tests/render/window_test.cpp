@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "kit/sdl_layer.h"
 #include "render/studio.h"
 #include "runtime/input/device_events.h"
 
@@ -48,6 +49,7 @@ TEST_F(HeadlessRendering, MissingScreenOrDriverLogsOneLineAndGameRuns) {
 }
 
 TEST_F(Rendering, WindowEventsPauseAndQuitGame) {
+  Step();  // here SDL 2.32 still tells how the last test's window closed
   auto& listener = Make<Listener>();
   MeshRenderer& square = Square({}, kRed);
   struct Case {
@@ -76,6 +78,7 @@ TEST_F(Rendering, WindowEventsPauseAndQuitGame) {
 }
 
 TEST_F(Rendering, MovedWindowStaysFullyOnScreen) {
+  if (kit::isLayeredSDL()) GTEST_SKIP() << "its offscreen windows don't move";
   SDL_Rect room{};
   ASSERT_EQ(SDL_GetDisplayUsableBounds(0, &room), 0);
   const auto [width, height] = Graphics::windowPlace()->size;
