@@ -57,13 +57,15 @@ install_packages() {
   command -v apt-get >/dev/null || { echo "Please install the packages above, then start again." >&2; exit 1; }
   local sudo=()
   if [ "$(id -u)" -ne 0 ]; then
-    if ! command -v sudo >/dev/null; then
+    if command -v sudo >/dev/null; then
+      echo "Installing the packages above with sudo, which may ask for your password."
+      sudo true && sudo=(sudo)  # it fails for whoever may not use it
+    fi
+    if [ ${#sudo[@]} -eq 0 ]; then
       echo "An administrator has to install the packages above, with this line. Then start again." >&2
       echo "  apt-get install --no-install-recommends ${missing[*]}" >&2
       exit 1
     fi
-    echo "Installing the packages above with sudo, which may ask for your password."
-    sudo=(sudo)
   else
     echo "Installing the packages above."
   fi
