@@ -86,8 +86,10 @@ configure() {
 
 # build PRESET [TARGET...]: shows how far it is on a terminal; elsewhere it is quiet unless something is wrong.
 build() {
-  local preset=$1 quiet=--quiet
+  local preset=$1 options=--quiet jobs
   shift
-  if [ -t 2 ]; then quiet=; fi
-  ninja -C "build/$preset" $quiet "$@" >&2
+  if [ -t 2 ]; then options=; fi
+  jobs=$(awk '/^MemAvailable/ { print int($2 / 400000) + 1 }' /proc/meminfo)  # a compiler takes some 400 MB
+  if [ "$jobs" -lt "$(nproc)" ]; then options+=" -j $jobs"; fi
+  ninja -C "build/$preset" $options "$@" >&2
 }
