@@ -595,7 +595,9 @@ class Proxy {
       bool fromClient = from.port != m_relay.port;
       if (fromClient) m_client = from, tamper(bytes);
       else toClient += bytes.size();
-      if (!cut && !m_loses(m_random)) m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
+      const bool fits = size <= 1280 - 28;  // as through many a tunnel; without the headers of IP and UDP
+      if (!cut && fits && !m_loses(m_random))
+        m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
     }
     for (; !m_underway.empty() && m_underway.front().due <= enet_time_get(); m_underway.pop_front()) {
       Datagram& next = m_underway.front();

@@ -16,7 +16,9 @@ namespace {
 constexpr std::size_t kChannelCount = 2;     // one for each Delivery
 constexpr std::size_t kMaxClientLinks = 20;  // it may ping so many regions at once
 constexpr std::size_t kSpareLinks = 32;      // beyond maxPlayers: a full relay needs a link to answer that it is full
-constexpr std::size_t kMaxUnreliableSize = 1300;  // bytes that fit into one datagram
+// Bytes. Some tunnels and mobile networks drop longer datagrams, and nobody is told.
+constexpr enet_uint32 kMaxDatagramSize = 1200;
+constexpr std::size_t kMaxUnreliableSize = 1100;  // bytes that fit into one datagram
 constexpr enet_uint32 kInspectInterval = 100;     // milliseconds between two calls of Inspect
 constexpr enet_uint32 kNever = UINT32_MAX;        // milliseconds
 
@@ -45,6 +47,8 @@ class SocketTransport final : public Transport {
     ENetHost* host = ready ? enet_host_create(address, links, kChannelCount, 0, 0) : nullptr;
     if (!host) return {};
     host->maximumPacketSize = settings.maxMessageSize;
+    for (ENetPeer& peer : std::span(host->peers, links)) peer.mtu = kMaxDatagramSize;
+    host->mtu = kMaxDatagramSize;  // for their next connections
     return std::make_unique<SocketTransport>(host, address != nullptr, settings.memory);
   }
 
