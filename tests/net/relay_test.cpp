@@ -570,10 +570,22 @@ class Proxy {
     enet_socket_bind(m_socket, &m_own);
     enet_socket_get_address(m_socket, &m_own);
     enet_socket_set_option(m_socket, ENET_SOCKOPT_NONBLOCK, 1);
+    ChangePort();
   }
-  ~Proxy() { enet_socket_destroy(m_socket); }
+  ~Proxy() {
+    enet_socket_destroy(m_socket);
+    enet_socket_destroy(m_outside);
+  }
   std::uint16_t port() const { return m_own.port; }
   const ENetAddress& client() const { return m_client; }
+
+  // The relay sees the client at another port, as when a router has forgotten him.
+  void ChangePort() {
+    ENetSocket next = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+    enet_socket_set_option(next, ENET_SOCKOPT_NONBLOCK, 1);
+    if (m_outside != ENET_SOCKET_NULL) enet_socket_destroy(m_outside);
+    m_outside = next;
+  }
 
   bool cut = false;
   std::function<void(Bytes&)> tamper = [](Bytes&) {};  // with what goes to the relay
@@ -582,7 +594,8 @@ class Proxy {
   // Like a stranger who writes the one's address on a datagram for the other.
   void Forge(Bytes datagram) {
     ENetBuffer buffer{datagram.data(), datagram.size()};
-    for (const ENetAddress* to : {&m_relay, &m_client}) enet_socket_send(m_socket, to, &buffer, 1);
+    enet_socket_send(m_outside, &m_relay, &buffer, 1);
+    enet_socket_send(m_socket, &m_client, &buffer, 1);
   }
 
   void Serve() {
@@ -590,9 +603,10 @@ class Proxy {
       Bytes bytes(4096);
       ENetBuffer buffer{bytes.data(), bytes.size()};
       int size = enet_socket_receive(m_socket, &from, &buffer, 1);
+      const bool fromClient = size > 0;
+      if (!fromClient) size = enet_socket_receive(m_outside, &from, &buffer, 1);
       if (size <= 0) break;
       bytes.resize(std::size_t(size));
-      bool fromClient = from.port != m_relay.port;
       if (fromClient) m_client = from, tamper(bytes);
       else toClient += bytes.size();
       const bool fits = size <= 1280 - 28;  // as through many a tunnel; without the headers of IP and UDP
@@ -602,12 +616,12 @@ class Proxy {
     for (; !m_underway.empty() && m_underway.front().due <= enet_time_get(); m_underway.pop_front()) {
       Datagram& next = m_underway.front();
       ENetBuffer buffer{next.bytes.data(), next.bytes.size()};
-      enet_socket_send(m_socket, next.toRelay ? &m_relay : &m_client, &buffer, 1);
+      enet_socket_send(next.toRelay ? m_outside : m_socket, next.toRelay ? &m_relay : &m_client, &buffer, 1);
     }
   }
 
  private:
-  ENetSocket m_socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+  ENetSocket m_socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM), m_outside = ENET_SOCKET_NULL;
   ENetAddress m_own{}, m_relay{}, m_client{};
   struct Datagram {
     enet_uint32 due;
@@ -728,6 +742,53 @@ TEST_F(SocketTest, EventsSentDuringOutageArriveLater) {
     play(10);
     ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) == moves; }, 10)) << evening;
   }
+}
+
+// The relay answers from 127.0.0.1, as a machine with a cable and Wi-Fi answers from the card that it prefers.
+TEST_F(SocketTest, RelayCanBeReachedByAllItsAddresses) {
+  Relay relay(Sockets::Listen({"0.0.0.0", 0}, {}), {});
+  Guest guest(std::make_shared<Sockets>(), relay.port(), "127.0.0.2");
+  for (int i = 0; i < 1000 && guest.client.state() != RelayClient::State::Connected; ++i) {
+    guest.client.Service();
+    relay.Serve(1);
+  }
+  EXPECT_EQ(guest.client.state(), RelayClient::State::Connected);
+}
+
+TEST_F(SocketTest, GameContinuesWhenRouterChangesPort) {
+  Pair pair(0.02, 150);
+  for (int change = 1; change <= 3; ++change) {
+    pair.guestsProxy.ChangePort();
+    pair.master.client.RaiseEvent(1, Numbered(change, 30'000), Group::Others);
+    pair.guest.client.RaiseEvent(1, Numbered(change), Group::Others);
+    auto heard = [&](const Guest& player) { return std::ssize(player.events) == change; };
+    EXPECT_TRUE(pair.Until([&] { return heard(pair.guest) && heard(pair.master); }, 5)) << change;
+  }
+}
+
+// A stranger can write somebody else's address on his datagrams. The relay must not flood that address. If it is
+// another relay's, neither may answer an answer, or they would never stop.
+TEST_F(SocketTest, ConnectionMovesOnlyToAddressThatAnswers) {
+  constexpr std::size_t kAnswerSize = 10;  // bytes
+  Pair pair;
+  ENetSocket elsewhere = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+  enet_socket_set_option(elsewhere, ENET_SOCKOPT_NONBLOCK, 1);
+  const ENetAddress relay{ENET_HOST_TO_NET_32(0x7F000001), pair.relay.port()};
+  int questions = 0, answers = 0;
+  pair.guestsProxy.tamper = [&](Bytes& datagram) {
+    ENetBuffer buffer{datagram.data(), datagram.size()};
+    enet_socket_send(elsewhere, &relay, &buffer, 1);
+    questions += datagram.size() != kAnswerSize;
+    datagram.clear();
+  };
+  pair.master.client.RaiseEvent(1, Numbered(0, 300'000), Group::Others);
+  pair.Until([] { return false; }, 3);
+  Bytes bytes(4096);
+  ENetBuffer buffer{bytes.data(), bytes.size()};
+  for (int size; (size = enet_socket_receive(elsewhere, nullptr, &buffer, 1)) > 0; ++answers)
+    EXPECT_EQ(std::size_t(size), kAnswerSize);
+  enet_socket_destroy(elsewhere);
+  EXPECT_TRUE(answers > 0 && answers <= questions) << answers << ' ' << questions;
 }
 
 // ENet measures time by the clock that the system's user can set.

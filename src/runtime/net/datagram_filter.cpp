@@ -92,12 +92,29 @@ bool DatagramFilter::Accepts(ByteView datagram) {
   return true;
 }
 
-// The peer that the datagram names as its sender; null if it comes from another address than that peer's.
+// The peer that the datagram names as its sender; null if it comes from somebody else's address.
 ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
   const std::size_t place = (datagram[0] << 8 | datagram[1]) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
   if (place >= m_host.peerCount || m_host.peers[place].state == ENET_PEER_STATE_DISCONNECTED) return nullptr;
-  const ENetAddress &own = m_host.peers[place].address, &from = m_host.receivedAddress;
-  return own.host == from.host && own.port == from.port ? &m_host.peers[place] : nullptr;
+  ENetPeer& peer = m_host.peers[place];
+  const ENetAddress &own = peer.address, &from = m_host.receivedAddress;
+  return (own.host == from.host && own.port == from.port) || FollowTo(from, peer, datagram) ? &peer : nullptr;
+}
+
+// A peer that knows the connection's id may continue from another address: that changes when somebody plugs a cable
+// into a notebook on Wi-Fi, or when a router gives him another port. A client sends little, and so follows at once. A
+// relay first sends a cookie to the new address, and waits until it comes back.
+bool DatagramFilter::FollowTo(const ENetAddress& address, ENetPeer& peer, ByteView datagram) const {
+  const bool hasNumber = datagram.size() == kNumberDatagramSize;
+  if (Read32(&datagram[hasNumber ? sizeof(enet_uint16) : IDPosition(datagram.data())]) != peer.connectID) return false;
+  const enet_uint32 cookie = CookieFor(address);
+  if (m_listens && !(hasNumber && Read32(datagram.last(sizeof cookie).data()) == cookie)) {
+    // Doesn't answer a number: a stranger could make two relays answer each other for ever.
+    if (!hasNumber) SendNumber(address, ENET_HOST_TO_NET_16(peer.outgoingPeerID), peer.connectID, cookie);
+    return false;
+  }
+  peer.address = address;
+  return true;
 }
 
 // `place` is in network byte order.

@@ -43,6 +43,7 @@ class DatagramFilter {
  private:
   bool Accepts(ByteView datagram);
   ENetPeer* FindSender(ByteView datagram) const;
+  bool FollowTo(const ENetAddress& address, ENetPeer& peer, ByteView datagram) const;
 
   bool IsWithinLimits(const ENetProtocol& command, const ENetPeer& sender);
   bool IsCheapToInsert(enet_uint16 number, const ENetChannel& channel);
