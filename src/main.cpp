@@ -47,9 +47,7 @@ void Run(const CommandLine& line, auto step) {
 
 bool RunInRealTime(const CommandLine& line) {
   if (!rt::Graphics::Open({.title = std::string(GlobalParams::gameName)})) {
-    rt::LogError(
-        "The game needs a display and OpenGL 3.3. With --headless it runs without them. If the graphics card is "
-        "too old, LIBGL_ALWAYS_SOFTWARE=1 ./play draws without it.");
+    rt::LogError("The game needs a display and OpenGL 3.3. With --headless it runs without them.");
     return false;
   }
   if (auto* quill = rt::Resources::Load<rt::Texture>("UI/Menus/Pictures/quill")) rt::Graphics::SetIcon(*quill);

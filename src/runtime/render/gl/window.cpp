@@ -47,8 +47,14 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
   window->m_window = SDL_CreateWindow(display.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                                       display.width, display.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
   if (window->m_window) window->m_context = SDL_GL_CreateContext(window->m_window);
-  if (!window->m_context) return fail(SDL_GetError());
-  return window;
+  if (window->m_context) return window;
+  fail(SDL_GetError());
+  // The card is too old, as those of all Raspberry Pis are: Mesa can draw without it.
+  constexpr const char* kWithoutCard = "LIBGL_ALWAYS_SOFTWARE";
+  if (SDL_getenv(kWithoutCard)) return nullptr;
+  SDL_setenv(kWithoutCard, "1", true);
+  window.reset();  // closes the connection to the screen, which has chosen its driver
+  return Open(display, reason);
 }
 
 Window::~Window() {
