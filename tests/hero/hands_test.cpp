@@ -124,7 +124,7 @@ class Pickups : public HeroTest {
   }
 };
 
-TEST_F(Pickups, HeroWithFullBackpackTakesOneThingForEachThatHeThrowsOut) {
+TEST_F(Pickups, FullBackpackTakesOneItemForEachThrownOut) {
   Player& player = PlayArmed({",,,,,", ",,@,,", ",,,,,"});
   FillBackpack(player);
   const int clubs = player.Has("weapon_club");
@@ -195,7 +195,7 @@ TEST_F(Pickups, ThrownOutItemStaysInReachUntilHeroStopsAtIt) {
   }
 }
 
-TEST_F(Pickups, HeroRunsOverThrownOutItemToTheNextAndCanComeBackForIt) {
+TEST_F(Pickups, HeroCanReturnForItemThatHeHasThrownOut) {
   Player& player = PlayArmed({"#########", "@,,,,,,,,", "#########"});
   const Vec3 start = player.position();
   FillBackpack(player);

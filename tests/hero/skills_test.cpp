@@ -74,7 +74,7 @@ TEST_F(Skills, SkillThatCannotStartCostsNoCooldown) {
   EXPECT_FALSE(tryIt()) << "taken";
   HeroOf(player).Idle();
   player.Use("k");
-  Frames(3);
+  Wait(0.4f);  // sooner, the next press would count as the second half of a double tap
   EXPECT_FALSE(tryIt()) << "carrying";
   player.Tap(ControlType::Action);
   EXPECT_TRUE(tryIt());

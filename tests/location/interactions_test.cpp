@@ -44,12 +44,10 @@ TEST_F(InteractionTest, ReportsProgressInPercentAndCompletes) {
   EXPECT_TRUE(lever.interacted());
 }
 
-TEST_F(InteractionTest, SendsNoMoreProgressAtHigherFrameRate) {
+TEST_F(InteractionTest, SendsEachPercentOnce) {
   Add<Interactable>("inter_slow").Interact("ann");
   Steps(2 * 240 + 1, 1 / 240.f);
-  const Lines progress = Only("M2A_InteractionProgress");
-  EXPECT_LE(progress.size(), 60u);  // in 2 seconds
-  EXPECT_EQ(progress.back(), "M2A_InteractionProgress it {actorID=ann progress=100}");
+  EXPECT_EQ(Only("M2A_InteractionProgress").size(), 100u);
 }
 
 TEST_F(InteractionTest, OnlyOneHeroCanUseObjectAtSameTime) {

@@ -52,11 +52,7 @@ void Interactable::Update(float dt) {
     Interaction& i = m_interactions[index];
     i.interactionTime += dt;
     i.interactionProgress = i.duration > 0 ? std::clamp(i.interactionTime / i.duration, 0.0f, 1.0f) : 1;
-    // In steps of at least 0.03 s: with each percent in an event of its own, a high frame rate would exceed the rate
-    // limit of the other peers.
-    const int step = int(std::ceil(std::min(3 / i.duration, 100.0f)));
-    const int percent = int(i.interactionProgress * 100);
-    if (percent >= i.sentPercent + step || (percent == 100 && i.sentPercent < 100)) {
+    if (int percent = int(i.interactionProgress * 100); percent > i.sentPercent) {
       i.sentPercent = percent;
       TQEvents::SendM2A_InteractionProgress(loid(), {i.actorID, std::uint8_t(percent)});
     }

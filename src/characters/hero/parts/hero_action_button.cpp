@@ -77,7 +77,7 @@ bool CanBePutBack(const GameItemObject& thing) {
 void HeroActionButton::SetDown(bool down, bool changed) {
   if (down && !changed) return;
   if (down) m_parts.combat.ForgetLastAttack();
-  if (std::exchange(m_isDown, down) || !down) return;
+  if (std::exchange(m_onActionState, down) || !down) return;
   const double now = vald::GameTime::gameTime();
   // In a series of fast presses, the first one after this time counts as a first tap again.
   const bool isSecondTap = now - m_firstTapTime < kDoubleTapSeconds;

@@ -56,7 +56,7 @@ class HeroActionButton : public HeroPart {
 
   rt::Ref<GameItemObject> m_promptedThing;  // the last thing whose prompt was up
   double m_promptTime = 0;
-  bool m_isDown = false;
+  bool m_onActionState = false;  // the button is down
   double m_firstTapTime = -1;
   bool m_handsFullAtPress = false;  // the hands were full when the button was last pressed
 };

@@ -69,7 +69,7 @@ void HeroPickups::PickUp(const DropObject& object, const location::Drop& drop) {
   const bool isShownAsPicked =
       !App::isMaster() && WillFit(drop) && std::ranges::count(m_refusedPicks, object.loid()) == 0;
   m_hasPickedOnWalk = true;
-  m_requestedPicks.push_back(object.loid());
+  m_optimisticPicks.push_back(object.loid());
   TQEvents::SendA2M_PickItem(loid(), object.loid());
   if (isShownAsPicked) TQEvents::SendS2S_ItemPicked(loid(), object.loid());
 }
@@ -78,16 +78,16 @@ void HeroPickups::PickUp(const DropObject& object, const location::Drop& drop) {
 bool HeroPickups::WillFit(const location::Drop& drop) const {
   const game::Backpack& backpack = m_hero.backpack();
   return backpack.CanPut(drop.dropItem, drop.dropAmount) &&
-         (backpack.HasItem(drop.dropItem) || std::ssize(m_requestedPicks) < backpack.GetEmptySlotCount());
+         (backpack.HasItem(drop.dropItem) || std::ssize(m_optimisticPicks) < backpack.GetEmptySlotCount());
 }
 
 void HeroPickups::OnPickGranted(const ev::M2A_ItemPicked& e) {
-  std::erase(m_requestedPicks, e.data());
+  std::erase(m_optimisticPicks, e.data());
 }
 
 void HeroPickups::OnPickFailed(const ev::M2P_PickItemFailed& e) {
   location::Location* location = App::game()->location();
-  std::erase(m_requestedPicks, e.data());
+  std::erase(m_optimisticPicks, e.data());
   if (!location || !location->Exist(e.data()) || GameItemObject::GetByLOID(e.data())) return;
   m_refusedPicks.push_back(e.data());
   game::Game::SendS2S_GameItemAdded(location->GetObject(e.data()));

@@ -39,10 +39,10 @@ class HeroPickups : public HeroPart {
   void PickUp(const DropObject& object, const location::Drop& drop);
   bool WillFit(const location::Drop& drop) const;
 
-  float m_standsFor = INFINITY;               // seconds since the hero's last step
-  bool m_hasPickedOnWalk = false;             // whether he has picked up something since he last set off
-  std::vector<DropInReach> m_dropsInReach;    // without those that the hero has asked for
-  std::vector<std::string> m_requestedPicks;  // loids of drops for which the master's answer is still to come
+  float m_standsFor = INFINITY;                // seconds since the hero's last step
+  bool m_hasPickedOnWalk = false;              // whether he has picked up something since he last set off
+  std::vector<DropInReach> m_dropsInReach;     // without those that the hero has asked for
+  std::vector<std::string> m_optimisticPicks;  // loids of drops for which the master's answer is still to come
   // Drops that the master has refused lie at the hero's feet again. Showing them as picked once more would make them
   // flicker for ever.
   std::vector<std::string> m_refusedPicks;
