@@ -590,6 +590,7 @@ class Proxy {
   bool cut = false;
   std::function<void(Bytes&)> tamper = [](Bytes&) {};  // with what goes to the relay
   std::size_t toClient = 0;                            // bytes
+  int longest = 0;                                     // datagram, in bytes
 
   // Like a stranger who writes the one's address on a datagram for the other.
   void Forge(Bytes datagram) {
@@ -609,9 +610,8 @@ class Proxy {
       bytes.resize(std::size_t(size));
       if (fromClient) m_client = from, tamper(bytes);
       else toClient += bytes.size();
-      const bool fits = size <= 1280 - 28;  // as through many a tunnel; without the headers of IP and UDP
-      if (!cut && fits && !m_loses(m_random))
-        m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
+      longest = std::max(longest, size);
+      if (!cut && !m_loses(m_random)) m_underway.push_back({enet_time_get() + m_delay, fromClient, std::move(bytes)});
     }
     for (; !m_underway.empty() && m_underway.front().due <= enet_time_get(); m_underway.pop_front()) {
       Datagram& next = m_underway.front();
@@ -742,6 +742,20 @@ TEST_F(SocketTest, EventsSentDuringOutageArriveLater) {
     play(10);
     ASSERT_TRUE(pair.Until([&] { return std::ssize(pair.guest.events) == moves; }, 10)) << evening;
   }
+}
+
+// Some tunnels and mobile networks drop longer ones, and tell nobody.
+TEST_F(SocketTest, DatagramsHaveAtMost1200Bytes) {
+  Pair pair;
+  pair.master.client.RaiseEvent(1, Bytes(100'000), Group::Others);
+  for (std::size_t size = 30; size < 60; ++size) {
+    for (int event = 0; event < 30; ++event)
+      pair.master.client.RaiseEvent(1, Bytes(size), Group::Others, {}, Delivery::Unreliable);
+    for (int step = 0; step < 10; ++step) pair.Step();
+  }
+  ASSERT_FALSE(pair.guest.events.empty());
+  for (const Proxy* proxy : {&pair.mastersProxy, &pair.guestsProxy})
+    EXPECT_TRUE(proxy->longest > 1150 && proxy->longest <= 1200) << proxy->longest;
 }
 
 // The relay answers from 127.0.0.1, as a machine with a cable and Wi-Fi answers from the card that it prefers.

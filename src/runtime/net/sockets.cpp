@@ -47,8 +47,8 @@ class SocketTransport final : public Transport {
     ENetHost* host = ready ? enet_host_create(address, links, kChannelCount, 0, 0) : nullptr;
     if (!host) return {};
     host->maximumPacketSize = settings.maxMessageSize;
-    for (ENetPeer& peer : std::span(host->peers, links)) peer.mtu = kMaxDatagramSize;
-    host->mtu = kMaxDatagramSize;  // for their next connections
+    host->mtu = kMaxDatagramSize - sizeof(enet_uint32);  // ENet doesn't count the connection's id
+    for (ENetPeer& peer : std::span(host->peers, links)) peer.mtu = host->mtu;
     return std::make_unique<SocketTransport>(host, address != nullptr, settings.memory);
   }
 
