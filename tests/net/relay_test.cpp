@@ -561,31 +561,36 @@ TEST(RelayFuzz, DamagedMessagesAffectOnlyTheirOwnConnection) {
 
 // --- Over sockets ----------------------------------------------------------------------------------------------------
 
-// Forwards datagrams between one client and a relay, with a delay and packet loss.
+// Forwards datagrams between one client and a relay, with a delay and packet loss. Like a router, it lets in answers
+// only from the address that was asked.
 class Proxy {
  public:
-  Proxy(std::uint16_t relayPort, double loss, enet_uint32 delay) : m_loses(loss), m_delay(delay) {
-    enet_address_set_host_ip(&m_own, "127.0.0.1");
-    m_relay = {m_own.host, relayPort};
-    enet_socket_bind(m_socket, &m_own);
-    enet_socket_get_address(m_socket, &m_own);
-    enet_socket_set_option(m_socket, ENET_SOCKOPT_NONBLOCK, 1);
-    ChangePort();
+  Proxy(std::uint16_t relayPort, double loss, enet_uint32 delay, const char* relay = "127.0.0.1")
+      : m_loses(loss), m_delay(delay) {
+    enet_address_set_host_ip(&m_relay, relay);
+    m_relay.port = relayPort;
+    ChangeRelaysAddress();
+    ChangeClientsAddress();
   }
   ~Proxy() {
-    enet_socket_destroy(m_socket);
+    enet_socket_destroy(m_inside);
     enet_socket_destroy(m_outside);
   }
-  std::uint16_t port() const { return m_own.port; }
-  const ENetAddress& client() const { return m_client; }
-
-  // The relay sees the client at another port, as when a router has forgotten him.
-  void ChangePort() {
-    ENetSocket next = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
-    enet_socket_set_option(next, ENET_SOCKOPT_NONBLOCK, 1);
-    if (m_outside != ENET_SOCKET_NULL) enet_socket_destroy(m_outside);
-    m_outside = next;
+  std::uint16_t port() const {
+    ENetAddress own{};
+    enet_socket_get_address(m_inside, &own);
+    return own.port;
   }
+  const ENetAddress& client() const { return m_client; }
+  const ENetAddress& relay() const { return m_relay; }
+
+  // The relay sees the client elsewhere, as when a router has given him another port.
+  void ChangeClientsAddress(const char* host = "127.0.0.1") {
+    Reopen(m_outside, host);
+    enet_socket_connect(m_outside, &m_relay);
+  }
+  // The client sees the relay elsewhere, and nobody answers at the old address.
+  void ChangeRelaysAddress() { Reopen(m_inside, "127.0.0.1"); }
 
   bool cut = false;
   std::function<void(Bytes&)> tamper = [](Bytes&) {};  // with what goes to the relay
@@ -596,14 +601,14 @@ class Proxy {
   void Forge(Bytes datagram) {
     ENetBuffer buffer{datagram.data(), datagram.size()};
     enet_socket_send(m_outside, &m_relay, &buffer, 1);
-    enet_socket_send(m_socket, &m_client, &buffer, 1);
+    enet_socket_send(m_inside, &m_client, &buffer, 1);
   }
 
   void Serve() {
     for (ENetAddress from;;) {
       Bytes bytes(4096);
       ENetBuffer buffer{bytes.data(), bytes.size()};
-      int size = enet_socket_receive(m_socket, &from, &buffer, 1);
+      int size = enet_socket_receive(m_inside, &from, &buffer, 1);
       const bool fromClient = size > 0;
       if (!fromClient) size = enet_socket_receive(m_outside, &from, &buffer, 1);
       if (size <= 0) break;
@@ -616,13 +621,23 @@ class Proxy {
     for (; !m_underway.empty() && m_underway.front().due <= enet_time_get(); m_underway.pop_front()) {
       Datagram& next = m_underway.front();
       ENetBuffer buffer{next.bytes.data(), next.bytes.size()};
-      enet_socket_send(next.toRelay ? m_outside : m_socket, next.toRelay ? &m_relay : &m_client, &buffer, 1);
+      enet_socket_send(next.toRelay ? m_outside : m_inside, next.toRelay ? &m_relay : &m_client, &buffer, 1);
     }
   }
 
  private:
-  ENetSocket m_socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM), m_outside = ENET_SOCKET_NULL;
-  ENetAddress m_own{}, m_relay{}, m_client{};
+  static void Reopen(ENetSocket& socket, const char* host) {
+    const ENetSocket next = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+    ENetAddress address{};
+    enet_address_set_host_ip(&address, host);
+    enet_socket_bind(next, &address);
+    enet_socket_set_option(next, ENET_SOCKOPT_NONBLOCK, 1);
+    if (socket != ENET_SOCKET_NULL) enet_socket_destroy(socket);  // not earlier: it would get the same port again
+    socket = next;
+  }
+
+  ENetSocket m_inside = ENET_SOCKET_NULL, m_outside = ENET_SOCKET_NULL;
+  ENetAddress m_relay{}, m_client{};
   struct Datagram {
     enet_uint32 due;
     bool toRelay;
@@ -758,21 +773,25 @@ TEST_F(SocketTest, DatagramsHaveAtMost1200Bytes) {
     EXPECT_TRUE(proxy->longest > 1150 && proxy->longest <= 1200) << proxy->longest;
 }
 
-// The relay answers from 127.0.0.1, as a machine with a cable and Wi-Fi answers from the card that it prefers.
-TEST_F(SocketTest, RelayCanBeReachedByAllItsAddresses) {
+// A machine with a cable and Wi-Fi has two addresses. Routers let in answers only from the one that was asked.
+TEST_F(SocketTest, RelayAnswersFromAddressThatWasAsked) {
   Relay relay(Sockets::Listen({"0.0.0.0", 0}, {}), {});
-  Guest guest(std::make_shared<Sockets>(), relay.port(), "127.0.0.2");
-  for (int i = 0; i < 1000 && guest.client.state() != RelayClient::State::Connected; ++i) {
+  Proxy proxy(relay.port(), 0, 0, "127.0.0.2");
+  Guest guest(std::make_shared<Sockets>(), proxy.port());
+  for (int step = 0; step < 1000 && guest.client.state() != RelayClient::State::Connected; ++step) {
     guest.client.Service();
+    proxy.Serve();
     relay.Serve(1);
   }
   EXPECT_EQ(guest.client.state(), RelayClient::State::Connected);
 }
 
-TEST_F(SocketTest, GameContinuesWhenRouterChangesPort) {
+// A router gives the guest another port, or the host's Wi-Fi ends after he has plugged in a cable.
+TEST_F(SocketTest, GameContinuesWhenAddressesChange) {
   Pair pair(0.02, 150);
-  for (int change = 1; change <= 3; ++change) {
-    pair.guestsProxy.ChangePort();
+  for (int change = 1; change <= 4; ++change) {
+    if (change % 2) pair.guestsProxy.ChangeClientsAddress();
+    else pair.guestsProxy.ChangeRelaysAddress();
     pair.master.client.RaiseEvent(1, Numbered(change, 30'000), Group::Others);
     pair.guest.client.RaiseEvent(1, Numbered(change), Group::Others);
     auto heard = [&](const Guest& player) { return std::ssize(player.events) == change; };
@@ -780,29 +799,67 @@ TEST_F(SocketTest, GameContinuesWhenRouterChangesPort) {
   }
 }
 
+// A socket of somebody who isn't the client.
+struct Elsewhere {
+  Elsewhere() { enet_socket_set_option(socket, ENET_SOCKOPT_NONBLOCK, 1); }
+  ~Elsewhere() { enet_socket_destroy(socket); }
+  void Send(const ENetAddress& to, Bytes datagram) const {
+    ENetBuffer buffer{datagram.data(), datagram.size()};
+    enet_socket_send(socket, &to, &buffer, 1);
+  }
+  std::vector<int> AnswerSizes() const {
+    std::vector<int> sizes;
+    Bytes bytes(4096);
+    ENetBuffer buffer{bytes.data(), bytes.size()};
+    while (int size = enet_socket_receive(socket, nullptr, &buffer, 1)) sizes.push_back(size);
+    return sizes;
+  }
+  ENetSocket socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
+};
+
 // A stranger can write somebody else's address on his datagrams. The relay must not flood that address. If it is
 // another relay's, neither may answer an answer, or they would never stop.
 TEST_F(SocketTest, ConnectionMovesOnlyToAddressThatAnswers) {
-  constexpr std::size_t kAnswerSize = 10;  // bytes
+  constexpr int kAnswerSize = 10;  // bytes
   Pair pair;
-  ENetSocket elsewhere = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
-  enet_socket_set_option(elsewhere, ENET_SOCKOPT_NONBLOCK, 1);
-  const ENetAddress relay{ENET_HOST_TO_NET_32(0x7F000001), pair.relay.port()};
-  int questions = 0, answers = 0;
+  Elsewhere elsewhere;
+  std::size_t questions = 0;
   pair.guestsProxy.tamper = [&](Bytes& datagram) {
-    ENetBuffer buffer{datagram.data(), datagram.size()};
-    enet_socket_send(elsewhere, &relay, &buffer, 1);
+    elsewhere.Send(pair.guestsProxy.relay(), datagram);
     questions += datagram.size() != kAnswerSize;
     datagram.clear();
   };
   pair.master.client.RaiseEvent(1, Numbered(0, 300'000), Group::Others);
   pair.Until([] { return false; }, 3);
-  Bytes bytes(4096);
-  ENetBuffer buffer{bytes.data(), bytes.size()};
-  for (int size; (size = enet_socket_receive(elsewhere, nullptr, &buffer, 1)) > 0; ++answers)
-    EXPECT_EQ(std::size_t(size), kAnswerSize);
-  enet_socket_destroy(elsewhere);
-  EXPECT_TRUE(answers > 0 && answers <= questions) << answers << ' ' << questions;
+  const std::vector<int> answers = elsewhere.AnswerSizes();
+  EXPECT_TRUE(!answers.empty() && answers.size() <= questions) << answers.size() << ' ' << questions;
+  EXPECT_EQ(std::ranges::count(answers, kAnswerSize), std::ssize(answers));
+}
+
+// A stranger may guess the connection's id. He must neither learn that he was right, nor end the game.
+TEST_F(SocketTest, ConnectionStaysWhilePlayerIsThere) {
+  Pair pair;
+  Elsewhere elsewhere;
+  Bytes id;
+  pair.guestsProxy.tamper = [&](Bytes& datagram) {
+    const std::size_t position = datagram.size() == 10 || !(datagram[0] & 0x80) ? 2 : 4;
+    id.assign(&datagram[position], &datagram[position + 4]);
+  };
+  for (int second = 0; second < 5; ++second) {
+    ASSERT_TRUE(pair.Until([&] { return !id.empty(); }, 1));
+    for (std::uint8_t session = 0; session < 4; ++session)
+      for (std::uint8_t place = 0; place < 4; ++place) {
+        Bytes datagram{std::uint8_t(session << 4), place};
+        datagram.insert(datagram.end(), id.begin(), id.end());
+        datagram.insert(datagram.end(), {ENET_PROTOCOL_COMMAND_DISCONNECT, 0xFF, 0, 1, 0, 0, 0, 0});
+        elsewhere.Send(pair.guestsProxy.relay(), datagram);
+        elsewhere.Send(pair.guestsProxy.client(), datagram);
+      }
+    pair.Until([] { return false; }, 1);
+  }
+  EXPECT_FALSE(pair.guest.end);
+  EXPECT_EQ(pair.master.client.otherPlayerCount(), 1);
+  EXPECT_TRUE(elsewhere.AnswerSizes().empty());
 }
 
 // ENet measures time by the clock that the system's user can set.
@@ -997,6 +1054,7 @@ class RawLine {
     enet_socket_bind(m_host->socket, &address);
     address.port = port;
     enet_address_set_host_ip(&address, "127.0.0.1");
+    m_host->randomSeed = std::random_device()();  // for the connection's id
     m_peer = enet_host_connect(m_host.get(), &address, 2, number);
   }
   explicit RawLine(Relay& relay, const char* from = "127.0.0.1")
@@ -1165,6 +1223,25 @@ TEST_F(CrowdedRelay, ClientCannotConnectWithExpiredHandshake) {
     stranger.Step();
   }
   EXPECT_FALSE(stranger.connected());
+}
+
+// Otherwise somebody who gets a new address every minute could fill the relay from one machine.
+TEST_F(CrowdedRelay, PlayerCountsForCurrentAddress) {
+  Start({.maxPlayersPerAddress = 1});
+  Proxy proxy(relay->port(), 0, 0);
+  Guest mover(std::make_shared<Sockets>(), proxy.port());
+  serve = [&] {
+    mover.client.Service();
+    proxy.Serve();
+    relay->Serve(1);
+    enet_time_set(enet_time_get() + 10);
+  };
+  for (int step = 0; step < 100; ++step) serve();
+  EXPECT_FALSE(HasPlaceForAFriend());
+  proxy.ChangeClientsAddress("127.0.0.2");
+  for (int step = 0; step < 1200; ++step) serve();
+  EXPECT_TRUE(HasPlaceForAFriend());
+  EXPECT_FALSE(mover.end);
 }
 
 TEST_F(CrowdedRelay, ClientsThatNeverAcknowledgeBlockNobody) {

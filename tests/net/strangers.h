@@ -18,9 +18,9 @@ struct Guest final : RelayClient::Listener {
   std::vector<Event> events;
   std::optional<Cause> end;
 
-  Guest(std::shared_ptr<Network> network, std::uint16_t port, std::string host = "127.0.0.1") {
+  Guest(std::shared_ptr<Network> network, std::uint16_t port) {
     client.UseNetwork(std::move(network));
-    client.Connect({.mode = RelayClient::Mode::SelfHosted, .server = Address{std::move(host), port}});
+    client.Connect({.mode = RelayClient::Mode::SelfHosted, .server = Address{"127.0.0.1", port}});
   }
   void OnEvent(std::uint8_t, ByteView content, int sender) override {
     events.push_back({sender, {content.begin(), content.end()}});

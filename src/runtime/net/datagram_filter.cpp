@@ -17,6 +17,10 @@ constexpr std::size_t kNumberDatagramSize = 10, kMaxHeaderSize = 8;
 // answer takes up to two seconds.
 constexpr double kNumberInterval = 0.5, kMaxSilence = 3;
 
+// Seconds of silence after which a peer may continue from another address. On most connections the numbers come and go
+// more often.
+constexpr double kSilenceBeforeMove = 1;
+
 // How many entries of its lists ENet may pass in each search, and beyond that in all searches of 100 ms together.
 constexpr int kFreeStepsPerSearch = 200, kSearchBudget = 100'000;
 
@@ -39,8 +43,7 @@ static bool IsOpen(const ENetPeer& peer) {
 DatagramFilter::DatagramFilter(ENetHost& host, bool listens)
     : m_host(host), m_listens(listens), m_proofs(host.peerCount) {
   std::ranges::generate(m_secret, std::ref(m_random));
-  host.randomSeed = m_random();  // ENet gives its connections ids that begin at this number
-  host.peers[0].data = this;     // an ENetHost has no field for our own data, but each of its peers has
+  host.peers[0].data = this;  // an ENetHost has no field for our own data, but each of its peers has
   host.intercept = [](ENetHost* host, ENetEvent*) {
     const ByteView datagram(host->receivedData, host->receivedDataLength);
     return static_cast<DatagramFilter*>(host->peers[0].data)->Accepts(datagram) ? 0 : 1;
@@ -98,22 +101,22 @@ ENetPeer* DatagramFilter::FindSender(ByteView datagram) const {
   if (place >= m_host.peerCount || m_host.peers[place].state == ENET_PEER_STATE_DISCONNECTED) return nullptr;
   ENetPeer& peer = m_host.peers[place];
   const ENetAddress &own = peer.address, &from = m_host.receivedAddress;
-  return (own.host == from.host && own.port == from.port) || FollowTo(from, peer, datagram) ? &peer : nullptr;
+  return (own.host == from.host && own.port == from.port) || MoveToSender(peer, datagram) ? &peer : nullptr;
 }
 
-// A peer that knows the connection's id may continue from another address: that changes when somebody plugs a cable
-// into a notebook on Wi-Fi, or when a router gives him another port. A client sends little, and so follows at once. A
-// relay first sends a cookie to the new address, and waits until it comes back.
-bool DatagramFilter::FollowTo(const ENetAddress& address, ENetPeer& peer, ByteView datagram) const {
+// Lets a peer continue from the address that the datagram comes from, if it may.
+bool DatagramFilter::MoveToSender(ENetPeer& peer, ByteView datagram) const {
+  const ENetAddress& from = m_host.receivedAddress;
   const bool hasNumber = datagram.size() == kNumberDatagramSize;
-  if (Read32(&datagram[hasNumber ? sizeof(enet_uint16) : IDPosition(datagram.data())]) != peer.connectID) return false;
-  const enet_uint32 cookie = CookieFor(address);
+  const enet_uint32 id = Read32(&datagram[hasNumber ? sizeof(enet_uint16) : IDPosition(datagram.data())]);
+  if (id != peer.connectID || (IsOpen(peer) && silence(peer) < kSilenceBeforeMove)) return false;
+  const enet_uint32 cookie = CookieFor(from);
   if (m_listens && !(hasNumber && Read32(datagram.last(sizeof cookie).data()) == cookie)) {
     // Doesn't answer a number: a stranger could make two relays answer each other for ever.
-    if (!hasNumber) SendNumber(address, ENET_HOST_TO_NET_16(peer.outgoingPeerID), peer.connectID, cookie);
+    if (!hasNumber) SendNumber(from, ENET_HOST_TO_NET_16(peer.outgoingPeerID), id, cookie);
     return false;
   }
-  peer.address = address;
+  peer.address = from;
   return true;
 }
 

@@ -27,6 +27,11 @@ namespace rt::net {
 //   which the client sends back. From one that doesn't, the relay accepts no acknowledgement.
 // - They forge the sender's address on a DISCONNECT, and end somebody's game. So each datagram contains the id of its
 //   connection, which only the two ends know. ENet's other numbers can be guessed.
+// - They take over somebody's connection. It has to survive a new address: a player gets one when he plugs a cable into
+//   a notebook on Wi-Fi, or when his router gives him another port. So a peer may continue from elsewhere, but only if
+//   it knows the connection's id, and nothing has come from its old address for a second. The relay also sends a cookie
+//   to the new address, as for a CONNECT, and waits until it comes back. Whoever guesses ids gets no answer while the
+//   player is there. Against somebody who can read the connection there is no protection: nothing is encrypted.
 // - They open connections, never acknowledge them, and so fill the relay. Such connections make room for newcomers.
 // - They make ENet allocate much memory for a short datagram, or search long lists all the time. Such datagrams are
 //   dropped. If an honest peer has sent one, it resends what is reliable.
@@ -43,7 +48,7 @@ class DatagramFilter {
  private:
   bool Accepts(ByteView datagram);
   ENetPeer* FindSender(ByteView datagram) const;
-  bool FollowTo(const ENetAddress& address, ENetPeer& peer, ByteView datagram) const;
+  bool MoveToSender(ENetPeer& peer, ByteView datagram) const;
 
   bool IsWithinLimits(const ENetProtocol& command, const ENetPeer& sender);
   bool IsCheapToInsert(enet_uint16 number, const ENetChannel& channel);

@@ -52,6 +52,7 @@ void Relay::Serve(int waitMilliseconds) {
   double now = m_transport->now();
   if (m_cleanups.Take(now)) {
     DropSilentClients();
+    for (auto& [link, client] : m_clients) client.host = m_transport->host(link);  // a connection can move
     std::erase_if(m_addresses, [&](const auto& entry) { return entry.second.sentBytes.IsFull(now); });
   }
   if (!m_roomUpdates.empty() && now >= m_nextRoomUpdates) SendRoomUpdates();

@@ -2,10 +2,12 @@
 
 #include <chrono>
 #include <deque>
+#include <random>
 #include <thread>
 #include <unordered_map>
 
 #include "runtime/core/log.h"
+#include "runtime/net/answer_address.h"
 #include "runtime/net/datagram_filter.h"
 #include "runtime/net/relay.h"
 
@@ -46,6 +48,7 @@ class SocketTransport final : public Transport {
     links = std::min<std::size_t>(links, ENET_PROTOCOL_MAXIMUM_PEER_ID);
     ENetHost* host = ready ? enet_host_create(address, links, kChannelCount, 0, 0) : nullptr;
     if (!host) return {};
+    if (address) AnswerFromAskedAddress(host->socket);
     host->maximumPacketSize = settings.maxMessageSize;
     host->mtu = kMaxDatagramSize - sizeof(enet_uint32);  // ENet doesn't count the connection's id
     for (ENetPeer& peer : std::span(host->peers, links)) peer.mtu = host->mtu;
@@ -68,6 +71,8 @@ class SocketTransport final : public Transport {
 
   Link Connect(const Address& address) override {
     std::optional<ENetAddress> resolved = Resolve(address);
+    // ENet makes the connection's id from this number. Another relay must not be able to guess it from its own.
+    m_host->randomSeed = std::random_device()();
     ENetPeer* peer = resolved ? enet_host_connect(m_host, &*resolved, kChannelCount, 0) : nullptr;
     return peer ? Adopt(*peer).link : 0;
   }
