@@ -1,10 +1,18 @@
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 
 #include <chrono>
 
 #include "kit/sdl_layer.h"
 #include "render/studio.h"
 #include "runtime/input/device_events.h"
+
+// Stands before SDL's function: the graphics card of a test may be too old for the game's OpenGL version.
+static bool cardIsOld = false;
+extern "C" SDL_GLContext SDL_GL_CreateContext(SDL_Window* window) {
+  static const auto create = reinterpret_cast<SDL_GLContext (*)(SDL_Window*)>(dlsym(RTLD_NEXT, "SDL_GL_CreateContext"));
+  return cardIsOld && !getenv("LIBGL_ALWAYS_SOFTWARE") ? nullptr : create(window);
+}
 
 namespace studio {
 
@@ -46,6 +54,16 @@ TEST_F(HeadlessRendering, MissingScreenOrDriverLogsOneLineAndGameRuns) {
     EXPECT_EQ(Graphics::counts().passes, 1);
     EXPECT_TRUE(Graphics::screenSizes().empty());
   }
+}
+
+TEST_F(HeadlessRendering, ProcessorDrawsIfCardIsTooOld) {
+  cardIsOld = true;
+  for (int window = 0; window < 2; ++window) {
+    EXPECT_TRUE(Graphics::Open(kDisplay));
+    EXPECT_FALSE(getenv("LIBGL_ALWAYS_SOFTWARE")) << "programs that the game starts would draw slowly";
+    Graphics::Close();
+  }
+  cardIsOld = false;
 }
 
 TEST_F(Rendering, WindowEventsPauseAndQuitGame) {

@@ -26,6 +26,16 @@ static void LeaveCoreToGame() {
 }
 
 std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason) {
+  if (auto window = TryToOpen(display, reason)) return window;
+  // The graphics card may lack OpenGL 3.3, as in every Raspberry Pi. While this variable is set, the drivers of Mesa
+  // render on the processor.
+  SDL_setenv("LIBGL_ALWAYS_SOFTWARE", "1", true);
+  auto window = TryToOpen(display, reason);
+  unsetenv("LIBGL_ALWAYS_SOFTWARE");  // a browser that the game opens may use the card
+  return window;
+}
+
+std::shared_ptr<Window> Window::TryToOpen(const Display& display, std::string& reason) {
   auto fail = [&](const char* why) {
     reason = why;
     return nullptr;
@@ -47,14 +57,8 @@ std::shared_ptr<Window> Window::Open(const Display& display, std::string& reason
   window->m_window = SDL_CreateWindow(display.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                                       display.width, display.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
   if (window->m_window) window->m_context = SDL_GL_CreateContext(window->m_window);
-  if (window->m_context) return window;
-  fail(SDL_GetError());
-  // The card is too old, as those of all Raspberry Pis are: Mesa can draw without it.
-  constexpr const char* kWithoutCard = "LIBGL_ALWAYS_SOFTWARE";
-  if (SDL_getenv(kWithoutCard)) return nullptr;
-  SDL_setenv(kWithoutCard, "1", true);
-  window.reset();  // closes the connection to the screen, which has chosen its driver
-  return Open(display, reason);
+  if (!window->m_context) return fail(SDL_GetError());
+  return window;
 }
 
 Window::~Window() {

@@ -15,7 +15,7 @@ class Presenter;
 // The window on the screen, or an invisible one, with its OpenGL context.
 class Window {
  public:
-  // Null, with the reason, where there is no screen or no driver.
+  // Renders on the processor if the graphics card can't. Null, with the reason, where there is no screen or no driver.
   static std::shared_ptr<Window> Open(const Display& display, std::string& reason);
   ~Window();
   Window(const Window&) = delete;
@@ -55,6 +55,7 @@ class Window {
 
  private:
   Window() = default;
+  static std::shared_ptr<Window> TryToOpen(const Display& display, std::string& reason);
   void CoverScreen();
   void SetSize(Graphics::Size wanted);
   SDL_Window* m_window = nullptr;
