@@ -1,6 +1,11 @@
 # What `play` and `check` share: the Debian packages that the game needs, and the build.
 set -euo pipefail
-cd -P "$(dirname "${BASH_SOURCE[0]}")/.."
+top=$(dirname "${BASH_SOURCE[0]}")/..
+# With sudo, the build would belong to root. Whoever owns the checkout goes on without it.
+if [ "${SUDO_USER:-root}" != root ] && [ "$(stat -c %U "$top")" = "$SUDO_USER" ]; then
+  exec sudo -u "$SUDO_USER" "$(realpath "$0")" "$@"
+fi
+cd -P "$top"
 
 # What each package is for. A package that is there already costs nothing.
 packages='
@@ -55,41 +60,55 @@ install_packages() {
   done <<<"$1"
   [ ${#missing[@]} -eq 0 ] && return
   command -v apt-get >/dev/null || { echo "Please install the packages above, then start again." >&2; exit 1; }
-  local sudo=()
-  if [ "$(id -u)" -ne 0 ]; then
-    if command -v sudo >/dev/null; then
-      echo "Installing the packages above with sudo, which may ask for your password."
-      sudo true && sudo=(sudo)  # it fails for whoever may not use it
-    fi
-    if [ ${#sudo[@]} -eq 0 ]; then
-      echo "An administrator has to install the packages above, with this line. Then start again." >&2
-      echo "  apt-get install --no-install-recommends ${missing[*]}" >&2
-      exit 1
-    fi
-  else
+  local sudo=
+  if [ "$(id -u)" -eq 0 ]; then
     echo "Installing the packages above."
+  elif command -v sudo >/dev/null && echo "Installing the packages above with sudo, which may ask for your password." &&
+    sudo true; then  # fails for an account that may not use it
+    sudo=sudo
+  else
+    echo "An administrator has to install the packages above, with this line. Then start again." >&2
+    echo "  apt-get install --no-install-recommends ${missing[*]}" >&2
+    exit 1
   fi
-  "${sudo[@]}" apt-get update -qq
-  "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+  $sudo apt-get update -qq
+  $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-# configure PRESET: prepares the folder build/PRESET, once.
+# configure PRESET: prepares the folder build/PRESET. Fails if it belongs to another account, and says to which.
 configure() {
-  local preset=$1 said
-  # A build knows where its checkout was: after a move it begins anew.
-  grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$preset/CMakeCache.txt" || rm -rf "build/$preset"
-  if [ ! -f "build/$preset/build.ninja" ]; then
-    echo "The first build takes a few minutes." >&2
-    said=$(cmake --preset "$preset" 2>&1) || { echo "$said" >&2; exit 1; }
+  local folder=build/$1 said
+  if ! { mkdir -p "$folder" && touch "$folder/.ninja_log"; } 2>/dev/null; then
+    echo "Only $(stat -c %U "$folder/.ninja_log" "$folder" build . 2>/dev/null | head -1) can build the game here." >&2
+    return 1
   fi
+  # A build knows where its checkout was: after a move it begins anew.
+  grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "$folder/CMakeCache.txt" || rm -rf "$folder"
+  if [ ! -f "$folder/build.ninja" ]; then
+    echo "The first build takes a few minutes." >&2
+    said=$(cmake --preset "$1" 2>&1) || { echo "$said" >&2; exit 1; }
+  fi
+}
+
+# free_memory: how many megabytes are free. A container or a systemd slice may have fewer than the machine.
+free_memory() {
+  local limit used
+  {
+    awk '/^MemAvailable/ { print int($2 / 1024) }' /proc/meminfo
+    cd "/sys/fs/cgroup/$(sed -En 's/^[0-9]+:memory:/memory/p; s/^0:://p' /proc/self/cgroup | head -1)" || true
+    while limit=$(cat memory.max || cat memory.limit_in_bytes); do
+      used=$(sed -En 's/^(anon|total_rss) //p' memory.stat)
+      [ "$limit" = max ] || echo $(((limit - used) / 1024 / 1024))
+      cd ..
+    done
+  } 2>/dev/null | sort -n | head -1
 }
 
 # build PRESET [TARGET...]: shows how far it is on a terminal; elsewhere it is quiet unless something is wrong.
 build() {
-  local preset=$1 options=--quiet jobs
+  local preset=$1 options=--quiet jobs cores
   shift
   if [ -t 2 ]; then options=; fi
-  jobs=$(awk '/^MemAvailable/ { print int($2 / 400000) + 1 }' /proc/meminfo)  # a compiler takes some 400 MB
-  if [ "$jobs" -lt "$(nproc)" ]; then options+=" -j $jobs"; fi
-  ninja -C "build/$preset" $options "$@" >&2
+  jobs=$(($(free_memory) / 700)) cores=$(nproc)  # a compiler takes up to 700 MB
+  ninja -C "build/$preset" -j $((jobs < 1 ? 1 : jobs < cores ? jobs : cores)) $options "$@" >&2
 }
