@@ -67,7 +67,6 @@ TEST_F(HeadlessRendering, ProcessorDrawsIfCardIsTooOld) {
 }
 
 TEST_F(Rendering, WindowEventsPauseAndQuitGame) {
-  Step();  // here SDL 2.32 still tells how the last test's window closed
   auto& listener = Make<Listener>();
   MeshRenderer& square = Square({}, kRed);
   struct Case {

@@ -66,6 +66,7 @@ Window::~Window() {
   if (m_context) SDL_GL_DeleteContext(m_context);
   for (SDL_Window* window : {m_hiddenWindow, m_window})
     if (window) SDL_DestroyWindow(window);
+  SDL_FlushEvent(SDL_WINDOWEVENT);  // the next window has the same id, and would lose its focus with this one
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
