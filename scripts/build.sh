@@ -1,8 +1,10 @@
 # What `play` and `check` share: the Debian packages that the game needs, and the build.
 set -euo pipefail
 top=$(dirname "${BASH_SOURCE[0]}")/..
-# With sudo, the build would belong to root. Whoever owns the checkout goes on without it.
+# With sudo, the build would belong to root, and nobody else could go on with it. So this starts again without sudo, for
+# the owner of the checkout, who also gets back what root has built there.
 if [ "${SUDO_USER:-root}" != root ] && [ "$(stat -c %U "$top")" = "$SUDO_USER" ]; then
+  chown -R "$SUDO_USER" "$top"
   exec sudo -u "$SUDO_USER" "$(realpath "$0")" "$@"
 fi
 cd -P "$top"
