@@ -1,5 +1,8 @@
+#include <SDL2/SDL_keycode.h>
+
 #include "input/input_test.h"
 #include "kit/sdl_layer.h"
+#include "runtime/input/element_names.h"
 #include "runtime/render/texture.h"
 
 namespace rpg {
@@ -53,6 +56,30 @@ TEST_F(Icons, IconShowsNewButtonAfterRebinding) {
   for (int attempt = 0; attempt < 2; ++attempt) EXPECT_EQ(GameInput::GetControllerIcon(6, controller, "Lost"), nullptr);
   EXPECT_EQ(log.errors().size(), 2u);
   log.Clear();
+}
+
+TEST_F(Icons, KeyHintsNameLatinLettersOnEveryKeyboard) {
+  struct Case {
+    const char* keyboard;
+    int letterOnD;
+    SDL_Scancode key;
+    int letter;
+    const char* name;
+  };
+  for (auto [keyboard, letterOnD, key, letter, name] :
+       {Case{"Russian", 0x432, SDL_SCANCODE_F, 0x430, "F"},
+        {"Russian", 0x432, SDL_SCANCODE_SEMICOLON, 0x436, ";"},
+        {"Greek", 0x3B4, SDL_SCANCODE_Q, ';', "Q"},
+        {"Hebrew", 0x5D2, SDL_SCANCODE_W, '\'', "W"},
+        {"Thai", 0xE01, SDL_SCANCODE_1, 0xE45, "1"},
+        {"Russian", 0x432, SDL_SCANCODE_LSHIFT, SDLK_LSHIFT, "Left Shift"},
+        {"French", 'd', SDL_SCANCODE_W, 'z', "Z"},
+        {"Turkish", 'd', SDL_SCANCODE_SEMICOLON, 0x15F, "\u015F"},
+        {"Dvorak", 'e', SDL_SCANCODE_Q, '\'', "'"},
+        {"Hausa", 0x257, SDL_SCANCODE_Q, 'q', "Q"}}) {
+    auto layout = [&](int asked) { return asked == key ? letter : asked == SDL_SCANCODE_D ? letterOnD : 0; };
+    EXPECT_EQ(rt::KeyLabel(key, layout), name) << keyboard;
+  }
 }
 
 }  // namespace rpg

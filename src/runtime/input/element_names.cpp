@@ -61,13 +61,17 @@ std::string PrintedLabelOf(const Controller& controller, Source source) {
   std::string name = SourceName(controller.type, source);
   if (controller.type == ControllerType::Joystick) return std::string(PadLabel(controller.hardwareGuid, name));
   if (controller.type == ControllerType::Mouse) return name;
-  // Keyboards for other alphabets, such as Cyrillic or Greek, also have a Latin letter on each key. Hints show the
-  // Latin letter, which can't be mistaken: the Cyrillic one on the F looks like an A.
-  constexpr SDL_Keycode kLastLatinLetter = 0x24F;
-  const bool isLetter = source.element >= SDL_SCANCODE_A && source.element <= SDL_SCANCODE_Z;
-  if (isLetter && SDL_GetKeyFromScancode(SDL_SCANCODE_D) > kLastLatinLetter) return name;
-  std::string letter = SDL_GetKeyName(SDL_GetKeyFromScancode(SDL_Scancode(source.element)));
-  return letter.empty() ? name : letter;  // SDL knows the keyboard's layout only once there is a window
+  return KeyLabel(source.element, [](int key) { return SDL_GetKeyFromScancode(SDL_Scancode(key)); });
+}
+
+std::string KeyLabel(int key, const std::function<int(int)>& layout) {
+  // Keyboards for other alphabets have the English letters, digits and signs as well. Hints name those, which can't be
+  // mistaken: on a Russian keyboard, the F also has a letter that looks like an A. Every layout has a letter on the D.
+  constexpr int kLastLatinLetter = 0x2AF;
+  const bool isCharacter = key >= SDL_SCANCODE_A && key <= SDL_SCANCODE_SLASH;
+  if (isCharacter && layout(SDL_SCANCODE_D) > kLastLatinLetter) return KeyName(key);
+  std::string letter = SDL_GetKeyName(layout(key));
+  return letter.empty() ? KeyName(key) : letter;  // SDL knows the keyboard's layout only once there is a window
 }
 
 }  // namespace rt

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "runtime/input/controller.h"
 
 namespace rt {
@@ -20,5 +22,7 @@ std::optional<Source> FindSource(ControllerType type, std::string_view name);
 // The label that is printed on this device: "Z" for that key on a French keyboard, "Cross" for that button on some
 // gamepads.
 std::string PrintedLabelOf(const Controller& controller, Source source);
+// The same for a key, by its scan code. `layout` returns the key code that a keyboard's layout gives to a scan code.
+std::string KeyLabel(int key, const std::function<int(int)>& layout);
 
 }  // namespace rt
