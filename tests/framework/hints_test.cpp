@@ -1,7 +1,11 @@
 #include "data/localization.h"
 #include "input/game_input.h"
+#include "input/im_controller.h"
+#include "kit/sdl_layer.h"
 #include "kit/window_check.h"
 #include "kit/window_test.h"
+#include "runtime/input/devices.h"
+#include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
@@ -55,25 +59,42 @@ TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
 }
 
 TEST_F(Hints, HintShowsButtonOfGamepadInUse) {
-  MakeObject(R"({"name": "Hint", "template": "UI/Kit/hint", "control": "Action"})");
-  kit::Gamepad first({.name = "First", .vendor = 0x054c, .product = 0x09cc});
-  first.Tap(SDL_CONTROLLER_BUTTON_A);
-  Frames(2);
-  rt::Sprite* cross = ui.Find("Icon")->Get<rt::Image>()->_Sprite.get();
-  first.Unplug();
-  kit::Gamepad second({.name = "Second", .vendor = 0x057e, .product = 0x2009});
+  if (kit::isLayeredSDL()) GTEST_SKIP() << "its virtual gamepads have no family";
+  MakeObject(R"({"name": "Window", "template": "UI/Kit/hint", "control": "Action"})");
+  MakeObject(R"({"name": "Second", "template": "UI/Kit/hint", "control": "Action", "player": "Player2"})");
+  auto shown = [&](std::string_view hint) -> std::string {
+    const rt::SceneObject* icon = ui.Find(std::string(hint) + "/Icon");
+    return icon ? icon->Get<rt::Image>()->_Sprite->texture->path().substr(std::strlen("ControllerMaps/Icons/")) : "";
+  };
+  auto use = [&](const kit::Gamepad& pad) {
+    pad.Tap(SDL_CONTROLLER_BUTTON_A);
+    Frames(2);
+  };
+  kit::Gamepad shapes({.name = "Shapes", .vendor = 0x054c, .product = 0x09cc});
+  use(shapes);
+  EXPECT_EQ(shown("Window"), "cross");
+  shapes.Unplug();
+  kit::Gamepad letters({.name = "Letters", .vendor = 0x057e, .product = 0x2009});
   Frames();
-  rt::Sprite* a = ui.Find("Icon")->Get<rt::Image>()->_Sprite.get();
-  EXPECT_TRUE(cross && a && a != cross);
-
-  first.Plug();
-  first.Tap(SDL_CONTROLLER_BUTTON_A);
-  Frames(2);
-  EXPECT_EQ(ui.Find("Icon")->Get<rt::Image>()->_Sprite.get(), cross) << "both are plugged in";
+  EXPECT_EQ(shown("Window"), "a");
+  shapes.Plug();
+  use(shapes);
+  EXPECT_EQ(shown("Window"), "cross") << "both are plugged in";
   GameInput::SetInputTo(nullptr);
-  second.Tap(SDL_CONTROLLER_BUTTON_A);
-  Frames(2);
-  EXPECT_EQ(ui.Find("Icon")->Get<rt::Image>()->_Sprite.get(), a) << "also where anybody may press";
+  use(letters);
+  EXPECT_EQ(shown("Window"), "a") << "also where anybody may press";
+
+  const auto couch = GameInput::counchPlayerInputs();
+  for (std::size_t i : {0, 1})
+    couch[i]->AddJoystic(GameInput::IMController::Create(rt::Devices::current().gamepads.connected().at(i)));
+  GameInput::ResetInput({couch[0], couch[1]});
+  GameInput::SetInputTo(couch[0]);
+  Frames();
+  EXPECT_EQ(shown("Window") + " " + shown("Second"), "a cross");
+  shapes.Unplug();
+  kit::Gamepad colours({.name = "Colours", .vendor = 0x045e, .product = 0x028e});
+  use(colours);
+  EXPECT_EQ(shown("Window") + " " + shown("Second"), "a a_coloured") << "the second player goes on with another";
 }
 
 TEST_F(Hints, CaptionStaysTranslatedWhenHintReappears) {

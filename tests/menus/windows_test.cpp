@@ -3,6 +3,7 @@
 #include "data/global_params.h"
 #include "foundation/url.h"
 #include "input/game_input.h"
+#include "kit/sdl_layer.h"
 #include "menu_test.h"
 #include "runtime/core/files.h"
 #include "runtime/render/graphics.h"
@@ -127,6 +128,20 @@ TEST_F(PauseTest, SecondCouchPlayerCanRebindHisGamepad) {
   machine().Picture("own_controls");
   player.Tap(ControlType::Submit);
   EXPECT_TRUE(GameInput::IsListeningForBindings());
+}
+
+TEST_F(MenuTest, BindingListNamesButtonsOfGamepadInUse) {
+  if (kit::isLayeredSDL()) GTEST_SKIP() << "its virtual gamepads have no family";
+  Player& player = Launch(Hands::Mouse);
+  for (const char* button : {"OpenOptions", "_ToggleControls"}) player.Press(button);
+  EXPECT_EQ(player.Read("Rows/Action"), "Attack or use Space");
+  kit::Gamepad shapes({.name = "Shapes", .vendor = 0x054c, .product = 0x09cc});
+  Frames(3);
+  EXPECT_EQ(player.Read("Rows/Action"), "Attack or use Space Cross");
+  kit::Gamepad letters({.name = "Letters", .vendor = 0x057e, .product = 0x2009});
+  letters.Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN);
+  Frames(3);
+  EXPECT_EQ(player.Read("Rows/Action"), "Attack or use Space A");
 }
 
 TEST_F(PauseTest, TravelButtonsLeadToVisitedHubs) {

@@ -4,7 +4,6 @@
 #include "input/game_input.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
-#include "runtime/input/devices.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/focus.h"
 #include "runtime/ui/scroll_view.h"
@@ -20,7 +19,8 @@ struct State {
   int reselectFrame = 0;
   Ref<SceneObject> objectToSelect, objectToDelayedSelect;
   Ref<IInputActions> input, owner;
-  std::tuple<std::size_t, InputType, int> devices;  // the number of gamepads, and which device was used last
+  // The device that each player used last: its type, and a gamepad's id. The last entry is for the open window.
+  std::array<std::pair<InputType, int>, GameInput::kMaxPlayerInputs + 1> devices;
 };
 PerPeer<State> s;
 
@@ -111,13 +111,20 @@ IInputActions* UI::owner() {
   return s->owner.get();
 }
 
+static void UpdateHintsOfChangedDevices() {
+  auto deviceOf = [](const IInputActions* player) {
+    const auto pad = player ? player->GetFirstJoystic() : nullptr;
+    return std::pair(player ? player->lastUsed() : InputType::None, pad ? pad->id() : -1);
+  };
+  decltype(State::devices) devices;
+  std::ranges::transform(GameInput::assignedPlayerInputs(), devices.begin(), deviceOf);
+  devices.back() = deviceOf(UI::input() ? UI::input() : GameInput::singlePlayerInput());
+  if (std::exchange(s->devices, devices) != devices) ControlHint::UpdateAllHints(false);
+}
+
 void UI::Update() {
   ChooseInput();
-  const IInputActions* player = input() ? input() : GameInput::singlePlayerInput();
-  const auto pad = player ? player->GetFirstJoystic() : nullptr;
-  const std::tuple devices{Devices::current().gamepads.connected().size(),
-                           player ? player->lastUsed() : InputType::None, pad ? pad->id() : -1};
-  if (std::exchange(s->devices, devices) != devices) ControlHint::UpdateAllHints(false);
+  UpdateHintsOfChangedDevices();
 
   // Drops a delayed selection while the player is typing: it would take the focus from the text field.
   if (Focus::isTyping()) s->objectToSelect = s->objectToDelayedSelect = {};

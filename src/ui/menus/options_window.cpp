@@ -111,7 +111,11 @@ void OptionsWindow::ManualUpdate(float dt) {
     if (UI::input()->tabLeft().down()) TurnTab(-1);
     if (UI::input()->tabRight().down()) TurnTab(1);
   }
-  if (_ToggleControls->on()) m_controlsAutoScroll.Update(dt);
+  if (!_ToggleControls->on()) return;
+  m_controlsAutoScroll.Update(dt);
+  const IInputActions* input = UI::input();
+  const int gamepad = input && input->hasJoystick() ? input->GetFirstJoystic()->id() : -1;
+  if (std::exchange(m_shownGamepad, gamepad) != gamepad) UpdateControlSlots();
 }
 
 // --- Tabs

@@ -106,6 +106,7 @@ class OptionsWindow : public Window {
 
   std::vector<rt::Ref<rt::Toggle>> m_toggles;  // the tabs that the player can switch to
   std::vector<rt::Ref<ControlSlot>> m_controlSlots;
+  int m_shownGamepad = -1;  // the id of the gamepad whose buttons the rows name; -1 for none
   AutoScroll m_controlsAutoScroll;
   rt::Ref<rt::Transform> m_listenObjParent;
   std::optional<UnconfirmedResolution> m_unconfirmedResolution;
