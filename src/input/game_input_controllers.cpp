@@ -51,16 +51,32 @@ void GameInput::IM_OnControllerPreDisconnected(rt::Controller& controller) {
   IM_LogController(controller, "Controller disconnected");
 }
 
-// On a couch, a player whose gamepad is unplugged goes on with any free one on which he presses a button. Often it is
-// the same one, which the system takes for another when it changes from radio to cable.
+// On a couch, a player whose gamepad is unplugged goes on with any other on which he presses a button, unless somebody
+// else is playing with it. Often it is the same one, which the system takes for another when it changes from radio to
+// cable.
 void GameInput::ReplaceLostGamepads() {
-  auto isTaken = [](const std::shared_ptr<IController>& pad) {
-    return std::ranges::any_of(assignedPlayerInputs(), [&](auto* input) { return input && input->HasController(pad); });
-  };
-  for (IInputActions* input : assignedPlayerInputs())
-    if (input && input->mode() == InputActionsMode::ControllerOnly && !input->hasJoystick())
-      for (rt::Controller* pad : ConnectedGamepads())
-        if (auto found = IMController::Create(pad); pad->anyButtonDown() && !isTaken(found)) input->AddJoystic(found);
+  const auto players = assignedPlayerInputs();
+  auto& inUse = data().gamepadsInUse;
+  for (rt::Controller* pad : ConnectedGamepads()) {
+    if (!pad->anyButtonDown() || std::ranges::count(inUse, pad->id)) continue;
+    const auto player = std::ranges::find_if(players, [](IInputActions* input) {
+      return input && input->mode() == InputActionsMode::ControllerOnly && !input->hasJoystick();
+    });
+    if (player == players.end()) break;
+    // This press does nothing else: no hero strikes, and no window is answered.
+    for (rt::Element& button : pad->elements().subspan(rt::kFirstPadButton)) button.IgnoreUntilReleased();
+    const auto found = IMController::Create(pad);
+    for (auto& set : data().actionSets)
+      if (set.get() != data().singlePlayerInput && set->HasController(found)) {
+        set->RemoveJoystic(found);
+        set->player.Advance(0);
+      }
+    (*player)->AddJoystic(found);
+  }
+  for (std::size_t slot = 0; slot < players.size(); ++slot) {
+    const auto pad = players[slot] ? players[slot]->GetFirstJoystic() : nullptr;
+    inUse[slot] = pad ? pad->id() : -1;
+  }
 }
 
 void GameInput::IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player) {

@@ -32,16 +32,41 @@ TEST_F(Couch, AnotherPlayerFinishesDialogueIfGamepadIsUnplugged) {
 }
 
 TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {
-  auto players = PlayOnCouch(Yard(), 2, Hands::Gamepad);
-  players[1]->gamepad().Unplug();
-  kit::Gamepad another({.name = "The same on a cable"});
-  another.LeftStick({1, 0});
+  auto players = PlayOnCouch(Yard(), 3);
+  kit::Gamepad &second = players[1]->gamepad(), &third = players[2]->gamepad(), spare({.name = "Spare"});
+  // Whose backpack opens when the gamepad's button for it is pressed.
+  auto press = [&](kit::Gamepad& pad) {
+    Wait(0.3f);
+    pad.Tap(SDL_CONTROLLER_BUTTON_BACK);
+    Wait(0.3f);
+    const std::string owner = top().empty() ? "nobody's" : players[0]->Read("Turn");
+    pad.Tap(SDL_CONTROLLER_BUTTON_B);
+    Wait(0.3f);
+    return owner;
+  };
+  EXPECT_EQ(press(spare), "nobody's");
+  second.Unplug();
+  third.Unplug();
   Wait(0.3f);
-  const rt::Vec3 places[] = {players[0]->position(), players[1]->position()};
-  another.Tap(SDL_CONTROLLER_BUTTON_B);
-  Wait(0.5f);
-  EXPECT_LT(Distance(players[0]->position(), places[0]), 0.2f);
-  EXPECT_GT(Distance(players[1]->position(), places[1]), 1);
+  for (const char* panel : {"Couch2/_Name", "Couch3/_Name"})
+    EXPECT_EQ(players[0]->Read(panel), "Press a button on a gamepad");
+  EXPECT_FALSE(players[0]->Sees("Couch1/_Name")) << "he has the keyboard";
+  ExpectToFit("lost_gamepads");
+
+  EXPECT_EQ(press(spare), "nobody's") << "the press that joins does nothing else";
+  EXPECT_FALSE(players[0]->Sees("Couch2/_Name"));
+  EXPECT_EQ(press(spare), "Player 2");
+  second.Plug();
+  EXPECT_EQ(press(second), "nobody's") << "the second player has another, so the third one takes it";
+  EXPECT_EQ(press(second), "Player 3");
+  EXPECT_EQ(press(spare), "Player 2");
+  third.Plug();
+  for (kit::Gamepad* his : {&third, &second, &third})
+    EXPECT_EQ(press(*his), "Player 3") << "his own has come back, and both work";
+  spare.Unplug();
+  EXPECT_EQ(press(second), "nobody's") << "the third player doesn't need it any more";
+  EXPECT_EQ(press(second), "Player 2");
+  EXPECT_EQ(press(third), "Player 3");
 }
 
 TEST_F(Couch, WindowShowsWhichPlayerOpenedIt) {

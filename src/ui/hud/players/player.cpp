@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/triggers.h"
+#include "input/game_input.h"
 #include "net/coop.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/controls/slider.h"
@@ -114,6 +115,7 @@ bool HUD::Player::Refresh() {
   Show(_HealthBuff, hero->HasPowerUp(PowerUpType::Heal));
   Show(_SpeedBuff, hero->HasPowerUp(PowerUpType::Speed));
   RefreshBadges();
+  if (App::isCouch()) ShowLostGamepad();
 
   if (m_currentTreasure && m_currentTreasure->digged()) {
     m_currentTreasure = nullptr;
@@ -144,6 +146,15 @@ void HUD::Player::RefreshBadges() {
   if (!local) hero->DropNewLevelFlag();
   if (auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID()))
     ObjectCreator::CreateEffect_HeroNewLevel(figure->transform());
+}
+
+// Tells a couch player whose gamepad is unplugged, or has run out of power, how to go on (GameInput::Update).
+void HUD::Player::ShowLostGamepad() {
+  const IInputActions* input = GameInput::GetPlayerInput(playerIndex);
+  const bool lost = input && !input->hasKeyboard() && !input->hasJoystick();
+  if (!_Name || !UpdateShown(m_shown.gamepadLost, lost)) return;
+  _Name->SetText(Localization::GetUIText("hud_gamepad_lost"));
+  Show(_Name, lost);
 }
 
 void HUD::Player::HideBadges() {

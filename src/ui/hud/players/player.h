@@ -48,11 +48,12 @@ class HUD::Player : public rt::Component {
  private:
   bool RefreshHealth();
   void RefreshBadges();
+  void ShowLostGamepad();
 
   struct Shown {
     std::optional<int> health;
     int level = 0, score = 0;
-    bool newLevel = false, betterItem = false, newSkillUpgrade = false;
+    bool newLevel = false, betterItem = false, newSkillUpgrade = false, gamepadLost = false;
   } m_shown;
   Ref<location::Interactable_Treasure> m_currentTreasure;
 };
