@@ -20,20 +20,24 @@ void MarginNote::OnCreate() {
   Localization::LocalizeUI(&object());
 }
 
-// Shows the keys of the reader who has the keyboard, and those of one reader with a gamepad.
+// Shows the keys of the reader who has the keyboard, and the buttons of each kind of gamepad that the others have.
 void MarginNote::ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers) {
   m_readers.assign(readers.begin(), readers.end());
   const auto& heroes = App::game()->localHeroes();
   auto row = _Keys.begin();
+  std::vector<std::string> kinds;  // of gamepads; the keyboard's is empty
   for (bool keyboard : {true, false})
     for (int i = 0; i < std::ssize(heroes); ++i) {
       const IInputActions* input = GameInput::GetPlayerInput(i);
       auto isHe = [&](const auto& reader) { return reader && reader->loid() == heroes[i]->instanceID(); };
       if (row == _Keys.end() || !input || input->hasKeyboard() != keyboard || std::ranges::none_of(readers, isHe))
         continue;
+      const auto pad = keyboard ? nullptr : input->GetFirstJoystic();
+      const std::string kind = pad ? pad->controllerID() : "";
+      if (std::ranges::count(kinds, kind)) continue;
+      kinds.push_back(kind);
       (*row)->SetActive(true);
       ui::ControlHint::ShowKeysOf(i, **row++);
-      break;
     }
   for (; row != _Keys.end(); ++row)
     if (row != _Keys.begin()) (*row)->SetActive(false);

@@ -16,7 +16,7 @@ class MarginNote : public rt::Component {
   RT_CLASS(MarginNote, rt::Component)
  public:
   rt::Ref<rt::SceneObject> _Card;
-  std::vector<rt::Ref<rt::SceneObject>> _Keys;  // two rows with the same keys: couch players may use different devices
+  std::vector<rt::Ref<rt::SceneObject>> _Keys;  // rows with the same keys: couch players may use different devices
 
   static MarginNote* shown();
   // Hides the note for something more urgent, unless a reader stands right in front of it.

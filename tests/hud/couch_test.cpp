@@ -7,9 +7,12 @@
 #include "hud_test.h"
 #include "input/game_input.h"
 #include "input/im_controller.h"
+#include "kit/sdl_layer.h"
 #include "runtime/input/devices.h"
 #include "runtime/render/camera.h"
+#include "runtime/render/texture.h"
 #include "runtime/ui/group.h"
+#include "runtime/ui/image.h"
 #include "runtime/ui/rect.h"
 #include "shell/game_starts.h"
 #include "stage/margin_note.h"
@@ -199,6 +202,26 @@ TEST_F(Couch, NoteShowsKeysOfPlayerWhoReadsIt) {
   players[1]->Rest();
   Wait(0.5f);
   EXPECT_LT(card->_Alpha, 0.5f);
+}
+
+TEST_F(Couch, NoteShowsButtonsOfEachKindOfGamepad) {
+  if (kit::isLayeredSDL()) GTEST_SKIP() << "its virtual gamepads have no family";
+  auto players = PlayOnCouch(Place(R"("rows": ["##########", "#,,,,,,,,#", "#@@,,,,,,#", "#,,,,,,n,#", "##########"],
+      "legend": {"n": {"id": "note", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"}})"),
+                             4, Hands::Gamepad);
+  players[3]->gamepad().Unplug();
+  kit::Gamepad shapes({.name = "Shapes", .vendor = 0x054c, .product = 0x09cc});
+  shapes.Tap(SDL_CONTROLLER_BUTTON_A);
+  for (int i = 0; i < 3; ++i) players[i]->WalkTo("note", 2);
+  EXPECT_TRUE(players[0]->Sees("Card/Keys/Key1/Icon") && !players[0]->Sees("Card/Others"));
+  shapes.LeftStick({1, 0});
+  Until(
+      "the fourth player to read it", [&] { return players[0]->Sees("Card/Others/Key1/Icon"); }, 5);
+  shapes.LeftStick({});
+  const rt::Image* icon = UiDriver::Find("Card/Others/Key1/Icon")->Get<rt::Image>();
+  EXPECT_EQ(icon->_Sprite->texture->path(), "ControllerMaps/Icons/cross");
+  EXPECT_FALSE(players[0]->Sees("Card/Third"));
+  ExpectToFit("note");
 }
 
 TEST_F(Couch, FullBackpackNoticeNamesItsPlayer) {
