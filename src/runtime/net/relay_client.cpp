@@ -26,37 +26,48 @@ bool RelayClient::Connect(Settings settings) {
     m_listener.OnConnected();
     return true;
   }
+  const std::vector<Region>& regions = m_settings.regions;
+  if (m_settings.mode == Mode::Cloud && regions.empty()) return false;
   m_transport = m_network->OpenClient();
-  if (!m_transport || !(m_settings.mode == Mode::Cloud ? ConnectCloud() : ConnectSelfHosted())) return false;
+  if (!m_transport) return false;
+  if (m_settings.mode == Mode::SelfHosted) {
+    m_lookups[0] = m_network->FindHost(m_settings.server.value_or(m_settings.ownRelay));
+  } else {
+    for (std::size_t i = 0; i < regions.size(); ++i) m_lookups[i] = m_network->FindHost(regions[i].address);
+    if (m_settings.region && std::ranges::count(regions, *m_settings.region, &Region::code) == 0)
+      m_pendingEnd = Cause::InvalidRegion;
+  }
+  m_lastProbeLoss = Cause::Timeout;
   m_state = State::Connecting;
   return true;
 }
 
-bool RelayClient::ConnectSelfHosted() {
-  Address address = m_settings.server.value_or(m_settings.ownRelay);
+void RelayClient::ConnectToFoundHosts() {
+  for (auto next = m_lookups.begin(); next != m_lookups.end();) {
+    auto current = next++;
+    if (current->second.wait_for(std::chrono::seconds(0)) != std::future_status::ready) continue;
+    auto lookup = m_lookups.extract(current);
+    const std::optional<Address> address = lookup.mapped().get();
+    if (!address) continue;
+    if (m_settings.mode == Mode::SelfHosted) m_link = ConnectSelfHosted(*address);
+    else if (Link link = m_transport->Connect(*address)) m_probes[link] = lookup.key();
+  }
+}
+
+Link RelayClient::ConnectSelfHosted(Address address) {
   if (m_settings.needsOwnRelay()) {
     if (!m_ownRelay) m_ownRelay = m_network->StartRelay(address, RelaySettings::ForGame(m_settings.applicationID));
     if (m_ownRelay) address.port = m_ownRelay->port();  // otherwise another relay already has the port
     if (address.host == "0.0.0.0") address.host = "127.0.0.1";
   }
-  m_link = m_transport->Connect(address);
-  return m_link != 0;
-}
-
-bool RelayClient::ConnectCloud() {
-  std::vector<Region>& regions = m_settings.regions;
-  for (std::size_t i = 0; i < regions.size(); ++i)
-    if (Link link = m_transport->Connect(regions[i].address)) m_probes[link] = i;
-  if (m_probes.empty()) return false;
-  if (m_settings.region && std::ranges::count(regions, *m_settings.region, &Region::code) == 0)
-    m_pendingEnd = Cause::InvalidRegion;
-  return true;
+  return m_transport->Connect(address);
 }
 
 void RelayClient::Service() {
   if (m_pendingEnd) End(m_pendingEnd);
   if (m_ownRelay && !m_settings.needsOwnRelay() && !m_ownRelay->hasRooms()) m_ownRelay.reset();
   if (!m_transport) return;
+  ConnectToFoundHosts();
   const std::shared_ptr<Transport> transport = m_transport;  // stays alive if a callback calls Connect
   transport->Poll(*this);
   // Once a frame, not for each message: otherwise a dishonest relay could keep the game busy.
@@ -69,12 +80,12 @@ void RelayClient::Service() {
     if (probe.first != m_link) m_transport->Close(probe.first, Cause::ClosedByClient);
     return true;
   });
-  if (m_transport && !m_transport->hasLinks()) m_transport.reset();
+  if (m_transport && !m_transport->hasLinks() && m_lookups.empty()) m_transport.reset();
 }
 
 void RelayClient::ChooseRegion() {
   const Region* best = nullptr;
-  bool isAnyPending = false;
+  bool isAnyPending = !m_lookups.empty();
   for (auto [link, place] : m_probes) {
     const Region& region = m_settings.regions[place];
     if (m_settings.region && region.code != m_settings.region) continue;
@@ -125,6 +136,7 @@ void RelayClient::Disconnect() {
 }
 
 void RelayClient::End(std::optional<Cause> cause) {
+  m_lookups.clear();
   for (const auto& probe : std::exchange(m_probes, {})) m_transport->Close(probe.first, Cause::ClosedByClient);
   if (m_link) m_transport->Close(std::exchange(m_link, 0), Cause::ClosedByClient);
   State was = std::exchange(m_state, State::Disconnected);

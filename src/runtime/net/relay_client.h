@@ -114,8 +114,8 @@ class RelayClient final : private Transport::Handler {
  private:
   enum class Entering { No, ByCreating, ByName, ByChance };
 
-  bool ConnectSelfHosted();
-  bool ConnectCloud();
+  void ConnectToFoundHosts();
+  Link ConnectSelfHosted(Address address);
   void ChooseRegion();
   void SendHello();
   void End(std::optional<Cause> cause);  // nullopt: by Disconnect
@@ -150,6 +150,8 @@ class RelayClient final : private Transport::Handler {
   Settings m_settings;
   State m_state = State::Disconnected;
   Link m_link = 0;
+  // Relays whose IP address isn't known yet, by their region's index in the settings; self-hosted: 0.
+  std::map<std::size_t, std::future<std::optional<Address>>> m_lookups;
   // The links that measure the regions' pings, with each region's index in the settings.
   OrderedMap<Link, std::size_t> m_probes;
   Cause m_lastProbeLoss = Cause::Timeout;

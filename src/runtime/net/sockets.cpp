@@ -33,6 +33,7 @@ constexpr std::size_t CostOf(std::size_t size) {
   return 256 + size + size / 8;
 }
 
+// Blocks until the name server has answered, if the host is given by its name.
 std::optional<ENetAddress> Resolve(const Address& address) {
   ENetAddress resolved{.port = address.port};
   if (enet_address_set_host(&resolved, address.host.c_str()) != 0) return {};
@@ -70,10 +71,11 @@ class SocketTransport final : public Transport {
   }
 
   Link Connect(const Address& address) override {
-    std::optional<ENetAddress> resolved = Resolve(address);
+    ENetAddress relay{.port = address.port};
+    if (enet_address_set_host_ip(&relay, address.host.c_str()) != 0) return 0;
     // ENet makes the connection's id from this number. Another relay must not be able to guess it from its own.
     m_host->randomSeed = std::random_device()();
-    ENetPeer* peer = resolved ? enet_host_connect(m_host, &*resolved, kChannelCount, 0) : nullptr;
+    ENetPeer* peer = enet_host_connect(m_host, &relay, kChannelCount, 0);
     return peer ? Adopt(*peer).link : 0;
   }
 
@@ -332,6 +334,18 @@ std::unique_ptr<Transport> Sockets::Listen(const Address& address, const RelaySe
 std::unique_ptr<RunningRelay> Sockets::StartRelay(const Address& address, const RelaySettings& settings) {
   std::unique_ptr<Transport> transport = Listen(address, settings);
   return transport ? std::make_unique<RelayThread>(std::move(transport), settings) : nullptr;
+}
+
+std::future<std::optional<Address>> Sockets::FindHost(const Address& address) {
+  std::packaged_task<std::optional<Address>()> lookup([address]() -> std::optional<Address> {
+    const std::optional<ENetAddress> found = Resolve(address);
+    char ip[16] = "";
+    if (!found || enet_address_get_host_ip(&*found, ip, sizeof ip) != 0) return {};
+    return Address{ip, address.port};
+  });
+  std::future<std::optional<Address>> result = lookup.get_future();
+  std::thread(std::move(lookup)).detach();  // nothing can interrupt it, and the game may end at once
+  return result;
 }
 
 }  // namespace rt::net

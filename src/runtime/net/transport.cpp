@@ -14,4 +14,10 @@ std::optional<Address> Address::Parse(std::string_view text) {
   return address;
 }
 
+std::future<std::optional<Address>> Network::FindHost(const Address& address) {
+  std::promise<std::optional<Address>> known;
+  known.set_value(address);
+  return known.get_future();
+}
+
 }  // namespace rt::net

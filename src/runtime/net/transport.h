@@ -1,5 +1,7 @@
 #pragma once
 
+#include <future>
+
 #include "runtime/net/room.h"
 
 namespace rt::net {
@@ -39,7 +41,7 @@ class Transport {
 
   virtual ~Transport() = default;  // closes all links and notifies their other ends
 
-  virtual Link Connect(const Address& address) = 0;  // 0 if it fails at once, e.g. for an unknown host
+  virtual Link Connect(const Address& address) = 0;  // to an IP address, see Network::FindHost; 0 if it fails at once
   // Does nothing for a link that has ended.
   virtual void Send(Link link, ByteView message, Delivery delivery) = 0;
   // The other end still receives what was sent before, but at most some thousand messages, then the cause. The handler
@@ -84,13 +86,17 @@ class RunningRelay {
   virtual bool hasRooms() const = 0;
 };
 
-// Creates a machine's clients and relays. Both functions return null if the system refuses, e.g. because the port is
-// taken.
+// Creates a machine's clients and relays.
 class Network {
  public:
   virtual ~Network() = default;
+  // These return null if the system refuses, e.g. because the port is taken.
   virtual std::unique_ptr<Transport> OpenClient() = 0;
   virtual std::unique_ptr<RunningRelay> StartRelay(const Address& address, const RelaySettings& settings) = 0;
+
+  // Looks up the IP address of a host that is given by its name; nullopt if there is none. If the name server doesn't
+  // answer, that takes half a minute; the future can be destroyed before. A network without names returns the address.
+  virtual std::future<std::optional<Address>> FindHost(const Address& address);
 };
 
 }  // namespace rt::net
