@@ -4,9 +4,11 @@
 #include <netdb.h>
 
 #include <atomic>
+#include <sstream>
 #include <thread>
 
 #include "kit/kit.h"
+#include "runtime/net/local_address.h"
 #include "runtime/net/relay_client.h"
 #include "runtime/net/sockets.h"
 
@@ -86,6 +88,43 @@ TEST_F(HostNames, RegionWithoutAddressDelaysNoOther) {
   EXPECT_EQ(client.settings().region, 2);
   LetNameServerAnswer();
   EXPECT_TRUE(Until([&] { return client.settings().regions[0].ping.has_value(); }));
+}
+
+// --- The address in the lobby ----------------------------------------------------------------------------------------
+
+TEST(LocalAddress, FriendsCanReachItInEachHome) {
+  const NetworkCard wifi{"wlan0", "192.168.1.11"}, cable{"eth0", "192.168.1.111"}, selfAssigned{"eth0", "169.254.7.7"};
+  const NetworkCard containers{"docker0", "172.17.0.1", false, true}, bridge{"br0", "192.168.1.11", false, true};
+  const NetworkCard vpn{"tun0", "10.8.0.2", true, true}, bridgedVPN{"tap0", "10.8.0.2", false, true};
+  auto route = [](const NetworkCard& card, const char* mask) {
+    return fmt::format("{}\t00000000\t0101A8C0\t0003\t0\t0\t100\t{}\t0\t0\t0\n", card.name, mask);
+  };
+  auto router = [&](const NetworkCard& card) { return route(card, "00000000"); };
+  struct Home {
+    const char* name;
+    std::vector<NetworkCard> cards;
+    std::string routes;
+    NetworkCard reachable;
+  };
+  const Home homes[] = {
+      {"no network", {}, "", {}},
+      {"Wi-Fi and a cable", {wifi, cable}, router(cable) + router(wifi), cable},
+      {"containers", {containers, wifi}, router(wifi), wifi},
+      {"containers beside a bridge to the router", {containers, bridge}, router(bridge), bridge},
+      {"VPN with a default route", {vpn, wifi}, router(vpn) + router(wifi), wifi},
+      {"VPN with a route to half of the internet",
+       {bridgedVPN, wifi},
+       route(bridgedVPN, "00000080") + router(wifi),
+       wifi},
+      {"VPN that has replaced the route to the router", {containers, vpn, wifi}, router(vpn), wifi},
+      {"two notebooks on one cable", {containers, selfAssigned}, "", selfAssigned},
+      {"DHCP server that has answered late", {selfAssigned, cable}, router(cable), cable},
+  };
+  for (const Home& home : homes) {
+    std::istringstream routes("Iface\tDestination\tGateway\tFlags\tRefCnt\tUse\tMetric\tMask\tMTU\tWindow\tIRTT\n" +
+                              home.routes);
+    EXPECT_EQ(AddressForFriends(home.cards, routes), home.reachable.address) << home.name;
+  }
 }
 
 }  // namespace

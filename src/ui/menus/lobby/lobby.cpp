@@ -64,6 +64,8 @@ void Lobby::OnUpdate() {
     return StartOver();
   }
   if (server().connected()) {
+    // The address changes when the player plugs in a cable, or joins another Wi-Fi.
+    if (_LanHint->object().activeSelf() && rt::Clock::current().frame % 60 == 0) _LanHint->SetText(LanHint());
     bool idle = rt::Clock::current().unscaledTime - m_connectionTime > MAX_GAME_AWAIT_TIME;
     if (idle && !m_menu->topWindow()) LeaveWithMessage(Localization::GetUIText("lobby_idle"));
   } else {
