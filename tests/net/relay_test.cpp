@@ -799,6 +799,26 @@ TEST_F(SocketTest, GameContinuesWhenAddressesChange) {
   }
 }
 
+TEST_F(SocketTest, PlayerConnectsWhenAddressChangesMeanwhile) {
+  for (enet_uint32 moment = 0; moment < 1000; moment += 100) {  // milliseconds
+    Pair pair(0, 150);
+    Proxy proxy(pair.relay.port(), 0, 150);
+    Guest guest(std::make_shared<Sockets>(), proxy.port());
+    const enet_uint32 start = enet_time_get();
+    bool changed = false;
+    EXPECT_TRUE(pair.Until(
+        [&] {
+          if (!changed && enet_time_get() - start >= moment) proxy.ChangeClientsAddress(), changed = true;
+          proxy.Serve();
+          guest.client.Service();
+          guest.client.JoinRoom("room");
+          return changed && guest.client.room();
+        },
+        5))
+        << moment;
+  }
+}
+
 // A socket of somebody who isn't the client.
 struct Elsewhere {
   Elsewhere() { enet_socket_set_option(socket, ENET_SOCKOPT_NONBLOCK, 1); }
