@@ -115,12 +115,22 @@ TEST_F(Players, UnassignedGamepadCanJoinAfterButtonPress) {
 }
 
 TEST_F(Players, UnknownGamepadGetsCommonLayout) {
-  kit::Gamepad pad({.name = "No Name", .known = false});
+  kit::Gamepad pad({.name = "No Name", .type = SDL_JOYSTICK_TYPE_UNKNOWN});
   pad.Press(SDL_GameControllerButton(9));
   pad.LeftStick({1, 0});
   Frames();
   EXPECT_TRUE(single().pause().down());
   EXPECT_EQ(single().move().axes(), (rt::Vec2{1, 0}));
+}
+
+TEST_F(Players, WheelsThrottlesAndFlightSticksAreIgnored) {
+  for (SDL_JoystickType type : {SDL_JOYSTICK_TYPE_WHEEL, SDL_JOYSTICK_TYPE_THROTTLE, SDL_JOYSTICK_TYPE_FLIGHT_STICK}) {
+    kit::Gamepad device({.name = "Pedals", .type = type});
+    device.LeftStick({0, -1});
+    Frames();
+    EXPECT_EQ(single().move().axes(), rt::Vec2());
+    EXPECT_FALSE(GameInput::isGamepadPresent());
+  }
 }
 
 TEST_F(Players, EachPeerReadsOnlyItsOwnDevices) {

@@ -123,14 +123,13 @@ Gamepad::~Gamepad() {
 void Gamepad::Plug() {
   if (m_joystick) return;
   StartJoysticks();
-  const SDL_VirtualJoystickDesc description{
-      .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-      .type = std::uint16_t(m_model.known ? SDL_JOYSTICK_TYPE_GAMECONTROLLER : SDL_JOYSTICK_TYPE_UNKNOWN),
-      .naxes = SDL_CONTROLLER_AXIS_MAX,
-      .nbuttons = SDL_CONTROLLER_BUTTON_MISC1,
-      .vendor_id = m_model.vendor,
-      .product_id = m_model.product,
-      .name = m_model.name.c_str()};
+  const SDL_VirtualJoystickDesc description{.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                            .type = std::uint16_t(m_model.type),
+                                            .naxes = SDL_CONTROLLER_AXIS_MAX,
+                                            .nbuttons = SDL_CONTROLLER_BUTTON_MISC1,
+                                            .vendor_id = m_model.vendor,
+                                            .product_id = m_model.product,
+                                            .name = m_model.name.c_str()};
   m_joystick = SDL_JoystickOpen(SDL_JoystickAttachVirtualEx(&description));
   if (!m_joystick) throw std::runtime_error(SDL_GetError());
   Forward();

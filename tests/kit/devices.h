@@ -61,8 +61,8 @@ class TouchScreen : Device {
 
 struct GamepadModel {
   std::string name = "Test Pad";
-  std::uint16_t vendor = 0, product = 0;  // as its USB plug reports them: they tell the family
-  bool known = true;                      // whether SDL knows its layout
+  std::uint16_t vendor = 0, product = 0;                     // as its USB plug reports them: they tell the family
+  SDL_JoystickType type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;  // SDL knows the layout of this type only
 };
 
 // A virtual joystick of SDL, plugged in from the start. It must end before its peer.
