@@ -16,6 +16,8 @@ namespace kit {
 //   PICTURES_EVERY=3   and so does every third second of the game
 // A third one plays any test as on a faster screen:
 //   FRAME_RATE=240     frames a second, in place of 30
+// A fourth one gives worn sticks to players with gamepads (Player::WornStick):
+//   WORN_STICKS=1
 class Machine {
  public:
   // `prepare` runs on the new peer at every start, before all else; `frame` runs one frame of all machines.

@@ -157,9 +157,20 @@ void Player::SwapDevices(Player& other) {
 void Player::OnFrame() {
   ++m_frame;
   if (!m_held.empty() || m_stick != Vec2{} || m_wentByClick) m_lastTouch = m_frame;
+  if (m_gamepad && hasWornStick) m_gamepad->LeftStick(WornStick());
   if (isPlaying()) Do([this] { WatchForBlows(); });
   if (m_strolling != Vec2{}) Stroll(m_strolling);
   if (m_order && m_machine.isRunning()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
+}
+
+// Where a worn stick stands in this frame.
+Vec2 Player::WornStick() {
+  constexpr Vec2 kRest{0.12f, -0.1f};
+  constexpr float kReach = 0.8f, kSwingBack = -0.3f, kNoise = 0.02f;
+  std::uniform_real_distribution noise(-kNoise, kNoise);
+  const Vec2 before = std::exchange(m_stickBefore, m_stick);
+  const Vec2 place = m_stick != Vec2{} ? m_stick * kReach : before != Vec2{} ? before * kSwingBack : kRest;
+  return place + Vec2{noise(m_attention), noise(m_attention)};
 }
 
 // --- reading
@@ -324,7 +335,10 @@ void Player::Steer(Vec2 direction) {
   constexpr float kAside = 0.38f;  // the sine of a sixteenth of a turn: keys know eight directions
   direction = direction.Normalized();
   if (direction != Vec2{}) m_wentByClick = false;
-  if (m_gamepad) return m_gamepad->LeftStick(m_stick = direction);
+  if (m_gamepad) {
+    m_stick = direction;
+    return hasWornStick ? void() : m_gamepad->LeftStick(direction);
+  }
   if (m_hands == Hands::MouseAlone) return Stroll(direction);
   Touch(ControlType::MoveRight, direction.x > kAside);
   Touch(ControlType::MoveLeft, direction.x < -kAside);

@@ -53,10 +53,11 @@ class Player {
   std::string avoided;         // the loid of a creature from whose attacks it runs away
   // Doesn't run away from an attack, but only steps out of the ring that marks it, and goes on fighting.
   bool sidesteps = false;
-  bool stands = false;               // never steps out of an attack, whatever the other habits say
-  std::function<void()> afterFight;  // called after each fight that it has won
-  std::vector<std::string> spared;   // item ids of creatures that it attacks only when told to
-  bool cutOff = false;               // its connection is broken, so it needn't see what the others see
+  bool hasWornStick = std::getenv("WORN_STICKS");  // see machine.h
+  bool stands = false;                             // never steps out of an attack, whatever the other habits say
+  std::function<void()> afterFight;                // called after each fight that it has won
+  std::vector<std::string> spared;                 // item ids of creatures that it attacks only when told to
+  bool cutOff = false;                             // its connection is broken, so it needn't see what the others see
 
   // --- reading
   Machine& machine() const { return m_machine; }
@@ -146,6 +147,7 @@ class Player {
   void SitDown();
   void StandUp();
   void OnFrame();
+  rt::Vec2 WornStick();
   void WatchForBlows();
   std::shared_ptr<rpg::IController> PresentGamepad(int number);
 
@@ -187,7 +189,7 @@ class Player {
   rt::Vec2 m_strolling;  // the direction in which it walks by clicks
   std::unique_ptr<Gamepad> m_gamepad;
   std::vector<rpg::ControlType> m_held;
-  rt::Vec2 m_stick;
+  rt::Vec2 m_stick, m_stickBefore;  // now, and in the last frame
   std::function<void()> m_order;
   std::vector<Player*> m_onlineFollowers;
   double m_lastPress = -1;     // time of the last press of the key that also submits, or of a click on something

@@ -63,6 +63,7 @@ Party::Party() {
     rt::World::current().RegisterStep(rt::World::Stage::Draw, look);
   });
   if (Setting("MOUSE", 0)) TakeTheMouse();
+  if (Setting("GAMEPAD", 0)) m_hands = Hands::Gamepad;
 }
 
 // --- coming there

@@ -41,7 +41,7 @@ extern const Visit kMire, kStilts, kLabyrinth, kStiltsAfterTheStory;
 extern const Visit kReeds, kVillage, kCellar, kVillageBesieged, kStoneRing, kSpring;
 
 // The players of a test. The leader acts; the others follow, and fight what comes near. SEED=n gives them other luck,
-// MOUSE=1 a mouse and nothing else.
+// MOUSE=1 a mouse and nothing else, GAMEPAD=1 a gamepad.
 // Online the guests are compared with the master all the way: ONLINE_PLAYERS=4 LAG=150 LOSS=4 STALL=5 (ms, %, seconds
 // for which one line after the other stands still) make that harder.
 class Party : public kit::PlayTest {
