@@ -189,21 +189,31 @@ TEST_P(Chords, GestureChosenOnTheRunIsPlayedOut) {
 
 using WornGamepad = HeroTest;
 
-TEST_F(WornGamepad, HeroStopsWhenStickSwingsBackOrRestsOffCentre) {
-  Player& player = PlayArmed({",,,,,,,,,,,", ",,,@,,,,,,,", ",,,,,,,,,,,"}, Hands::Gamepad);
+TEST_F(WornGamepad, StickThatIsLetGoNeitherTurnsHeroNorCancelsPress) {
+  Player& player = PlayArmed({",,,,,,,,,,,", ",,,@,,,,,,,", ",,,,,,,,,,,"}, Hands::Gamepad,
+                             R"(, "objects": [{"id": "tomb", "item": "inter_tomb", "position": [14, 0, 5]}])");
+  player.hasWornStick = true;
   player.Steer({1, 0});
   Wait(0.5f);
-  for (float way : {-0.3f, 0.22f}) player.gamepad().LeftStick({way, 0}), Frames();
-  Wait(0.3f);
+  player.Steer({});
+  Wait(0.5f);
   const Vec3 place = player.position();
   Wait(0.5f);
   EXPECT_EQ(player.position(), place);
   EXPECT_GT(HeroOf(player).transform().forward().x, 0.9f);
 
+  player.Approach("tomb");
+  player.Steer({1, 0});
+  player.Tap(ControlType::Action);
+  Wait(0.4f);
+  player.Steer({});
+  Until(
+      "the tomb to open", [&] { return machine().Heard(TQEventType::M2A_Interacted, "tomb") > 0; }, 5);
+
   Give(player, "shield_01");
   player.Hold(ControlType::Block);
   Wait(0.5f);
-  for (float way : {-1.0f, 0.3f, 0.0f}) player.gamepad().RightStick({way, 0}), Wait(way == -1 ? 0.5f : kFrame);
+  for (float way : {-1.0f, 0.3f, 0.2f}) player.gamepad().RightStick({way, 0}), Wait(way == -1 ? 0.5f : kFrame);
   Wait(0.5f);
   EXPECT_LT(HeroOf(player).transform().forward().x, -0.9f) << "nor does his shield turn back";
 }

@@ -58,13 +58,65 @@ TEST_F(Actions, PressesShorterThanFrameAreNotLost) {
   EXPECT_EQ(Says(single().skill1()), "");
 }
 
-TEST_F(Actions, StickWithBadContactCountsAsHeld) {
+// Plays on screens of 30, 60 and 240 Hz.
+class Sticks : public InputTest, public testing::WithParamInterface<int> {
+ protected:
+  // Holds the stick there, and calls `look` after each frame.
+  void Hold(
+      rt::Vec2 place, float seconds, const std::function<void()>& look = [] {}) {
+    for (; seconds > 0; seconds -= 1.0f / float(GetParam())) {
+      const float tremble = 0.02f * float(m_frame++ % 3 - 1);
+      pad.LeftStick(place + rt::Vec2{tremble, -tremble});
+      Step(1, 1.0f / float(GetParam()));
+      look();
+    }
+  }
+  static rt::Vec2 move() { return single().move().axes(); }
+  static void ExpectRest() { EXPECT_EQ(move(), rt::Vec2()); }
+
   kit::Gamepad pad;
-  pad.LeftStick({1, 1});
-  for (int frame = 0; frame < 4; ++frame) {
-    Frames();
-    EXPECT_EQ(single().move().axes(), (rt::Vec2{1, 1}));
-    for (float way : {0.0f, -1.0f, 1.0f}) pad.LeftStick({way, way});
+
+ private:
+  int m_frame = 0;
+};
+
+INSTANTIATE_TEST_SUITE_P(, Sticks, testing::Values(30, 60, 240), testing::PrintToStringParamName());
+
+TEST_P(Sticks, NothingMovesOnceStickIsLetGo) {
+  for (rt::Vec2 rest : {rt::Vec2(), {0.2f, 0}, {-0.19f, 0.19f}, {0, -0.29f}})
+    for (rt::Vec2 push : {rt::Vec2{1, 0}, {-0.8f, 0}, {0.7f, -0.7f}, {0.3f, 0.9f}}) {
+      SCOPED_TRACE(fmt::format("pushed to {} {}, rests at {} {}", push.x, push.y, rest.x, rest.y));
+      Hold(rest, 0.5f, ExpectRest);
+      Hold(push, 0.3f);
+      EXPECT_NE(move(), rt::Vec2());
+      const rt::Vec2 held = move();
+      Hold(push * -0.4f, 0.08f, [&] { EXPECT_TRUE(move() == rt::Vec2() || move() == held); });
+      Hold(rest, 0.5f, ExpectRest);
+    }
+}
+
+TEST_P(Sticks, ThumbIsObeyed) {
+  constexpr float kGentle = 0.37f, kAtOnce = 0.035f;  // at 30 Hz, the second frame
+  for (float angle = 0; angle < 2 * rt::kPi; angle += 0.1f)
+    Hold({kGentle * std::cos(angle), kGentle * std::sin(angle)}, 0.03f, [] { EXPECT_NE(move(), rt::Vec2()); });
+  Hold({-1, 0}, kAtOnce);
+  Hold({-1, 0}, 0.1f, [] { EXPECT_LT(move().x, -0.9f); });
+  Hold({0, 1}, kAtOnce);
+  Hold({0, 1}, 0.1f, [] { EXPECT_GT(move().y, 0.9f); });
+  Hold({}, 0.1f);
+  Hold({0, -0.8f}, 0.01f, [] { EXPECT_LT(move().y, -0.5f); });
+  Hold({}, 0.1f);
+  Hold({0, -kGentle}, 0.01f, [] { EXPECT_LT(move().y, 0) << "small steps in one direction"; });
+}
+
+TEST_P(Sticks, StickWithBadContactCountsAsHeld) {
+  const rt::Vec2 push{0.5f, 0.8f};
+  Hold(push, 0.2f);
+  auto isHeld = [&] { return move().x > 0.3f && move().y > 0.7f; };
+  for (rt::Vec2 broken : {rt::Vec2(), {0, push.y}, {push.x, 0}, {-1, -1}}) {
+    for (rt::Vec2 place : {broken, push, broken, push}) pad.LeftStick(place);  // within a frame
+    Hold(push, 0.1f, [&] { EXPECT_TRUE(isHeld()); });
+    Hold(broken, 0.001f, [&] { EXPECT_TRUE(isHeld()) << "when the frame begins"; });
   }
 }
 

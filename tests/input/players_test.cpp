@@ -193,15 +193,15 @@ TEST_F(Players, DeadZoneAppliesToAllGamepadsAndSurvivesRestart) {
   GameInput::SetLowerDeadZone(0.5f);
   kit::Gamepad late;
   EXPECT_FALSE(Walks(early, 0.45f) || Walks(late, 0.45f));
-  EXPECT_TRUE(Walks(late, 0.55f));
+  EXPECT_TRUE(Walks(late, 0.6f));
   late.Unplug();
 
   GameInput::Reinit(GameInput::GetState());
   EXPECT_FALSE(Walks(early, 0.44f));
   GameInput::SetLowerDeadZone(0.2f);
-  EXPECT_TRUE(Walks(early, 0.25f));
+  EXPECT_TRUE(Walks(early, 0.35f));
   GameInput::Reinit(GameInput::GetState());
-  EXPECT_TRUE(Walks(early, 0.24f));
+  EXPECT_TRUE(Walks(early, 0.34f));
 }
 
 TEST_F(Players, PhoneAppliesDeadZoneWhenGamepadReconnects) {
@@ -209,10 +209,10 @@ TEST_F(Players, PhoneAppliesDeadZoneWhenGamepadReconnects) {
   kit::Gamepad pad;
   GameInput::SetLowerDeadZone(0.35f);
   EXPECT_EQ(GameInput::GetLowerDeadZone(), 0.2f);
-  EXPECT_TRUE(Walks(pad, 0.3f));
+  EXPECT_TRUE(Walks(pad, 0.35f));
   pad.Unplug();
   pad.Plug();
-  EXPECT_FALSE(Walks(pad, 0.3f));
+  EXPECT_FALSE(Walks(pad, 0.35f));
 }
 
 }  // namespace rpg

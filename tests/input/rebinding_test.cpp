@@ -147,7 +147,7 @@ TEST_F(Rebinding, GamepadRebindingAppliesToAllGamepads) {
     Frames();
     EXPECT_TRUE(single().dig().down() && single().skill1().down());
     pad->LeftStick({});
-    Frames();
+    Frames(2);
   }
 }
 

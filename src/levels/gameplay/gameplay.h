@@ -57,7 +57,7 @@ class Gameplay : public GameplayBase {
     rt::Ref<rt::Transform> targetSign;  // the sign over the hero's target
     rt::Ref<ui::ProgressBar> targetHeathBar;
     IInputActions* input = nullptr;
-    rt::Vec2 stick, shieldStick;                   // what the sticks told the hero in the last frame; zero at rest
+    bool onMove = false;                           // the stick was off centre in the last frame
     bool touchAction = false, touchBlock = false;  // the HUD's button for the action is held
 
     bool valid() const { return bool(transform); }

@@ -111,7 +111,7 @@ void Gameplay::HeroData::Reset(Hero& h, IInputActions* playerInput) {
   hero = &h;
   transform = &h.transform();
   input = playerInput;
-  stick = shieldStick = {};
+  onMove = false;
   h.FinishInit();
 }
 
@@ -176,14 +176,6 @@ Gameplay::HeroData* Gameplay::GetHeroControlledByTouch() {
 
 // --- keys and sticks
 
-// Ignores what a gamepad's stick does by itself: one that is let go swings past its centre, and a worn one rests beside
-// it. So a new direction takes a clear push, while one that is held may slacken.
-static rt::Vec2 ReadStick(rt::Vec2 now, rt::Vec2 before) {
-  constexpr float kMinNewPush = 0.3f, kMinHeldPush = 0.1f;  // shares of the stick's way outside its dead zone
-  const bool isHeldOn = now.x * before.x + now.y * before.y > 0;
-  return now.Length() < (isHeldOn ? kMinHeldPush : kMinNewPush) ? rt::Vec2{} : now;
-}
-
 void Gameplay::ProcessLocalHero(float dt, HeroData& hd) {
   if (!hd.valid()) return;
   UpdateTargetSign(hd);
@@ -197,11 +189,11 @@ void Gameplay::ProcessInput(HeroData& hd) {
 
   // When the stick returns to its centre, stops the hero once. Then sends nothing more, so that touches and paths can
   // move him.
-  const rt::Vec2 move = ReadStick(input.move().axes(), hd.stick);
+  const rt::Vec2 move = input.move().axes();
   const bool moves = move != rt::Vec2{};
-  if (std::exchange(hd.stick, move) != rt::Vec2{} || moves) hero.MoveTo(move);
+  if (std::exchange(hd.onMove, moves) || moves) hero.MoveTo(move);
   if (moves) hd.input->walksByMouse = false;
-  hero.FaceTo(hd.shieldStick = ReadStick(input.view().axes(), hd.shieldStick));
+  hero.FaceTo(input.view().axes());
   if (std::exchange(m_newJoystickValue, false)) hero.MoveTo(m_joystickAxis);
 
   hero.OnAction(hd.touchAction || input.action().pressed(), !hd.touchAction && input.action().changed());

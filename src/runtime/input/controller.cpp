@@ -5,9 +5,7 @@
 
 namespace rt {
 
-void Element::Set(float value, bool isStick) {
-  // While a worn stick is held, its contact breaks now and then for less than a frame: that is no release.
-  if (isStick && SignOf(value) != 0 && SignOf(value) == SignOf(m_value)) m_queued = 0;
+void Element::Set(float value) {
   // Merges queued values. A value needs a frame of its own only if it presses or releases the element, and the next one
   // undoes that.
   if (m_queued > 0) {
@@ -30,6 +28,47 @@ void Element::IgnoreUntilReleased() {
   m_isIgnored = SignOf(m_value) != 0;
 }
 
+static float Dot(Vec2 a, Vec2 b) {
+  return a.x * b.x + a.y * b.y;
+}
+
+static float CosineBetween(Vec2 a, Vec2 b) {
+  return Dot(a.Normalized(), b.Normalized());
+}
+
+void Stick::Set(int axis, float value) {
+  (axis == 0 ? m_position.x : m_position.y) = value;
+  if (m_position.Length() > m_furthest.Length()) m_furthest = m_position;
+  if (isHeldOn()) m_lostFor = 0;
+}
+
+bool Stick::isHeldOn() const {
+  return Dot(m_position, m_push) > 0.8f * Dot(m_push, m_push) && CosineBetween(m_position, m_push) > 0.9f;
+}
+
+Vec2 Stick::Advance(float seconds, float deadZone) {
+  constexpr float kMaxBreakSeconds = 0.01f;  // the contact of a held stick breaks for no longer than this
+  constexpr float kSwingSeconds = 0.2f;      // a stick that was let go swings for no longer than this
+  // The least push to hold on, to begin, and to give another direction while the stick may still swing: shares of the
+  // way outside the dead zone.
+  constexpr float kMinHeldPush = 0.13f, kMinNewPush = 0.17f, kMinPushBack = 0.6f;
+
+  const Vec2 now = m_isHeld ? m_position : m_furthest;  // a flick may be shorter than a frame
+  m_furthest = m_position;
+  // Waits for a moment if a held stick seems to have moved far: its contact may only be broken.
+  if (m_isHeld && !isHeldOn() && m_lostFor < kMaxBreakSeconds) {
+    m_lostFor += seconds;
+    return m_push;
+  }
+  m_lostFor = 0;
+
+  const bool maySwing = m_restedFor < kSwingSeconds && CosineBetween(now, m_push) < 0.5f;
+  const float minPush = maySwing ? kMinPushBack : m_isHeld ? kMinHeldPush : kMinNewPush;
+  m_isHeld = now.Length() >= deadZone + (1 - deadZone) * minPush;
+  m_restedFor = m_isHeld ? 0 : m_restedFor + seconds;
+  return m_isHeld ? m_push = now : Vec2{};
+}
+
 Controller::Controller(ControllerType controllerType, int number)
     : type(controllerType), id(number), name(EnumName(type)), m_elements(std::size_t(ElementCount(type))) {
   hardwareName = name;
@@ -45,9 +84,17 @@ void Controller::ResetCalibration() {
   for (Element& axis : elements().first(m_elements.size() - std::size_t(buttonCount()))) axis.deadZone = kAxisDeadZone;
 }
 
+void Controller::Reset() {
+  std::ranges::fill(m_elements, Element());
+  m_sticks = {};
+  ResetCalibration();
+}
+
 void Controller::Set(int element, float value) {
   if (element < 0 || element >= int(m_elements.size())) return;
-  m_elements[std::size_t(element)].Set(value, type == ControllerType::Joystick && element < kFirstTrigger);
+  if (type == ControllerType::Joystick && element < kFirstTrigger)
+    return m_sticks[std::size_t(element / 2)].Set(element % 2, value);
+  m_elements[std::size_t(element)].Set(value);
   m_hasChanges = true;
 }
 
@@ -56,7 +103,16 @@ void Controller::ReleaseAll() {
   m_hasChanges = true;
 }
 
+void Controller::AdvanceSticks() {
+  for (Element* axis = m_elements.data(); Stick & stick : m_sticks) {
+    const Vec2 push = stick.Advance(Clock::current().unscaledDelta, axis->deadZone);
+    for (float value : {push.x, push.y}) (axis++)->Set(value);
+  }
+  m_hasChanges = true;
+}
+
 void Controller::Advance() {
+  if (type == ControllerType::Joystick) AdvanceSticks();
   m_pressed.reset();
   m_buttonDown = false;
   if (!std::exchange(m_hasChanges, false)) return;

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "runtime/core/math.h"
 #include "runtime/core/type.h"
 #include "runtime/input/guid.h"
 
@@ -25,9 +26,9 @@ class Element {
 
   float deadZone = 0;  // 0 to 1
 
-  void Set(float value, bool isStick = false);  // the value as the device reports it, -1 to 1
-  void Advance();                               // to the next frame
-  void IgnoreUntilReleased();                   // ignores the element until it is released
+  void Set(float value);       // the value as the device reports it, -1 to 1
+  void Advance();              // to the next frame
+  void IgnoreUntilReleased();  // ignores the element until it is released
 
   float strength(bool negative) const {  // 0 to 1, from the dead zone's edge on
     float value = negative ? -m_value : m_value;
@@ -44,6 +45,24 @@ class Element {
   std::uint8_t m_queued = 0;
   bool m_justToggled = false;  // the element was pressed or released in this frame
   bool m_isIgnored = false;
+};
+
+// A gamepad's stick. Ignores what a stick does by itself: a worn one rests beside its centre, one that is let go swings
+// past it, and the contact of a held one may break for some milliseconds.
+class Stick {
+ public:
+  void Set(int axis, float value);              // the value as the device reports it, -1 to 1
+  Vec2 Advance(float seconds, float deadZone);  // to the next frame; returns where the player holds it, zero at rest
+
+ private:
+  bool isHeldOn() const;  // whether the device still reports the last push, or a stronger one
+
+  Vec2 m_position;  // as the device reports it
+  Vec2 m_furthest;  // the furthest position since the last frame
+  Vec2 m_push;      // where the player holds it, or has last held it
+  bool m_isHeld = false;
+  float m_restedFor = 1;  // seconds since it was let go
+  float m_lostFor = 0;    // for how many seconds a held stick has seemed to be elsewhere
 };
 
 // The keyboard, the mouse or a gamepad. It lives as long as its peer: a gamepad that is plugged in again gets the same
@@ -65,6 +84,7 @@ class Controller {
   int templateCount() const { return type == ControllerType::Joystick; }  // all pads number their elements alike
   std::string mapType() const { return fmt::format("{}Map", type); }
   void ResetCalibration();
+  void Reset();  // to the state of a new device
 
   void Set(int element, float value);  // ignores elements that the device doesn't have
   void ReleaseAll();                   // releases all elements
@@ -76,8 +96,11 @@ class Controller {
   int lastActiveFrame() const { return m_lastActive; }  // the frame in which something on the device was last pressed
 
  private:
+  void AdvanceSticks();
+
   std::vector<Element> m_elements;
-  bool m_hasChanges = false;  // some element has changed, or has values in its queue
+  std::array<Stick, 2> m_sticks;  // a gamepad's
+  bool m_hasChanges = false;      // some element has changed, or has values in its queue
   std::optional<Source> m_pressed;
   bool m_buttonDown = false;
   int m_lastActive = 0;

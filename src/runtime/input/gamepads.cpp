@@ -102,7 +102,6 @@ void Gamepads::Connect(int deviceIndex) {
   controller.hardwareName = Text(SDL_JoystickNameForIndex(deviceIndex));
   controller.hardwareId = ModelOf(deviceIndex);
   controller.hardwareGuid = PadFamily(SDL_GameControllerGetType(handle), SDL_GameControllerGetVendor(handle));
-  controller.ResetCalibration();
   m_connected.push_back(&controller);
   onConnected(controller);
 }
@@ -110,7 +109,7 @@ void Gamepads::Connect(int deviceIndex) {
 void Gamepads::Disconnect(Pad& pad) {
   onDisconnecting(pad.controller);
   std::erase(m_connected, &pad.controller);
-  std::ranges::fill(pad.controller.elements(), Element());
+  pad.controller.Reset();
   SDL_GameControllerClose(std::exchange(pad.handle, nullptr));
 }
 
