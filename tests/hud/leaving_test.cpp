@@ -128,25 +128,31 @@ TEST_F(Leaving, HeroWhoStaysIsNotAskedAgainWhileFoesAttack) {
   EXPECT_LT(player.hero().health(), health) << "a wolf has bitten him";
 }
 
-TEST_F(Leaving, HeroWhomFoesPushBackIsNotAskedAgain) {
-  for (float pause : {0.1f, 0.17f, 0.24f}) {
-    Player& player = Play(Place(R"("rows": ["#########", "ww@.E...#", "#.......#", "#########"],
-                                   "legend": {"E": {"id": "exit", "item": "inter_exit"}, "w": {"item": "enemy_wolf"}})"));
-    Give(player, "weapon_shovel", 1);
-    player.Steer({1, 0});
-    Until(
-        "the window's question", [&] { return top() == "_ExitWindow"; }, 5);
-    player.Steer({});
-    Wait(1.5f);
-    player.Tap(Cancel);
-    Wait(pause);
-    player.Click(player.position() - rt::Vec3{2, 0, 0});
-    for (int i = 0; i < 30; ++i) {
-      Wait(0.1f);
-      ASSERT_EQ(top(), "") << pause << ' ' << i;
-    }
+// Alone, or as a guest whose host has fallen. The number is the seconds between "Stay" and the player's next click.
+class LeavingAmongWolves : public Leaving, public testing::WithParamInterface<std::tuple<int, float>> {};
+
+TEST_P(LeavingAmongWolves, HeroPushedBackIntoExitIsNotAskedAgain) {
+  const auto [players, pause] = GetParam();
+  const std::string place = Place(R"("rows": ["#########", "ww@.E...#", "#.......#", "#########"],
+      "legend": {"E": {"id": "exit", "item": "inter_exit"}, "w": {"item": "enemy_wolf"}})");
+  std::vector<Player*> party{players == 1 ? &Play(place, Hands::Mouse) : nullptr};
+  if (players > 1) party = PlayOnline(place, players, Hands::Mouse), Kill(*party[0]);
+  Player& player = *party.back();
+  auto isAsked = [&] { return player.Do([] { return top() == "_ExitWindow"; }); };
+  player.Do([&] { Give(player, "weapon_shovel", 1); });
+  player.Steer({1, 0});
+  Until("the window's question", isAsked, 5);
+  player.Steer({});
+  Wait(1.5f);
+  player.Tap(Cancel);
+  Wait(pause);
+  player.Click(player.position() - rt::Vec3{2, 0, 0});  // back to the wolves, whose bites push him out
+  for (int i = 0; i < 30; ++i) {
+    Wait(0.1f);
+    ASSERT_FALSE(isAsked()) << i;
   }
 }
+INSTANTIATE_TEST_SUITE_P(, LeavingAmongWolves, testing::Combine(testing::Values(1, 2), testing::Values(0.1f, 0.24f)));
 
 TEST_F(Leaving, GuestWhoBacksOutBehindShieldIsAsked) {
   Player& guest = *PlayOnline(Place(R"("rows": ["##########", "#..@..E..#", "##########"],

@@ -25,19 +25,16 @@ Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
 
-// Whether the player has answered "Stay" and given no new direction since. Only foes push such a hero around, and that
-// must not bring the question back.
-static bool HasChosenToStay(const GameItemObject& gio) {
+// Whether the player makes his hero walk that way. Foes push a hero around, too, while he stands or fights, and that
+// must not bring up the question. Reads the animation, since other peers' heroes have no velocity here. Behind a raised
+// shield a hero walks in every direction, otherwise only where he faces.
+static bool WalksTowards(const GameItemObject& gio, Vec3 direction) {
+  using namespace AnimationType;
   const auto* hero = gio.Get<Hero>();
-  return hero && hero->parts().inputBuffer.isStanding();
-}
-
-// Whether foes push the hero that way while he faces them. With his shield up, he may also step back himself; whether a
-// guest does, only his own game knows.
-static bool IsPushed(const GameItemObject& gio, Vec3 direction) {
-  const auto* hero = gio.Get<Hero>();
-  return hero && hero->isOwned() && Dot(gio.transform().forward(), direction) < -0.5f &&
-         Dot(hero->parts().body.velocity, direction) <= 0;
+  if (!hero) return false;
+  const auto isIn = [&](rt::NameHash gait) { return hero->parts().animation.IsInAnimState(gait); };
+  if (isIn(runBlock)) return true;
+  return (isIn(run) || isIn(runNoWeapon) || isIn(runCarry)) && Dot(gio.transform().forward(), direction) > 0;
 }
 
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
@@ -51,7 +48,7 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   }
   const Vec3 outward = ExitDirection(*gio);
   m_visitors.push_back({gio, outward, Dot(OffsetFromCenter(*gio), outward)});
-  if (!HasChosenToStay(*gio) && !IsPushed(*gio, transform().DirectionToWorld(outward))) Report(*this, *gio, true);
+  if (WalksTowards(*gio, transform().DirectionToWorld(outward))) Report(*this, *gio, true);
 }
 
 void HIO_Exit::OnTriggerExit(rt::Collider& other) {
@@ -72,8 +69,8 @@ void HIO_Exit::OnUpdate() {
   std::erase_if(m_visitors, [this](const Visitor& visitor) { return HasLeft(visitor); });
   for (Visitor& visitor : m_visitors) {
     const float distance = Dot(OffsetFromCenter(*visitor.gio), visitor.outward);
-    const bool facesOut = Dot(transform().DirectionToLocal(visitor.gio->transform().forward()), visitor.outward) > 0.7f;
-    if (!facesOut || HasChosenToStay(*visitor.gio)) visitor.lastAskedDistance = distance;
+    if (!WalksTowards(*visitor.gio, transform().DirectionToWorld(visitor.outward)))
+      visitor.lastAskedDistance = distance;
     if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;
     visitor.lastAskedDistance = distance;
     Report(*this, *visitor.gio, true);
