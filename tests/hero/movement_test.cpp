@@ -35,48 +35,66 @@ TEST_F(Movement, HeroRunsOnlyWhileDirectionKeyIsHeld) {
   EXPECT_LT(rt::Distance(player.position(), stop), 0.01f);
 }
 
-TEST_F(Movement, HeroRunsOnTowardsMouseThatIsHeldStill) {
-  Player& player = PlayArmed({",,,,,,,,,,,,,,,,,,", "@,,,,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,,,,"}, Hands::Mouse);
+// The mouse button is pressed at a point of the scene, and held still.
+class HeldMouse : public HeroTest {
+ protected:
+  void PressAt(const Player& player, Vec3 point) {
+    machine().mouse().Move(*player.PixelOf(point));
+    Frames(1);
+    machine().mouse().Press();
+  }
+};
+
+TEST_F(HeldMouse, LeadsHeroOnUntilReleased) {
+  const std::string row(30, ',');
+  Player& player = PlayArmed({row, "@" + row.substr(1), row}, Hands::Mouse);
   const Vec3 start = player.position();
-  machine().mouse().Move(*player.PixelOf(start + rt::kRight * 3));
-  Frames(1);
-  machine().mouse().Press();
-  Wait(1);
-  machine().keyboard().Press(SDL_SCANCODE_A);
-  Wait(0.5f);
-  machine().keyboard().Release(SDL_SCANCODE_A);
-  Wait(3);
-  EXPECT_GT(player.position().x, start.x + 10);
-  machine().mouse().Release();
+  const std::pair<const char*, std::function<void()>> kInterruptions[] = {
+      {"nothing", [] {}},
+      {"a key that steers him back", [&] { player.machine().keyboard().Press(SDL_SCANCODE_A), Wait(0.5f); }},
+      {"a window",
+       [&] { player.Tap(ControlType::Inventory), Wait(1), player.Tap(ControlType::Inventory), Wait(0.2f); }},
+      {"a blow", [&] { player.Tap(ControlType::Action), Wait(0.8f); }},
+      {"a raised shield", [&] { machine().mouse().Press(SDL_BUTTON_RIGHT); }},
+  };
+  for (const auto& [name, interrupt] : kInterruptions) {
+    TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(start, {}));
+    Wait(2);  // until the view has come after him
+    PressAt(player, start + rt::kRight * 3);
+    Wait(1.5f);
+    interrupt();
+    player.machine().keyboard().Release(SDL_SCANCODE_A);
+    const Vec3 from = player.position();
+    Wait(2);
+    EXPECT_GT(player.position().x, from.x + 3) << "after " << name;
+    machine().mouse().Release();
+    machine().mouse().Release(SDL_BUTTON_RIGHT);
+    Wait(2);  // until he stands
+  }
 }
 
-TEST_F(Movement, HeroFightsFoeWhomHeldMouseHasMissed) {
+TEST_F(HeldMouse, HeroFightsFoeWhomClickHasJustMissed) {
   Player& player = PlayArmed({",,,,,,,,,,,,,,", ",@,,,,,,,,,,,,", ",,,,,,,,,,,,,,"}, Hands::Mouse, R"(, "objects": [
       {"id": "wolf", "item": "enemy_wolf", "position": [7, 0, 3]}])");
   Wait(0.5f);
   const float health = HealthOf("wolf");
-  rt::Vec2 mouse = *player.PixelOf(Where("wolf") + rt::kRight);
-  machine().mouse().Move(mouse);
-  Frames(1);
-  machine().mouse().Press();
+  PressAt(player, Where("wolf") + rt::kRight);
   Until(
       "the wolf to be hit", [&] { return HealthOf("wolf") < health; }, 4);
-  for (int step = 0; step < 20; ++step) machine().mouse().Move(mouse = mouse + rt::Vec2{5, 0}), Frames(1);
+  rt::Vec2 mouse = *player.PixelOf(player.position() + rt::kRight * 2);
+  for (int step = 0; step < 10; ++step) machine().mouse().Move(mouse = mouse + rt::Vec2{5, 0}), Frames(1);
   Wait(4);
   EXPECT_GT(player.position().x, 18) << "it flees";
   machine().mouse().Release();
 }
 
-TEST_F(Movement, HeroFightsWhereHeldMouseLeadsHimAgainstWall) {
+TEST_F(HeldMouse, HeroFightsWhereItOnlyLeadsAgainstWall) {
   Player& player = PlayArmed({"####,,", "@,,,,,", "####,,"}, Hands::Mouse, R"(, "objects": [
       {"id": "wolf", "item": "enemy_wolf", "position": [9, 0, 5]}])");
   Wait(0.5f);
-  const float health = HealthOf("wolf");
-  machine().mouse().Move(*player.PixelOf(player.position() - rt::kRight * 4));
-  Frames(1);
-  machine().mouse().Press();
+  PressAt(player, player.position() - rt::kRight * 4);
   Until(
-      "the wolf to be hit", [&] { return HealthOf("wolf") < health; }, 6);
+      "the wolf to die", [&] { return !player.Alive("wolf"); }, 15);
   machine().mouse().Release();
 }
 

@@ -89,7 +89,7 @@ void Gameplay::Pause(bool pause) {
 
 void Gameplay::ManualUpdate(float dt) {
   if (std::exchange(m_onUI, App::onUI()) != m_onUI && m_onUI == OnUIType::None) m_heroCamera->UpdateEffects();
-  if (App::lockHeroControl()) m_currentHeroTouchID = -1;  // the end of that touch goes to the window that has opened
+  FollowHeldMouse();
   // Also during a dialogue: a guest may throw something out of his backpack meanwhile, and leave before its end.
   m_flyingItems.TakeNewDrops(*this);
   if (m_paused) {
@@ -109,7 +109,6 @@ void Gameplay::ManualUpdate(float dt) {
     data.To(owner);
     if (touchedHero()) touchedHero()->DoAction(dynamic_cast<gameobject::HeroInteractionObject*>(owner.get()));
   });
-  FollowHeldMouse();
   for (HeroData& hd : m_localHeroes) ProcessLocalHero(dt, hd);
 
   UpdateListener();

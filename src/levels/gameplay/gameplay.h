@@ -145,9 +145,8 @@ class Gameplay : public GameplayBase {
     rt::Vec2 pixel;
     rt::Vec3 point;  // the ground point under the tap, if it hit the ground
     double time = -1;
-    bool hasHitThing = false;  // the tap hit a thing or a foe
+    bool steers = true;  // a held button steers the hero: the tap hit neither a thing nor a foe, nor just missed a foe
     bool hasHitFoe = false;
-    bool isNearMiss = false;  // the tap hit the ground beside a foe
     bool isDoubleTap = false;
   } m_tap;  // the latest tap or click
   bool m_newJoystickValue = false;

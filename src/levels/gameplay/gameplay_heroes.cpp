@@ -260,43 +260,37 @@ void Gameplay::ProcessTouch(const Touch& t) {
   }
   if (t.id != m_currentHeroTouchID) return;
 
-  // While the finger is down, the hero runs straight towards it. When it is lifted, he follows a path to that point.
+  // While the finger is down, the hero runs straight towards it, unless keys or a stick steer him. When it is lifted,
+  // he follows a path to that point.
   const bool lifted = t.phase == Touch::Phase::End;
   if (lifted || t.phase == Touch::Phase::Abort) m_currentHeroTouchID = -1;
-  if (isOverruled) return;
+  if (isOverruled || hero->parts().inputBuffer.isSteering() || App::lockHeroControl()) return;
   Vec3 point;
   if (lifted && IsTap(t.pos)) point = m_tap.point;
   else if (!GetTouchPoint(t.pos, hero->transform().position(), point)) return;
+  // A touch at the hero's feet starts no run: the view would move on below it, and he would follow it in jerks.
+  constexpr float kMinDistance = 1;  // metres
+  const bool isAtFeet = Distance(point, hero->transform().position()) < kMinDistance;
+  if (!lifted && isAtFeet && hero->state() != Hero::State::Move) return;
   hero->MoveTo(point, !lifted);
   touchControlledHero->input->walksByMouse = true;
   if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});
 }
 
-constexpr float kMaxTapPixels = 12;
-
-// The view moves on under a mouse that is held still: the hero runs on, as if the mouse had been moved there. But if
-// the click has just missed a foe, he stops there and fights, until the mouse is moved away. He also fights where he
-// can't run on.
+// The view moves on below a mouse that is held still, so this counts as if the mouse had been moved.
 void Gameplay::FollowHeldMouse() {
-  constexpr float kMinDistance = 1;  // metres; a hero who stands nearer than this doesn't start
   const rt::Devices& devices = rt::Devices::current();
-  const rt::Vec2 pixel = devices.mousePosition();
-  const bool isHeld = m_currentHeroTouchID == 0 && devices.mouse.strength({}) > 0 && !IsTap(pixel);
-  const bool isAiming = m_tap.isNearMiss && (pixel - m_tap.pixel).Length() < kMaxTapPixels;
-  const Hero* hero = isHeld && !isAiming ? touchedHero() : nullptr;
-  if (!hero || hero->parts().inputBuffer.isSteering()) return;
-  const Vec3 place = hero->transform().position();
-  Vec3 point;
-  if (!GetTouchPoint(pixel, place, point)) return;
-  const bool mayStart = Distance(point, place) > kMinDistance && !hero->parts().targets.HasEnemyTarget();
-  if (hero->state() == Hero::State::Move || mayStart)
-    ProcessTouch({.id = m_currentHeroTouchID, .pos = pixel, .phase = Touch::Phase::Move});
+  const bool isHeld = devices.mouse.strength({}) > 0;
+  if (App::lockHeroControl() && !isHeld) m_currentHeroTouchID = -1;  // the window that is open got the release
+  if (isHeld && m_currentHeroTouchID == 0 && !IsTap(devices.mousePosition()))
+    ProcessTouch({.id = m_currentHeroTouchID, .pos = devices.mousePosition(), .phase = Touch::Phase::Move});
 }
 
 // Whether a touch that ends here was a short tap. If so, the hero goes to the ground point where it began: while he
 // runs, the view moves on under the finger.
 bool Gameplay::IsTap(rt::Vec2 pixel) const {
-  constexpr double kMaxTapSeconds = 0.5;
+  constexpr double kMaxTapSeconds = 0.5;  // seconds
+  constexpr float kMaxTapPixels = 12;     // pixels
   return rt::Clock::current().unscaledTime - m_tap.time < kMaxTapSeconds &&
          (pixel - m_tap.pixel).Length() < kMaxTapPixels;
 }
@@ -318,7 +312,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
   const bool isMeantForFoe = m_tap.hasHitFoe && purpose.thing;
   if (!isFoe && IsTap(touchPos) && (isMeantForFoe || !std::exchange(m_tap.isDoubleTap, true))) {
     m_tap.time = rt::Clock::current().unscaledTime;
-    if (m_tap.hasHitThing) m_currentHeroTouchID = -1;
+    if (!m_tap.steers) m_currentHeroTouchID = -1;
     rt::TracePress("{} ignores it: the second of two quick clicks", hero.loid());
     return true;
   }
@@ -327,7 +321,7 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     if (purpose.thing) hero.MoveToAction(*touched);
     else hero.AttakTarget(purpose.target);
     m_currentHeroTouchID = -1;
-    m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .hasHitThing = true, .hasHitFoe = isFoe};
+    m_tap = {.pixel = touchPos, .time = rt::Clock::current().unscaledTime, .steers = false, .hasHitFoe = isFoe};
     if (auto* creature = dynamic_cast<gameobject::CreatureHost*>(touched))
       creature->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     else Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
@@ -338,12 +332,14 @@ bool Gameplay::TouchSomething(rt::Vec2 touchPos) {
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
     GameItemObject* drop = FindClickedDrop(ray, hit.point);
     m_tap = {touchPos, drop ? drop->transform().position() : hit.point, rt::Clock::current().unscaledTime};
+    // If the click has just missed a foe, the hero stops there and fights, also if the button is held.
     constexpr float kNearMiss = 1.5f;  // metres between the click and a foe
     const auto beside = GameHelpers::FindSceneTargets(hit.point, kNearMiss, Layers::ToMask(Layers::enemy()));
-    m_tap.isNearMiss = std::ranges::any_of(beside, gameobject::IsFoe);
+    m_tap.steers = std::ranges::none_of(beside, gameobject::IsFoe);
+    if (!m_tap.steers) m_currentHeroTouchID = -1;
     hero.parts().inputBuffer.ForgetCommand();  // only a new click replaces a buffered press, not a held button
     if (drop) hero.MoveToAction(*drop);
-    else hero.MoveTo(m_tap.point, true);
+    else hero.MoveTo(m_tap.point, m_tap.steers);
     AutoEffect::Create(_MoveToPointEffect, m_tap.point, {});
     return true;
   }

@@ -65,11 +65,12 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   return *p;
 }
 
+bool HeroMovement::CanGetNearer(Vec3 point, bool direct) {
+  MoveParams trial{.moveToPoint = point, .direct = direct};
+  return GoalOf(trial).has_value();
+}
+
 void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
-  if (m_parts.IsIn(State::Idle)) {  // a touch held on unreachable ground doesn't start a move
-    MoveParams trial{.moveToPoint = point, .direct = direct};
-    if (!GoalOf(trial)) return;
-  }
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;
   p.direct = direct;

@@ -21,6 +21,7 @@ class HeroMovement : public HeroPart {
 
   void Init();
 
+  bool CanGetNearer(rt::Vec3 point, bool direct);  // not while the hero is moving
   // While the hero is moving, these only change the goal.
   void MoveToPoint(rt::Vec3 point, bool direct);
   void MoveAlong(rt::Vec3 direction);
