@@ -183,6 +183,21 @@ TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {
   EXPECT_EQ(clicked, "B");
 }
 
+TEST_F(Windows, DoubleClickRemovesOnlyOneRowOfList) {
+  for (rt::Button* button : screen->GetAllInChildren<rt::Button>())
+    button->onClick.Add(button, [this, button] {
+      button->object().SetActive(false);
+      for (rt::Button* row : screen->GetAllInChildren<rt::Button>())
+        row->transform().SetLocalPosition(row->transform().localPosition() + rt::kUp * 100);
+    });
+  const rt::Vec2 firstRow = MiddleOf("A");
+  for (const char* removed : {"A", "A", "AB", "ABC"}) {
+    mouse.Click(firstRow);
+    Frames(20);
+    EXPECT_EQ(clicked, removed);
+  }
+}
+
 TEST_F(Windows, WindowOpenedInFightIgnoresHastyPresses) {
   kit::Gamepad pad, friends;
   Frames();

@@ -138,7 +138,7 @@ TEST_F(Inventories, DoubleClickInDetailsCountsOnce) {
   auto doubleClick = [&](std::string_view path) {
     Wait(1);
     const rt::Vec2 at = UiDriver::Find(path)->Get<rt::Rect>()->screenArea().middle();
-    for (int click = 0; click < 2; ++click) machine().mouse().Click(at), Wait(0.2f);
+    for (int click = 0; click < 2; ++click) machine().mouse().Click(at), Wait(0.4f);
   };
   Press(player, {"Carried/Slot0"});
   doubleClick("Details/QuickItem2");

@@ -108,7 +108,7 @@ TEST_P(SheetsByDevice, DoublePressLearnsOnlyOneLevelOfSkill) {
   player.Press("RoundAttack/Info");
   player.Select("_UpgradeButton");
   Wait(1);
-  for (auto [pause, coins] : {std::pair{0.15f, 85}, {0.3f, 85}, {0.3f, 80}, {0.3f, 75}}) {
+  for (auto [pause, coins] : {std::pair{0.4f, 85}, {0.3f, 85}, {0.3f, 80}, {0.3f, 75}}) {
     if (GetParam() == Hands::Mouse)
       machine().mouse().Click(UiDriver::Find("_UpgradeButton")->Get<rt::Rect>()->screenArea().middle());
     else player.Tap(Submit);

@@ -139,16 +139,39 @@ void UiInputModule::RestartDelay(PressHistory& history) const {
     history.acceptedFrom = Clock::current().unscaledTime + kPromptDelays[int(PromptDelay::Deliberate)];
 }
 
+static bool IsAtSamePlace(Vec2 a, Vec2 b) {
+  constexpr float kMaxDistance = 30;  // units
+  return (a - b).Length() < kMaxDistance * Canvas::pixelsPerUnit();
+}
+
+static SceneObject* ControlAt(Vec2 position) {
+  SceneObject* hit = Focus::HitAt(position);
+  Control* control = hit ? hit->GetInParents<Control>() : nullptr;
+  return control ? &control->object() : hit;
+}
+
+// Whether a click is the second half of a double click whose first half has put something else there: it has closed a
+// window, say, or removed a row from a list.
+bool UiInputModule::IsMeantForReplaced(Vec2 position) {
+  const bool isReplaced = ControlAt(m_lastClickAt) != m_lastClicked.get();
+  if (!IsAtSamePlace(position, m_lastClickAt)) m_clicks = {};
+  m_lastClickAt = position;
+  m_lastClicked = ControlAt(position);
+  return m_clicks.IsSecond() && isReplaced;
+}
+
 // Whether a click counts as an answer. A click at another place than the last one was aimed at what is there, and needs
 // no pause. On a ClickArea, nobody has to aim.
 bool UiInputModule::AcceptsClick(Vec2 position) {
-  constexpr float kSamePlaceDistance = 30;  // units
   const double now = Clock::current().unscaledTime;
   const SceneObject* hit = Focus::HitAt(position);
   const bool onArea = hit && hit->GetInParents<ClickArea>() && !hit->GetInParents<Control>();
-  const float distance = (std::exchange(m_lastClickAt, position) - position).Length();
-  const bool aimed = !onArea && distance >= kSamePlaceDistance * Canvas::pixelsPerUnit();
+  const bool aimed = !onArea && !IsAtSamePlace(position, m_lastClickAt);
   m_mouse.lastPress = now;
+  if (IsMeantForReplaced(position)) {
+    TracePress("the interface ignores the click: the first half of the double click has put something else there");
+    return false;
+  }
   if (aimed) m_mouse.acceptedFrom = 0;
   const bool answers = Accepts(m_mouse, kMinAimTime);
   if (answers) {

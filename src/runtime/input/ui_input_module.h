@@ -2,6 +2,7 @@
 
 #include "runtime/core/math.h"
 #include "runtime/scene/component.h"
+#include "runtime/ui/press_series.h"
 
 namespace rt {
 
@@ -53,6 +54,7 @@ class UiInputModule : public Component {
   bool Accepts(const PressHistory& history, double minViewTime) const;
   void RestartDelay(PressHistory& history) const;  // after a press that came too early
   bool AcceptsClick(Vec2 position);
+  bool IsMeantForReplaced(Vec2 position);
   void SendPointer(const PointerInput& event);
   void Navigate(InputPlayer& player);
 
@@ -61,6 +63,8 @@ class UiInputModule : public Component {
   std::vector<PressHistory> m_histories;        // by player
   PressHistory m_mouse;
   Vec2 m_lastClickAt;
+  Ref<SceneObject> m_lastClicked;    // what was there; for a control the control itself
+  PressSeries m_clicks;              // clicks at one place
   double m_deliberateSince = -10;    // when the last Deliberate prompt came up
   double m_underPointerSince = -10;  // the same for UnderPointer; -10 again once a click has counted
   int m_horizontalAction = -1, m_verticalAction = -1, m_submitAction = -1, m_cancelAction = -1;

@@ -13,7 +13,7 @@ void Button::Click() {
 }
 
 void Button::OnSubmit() {
-  if (!canBeUsed()) return;
+  if (!canBeUsed() || (ignoresSecondPress && m_presses.IsSecond())) return;
   PlaySound();
   Click();
 }
