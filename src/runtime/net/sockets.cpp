@@ -337,6 +337,8 @@ std::unique_ptr<RunningRelay> Sockets::StartRelay(const Address& address, const 
 }
 
 std::future<std::optional<Address>> Sockets::FindHost(const Address& address) {
+  ENetAddress ip{};
+  if (enet_address_set_host_ip(&ip, address.host.c_str()) == 0) return Network::FindHost(address);  // it isn't a name
   std::packaged_task<std::optional<Address>()> lookup([address]() -> std::optional<Address> {
     const std::optional<ENetAddress> found = Resolve(address);
     char ip[16] = "";
