@@ -158,6 +158,7 @@ void Player::OnFrame() {
   ++m_frame;
   if (!m_held.empty() || m_stick != Vec2{} || m_wentByClick) m_lastTouch = m_frame;
   if (m_gamepad && hasWornStick) m_gamepad->LeftStick(WornStick());
+  m_stickBefore = m_stick;
   if (isPlaying()) Do([this] { WatchForBlows(); });
   if (m_strolling != Vec2{}) Stroll(m_strolling);
   if (m_order && m_machine.isRunning()) Do(std::ref(m_order));  // it keeps its chance from frame to frame
@@ -168,8 +169,8 @@ Vec2 Player::WornStick() {
   constexpr Vec2 kRest{0.12f, -0.1f};
   constexpr float kReach = 0.8f, kSwingBack = -0.3f, kNoise = 0.02f;
   std::uniform_real_distribution noise(-kNoise, kNoise);
-  const Vec2 before = std::exchange(m_stickBefore, m_stick);
-  const Vec2 place = m_stick != Vec2{} ? m_stick * kReach : before != Vec2{} ? before * kSwingBack : kRest;
+  const bool swings = m_stick == Vec2{} && m_stickBefore != Vec2{};
+  const Vec2 place = m_stick != Vec2{} ? m_stick * kReach : swings ? m_stickBefore * kSwingBack : kRest;
   return place + Vec2{noise(m_attention), noise(m_attention)};
 }
 
@@ -337,7 +338,7 @@ void Player::Steer(Vec2 direction) {
   if (direction != Vec2{}) m_wentByClick = false;
   if (m_gamepad) {
     m_stick = direction;
-    return hasWornStick ? void() : m_gamepad->LeftStick(direction);
+    return m_gamepad->LeftStick(hasWornStick ? WornStick() : direction);
   }
   if (m_hands == Hands::MouseAlone) return Stroll(direction);
   Touch(ControlType::MoveRight, direction.x > kAside);
