@@ -51,20 +51,19 @@ void GameInput::IM_OnControllerPreDisconnected(rt::Controller& controller) {
   IM_LogController(controller, "Controller disconnected");
 }
 
-// On a couch, a player whose gamepad is unplugged goes on with any other on which he presses a button, unless somebody
-// else is playing with it. Often it is the same one, which the system takes for another when it changes from radio to
-// cable.
+// On a couch, also in its lobby, a player whose gamepad is unplugged goes on with any other on which he presses a
+// button or trigger, unless somebody else is playing with it. Often it is the same one, which the system takes for
+// another when it changes from radio to cable.
 void GameInput::ReplaceLostGamepads() {
-  const auto players = assignedPlayerInputs();
+  const auto players = counchPlayerInputs();
   auto& inUse = data().gamepadsInUse;
   for (rt::Controller* pad : ConnectedGamepads()) {
-    if (!pad->anyButtonDown() || std::ranges::count(inUse, pad->id)) continue;
-    const auto player = std::ranges::find_if(players, [](IInputActions* input) {
-      return input && input->mode() == InputActionsMode::ControllerOnly && !input->hasJoystick();
-    });
+    if (!pad->pressed() || pad->pressed()->element < rt::kFirstTrigger || std::ranges::count(inUse, pad->id)) continue;
+    const auto player = std::ranges::find_if(
+        players, [](IInputActions* input) { return input->GetFirstJoystic() && !input->hasJoystick(); });
     if (player == players.end()) break;
     // This press does nothing else: no hero strikes, and no window is answered.
-    for (rt::Element& button : pad->elements().subspan(rt::kFirstPadButton)) button.IgnoreUntilReleased();
+    for (rt::Element& button : pad->elements().subspan(rt::kFirstTrigger)) button.IgnoreUntilReleased();
     const auto found = IMController::Create(pad);
     for (auto& set : data().actionSets)
       if (set.get() != data().singlePlayerInput && set->HasController(found)) {
@@ -73,10 +72,10 @@ void GameInput::ReplaceLostGamepads() {
       }
     (*player)->AddJoystic(found);
   }
-  for (std::size_t slot = 0; slot < players.size(); ++slot) {
-    const auto pad = players[slot] ? players[slot]->GetFirstJoystic() : nullptr;
-    inUse[slot] = pad ? pad->id() : -1;
-  }
+  std::ranges::transform(players, inUse.begin(), [](IInputActions* input) {
+    const auto pad = input->GetFirstJoystic();
+    return pad ? pad->id() : -1;
+  });
 }
 
 void GameInput::IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player) {

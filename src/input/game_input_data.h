@@ -15,7 +15,7 @@ struct GameInput::Data : rt::Object {
   std::vector<std::unique_ptr<ActionSet>> actionSets;
   ActionSet *singlePlayerInput = nullptr, *couchPlayerKNMInput = nullptr;
   std::array<IInputActions*, kMaxPlayerInputs> couchPlayerInputs{}, assignedPlayerInputs{};
-  // By slot: the id of the gamepad that the player used last, or -1. He has a second one if his old one has come back.
+  // The id of the gamepad that each couch player used last, or -1. He has a second one if his old one has come back.
   std::array<int, kMaxPlayerInputs> gamepadsInUse{-1, -1, -1, -1};
 
   rt::Ref<InputModule_InputMap> inputModule;

@@ -268,4 +268,35 @@ TEST_F(MenuTest, FreeCouchPlaceNamesDevicesThatCanJoin) {
   EXPECT_FALSE(isOfferedTheKeyboard());
 }
 
+TEST_F(MenuTest, CouchPlayerCanChangeGamepadInLobby) {
+  Player& mouse = Launch(Hands::Mouse);
+  Player& first = AddPlayer(machine(), Hands::Gamepad, 0);
+  Player& second = AddPlayer(machine(), Hands::Gamepad, 1);
+  for (const char* button : {"_ButtonCouch", "_Couch/New", "Next"}) mouse.Press(button);
+  auto tap = [&](const kit::Gamepad& pad) {
+    Wait(0.6f);  // it isn't a double press
+    pad.Tap(SDL_CONTROLLER_BUTTON_A);
+    Wait(0.3f);
+  };
+  tap(first.gamepad());
+  first.gamepad().Unplug();
+  kit::Gamepad cable({.name = "The same on a cable"});
+  for (float pull : {1.0f, 0.0f}) {
+    cable.Pull(SDL_CONTROLLER_AXIS_TRIGGERLEFT, pull);
+    Frames(2);
+  }
+  tap(cable);
+  mouse.Press("Done");
+  tap(second.gamepad());
+  for (const char* button : {"_SelectHeroWindow/New", "Done"}) mouse.Press(button);
+  for (const kit::Gamepad* pad : {&cable, &second.gamepad()}) tap(*pad);
+  EXPECT_TRUE(mouse.Sees("_CountDownObject"));
+  cable.Unplug();
+  kit::Gamepad another({.name = "Another"});
+  tap(another);
+  Wait(3);
+  ASSERT_TRUE(App::isCouch());
+  EXPECT_TRUE(rpg::GameInput::GetPlayerInput(0)->hasJoystick());
+}
+
 }  // namespace
