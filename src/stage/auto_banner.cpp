@@ -65,7 +65,7 @@ void AutoBanner::OnDestroy() {
 void AutoBanner::OnReadersChanged() {
   ShowUI(!m_heroes.empty());
   auto* note = _UI && m_uiShown ? _UI->Get<MarginNote>() : nullptr;
-  if (note) note->ShowKeysOf(m_heroes);
+  if (note) note->SetReaders(m_heroes);
 }
 
 void AutoBanner::OnTriggerEnter(rt::Collider& other) {

@@ -20,27 +20,22 @@ void MarginNote::OnCreate() {
   Localization::LocalizeUI(&object());
 }
 
-// Shows the keys of the reader who has the keyboard, and the buttons of each kind of gamepad that the others have.
-void MarginNote::ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers) {
-  m_readers.assign(readers.begin(), readers.end());
+// Shows a row of keys for each kind of device that the readers have now: the keyboard, and each kind of gamepad.
+void MarginNote::OnUpdate() {
   const auto& heroes = App::game()->localHeroes();
-  auto row = _Keys.begin();
-  std::vector<std::string> kinds;  // of gamepads; the keyboard's is empty
-  for (bool keyboard : {true, false})
-    for (int i = 0; i < std::ssize(heroes); ++i) {
-      const IInputActions* input = GameInput::GetPlayerInput(i);
-      auto isHe = [&](const auto& reader) { return reader && reader->loid() == heroes[i]->instanceID(); };
-      if (row == _Keys.end() || !input || input->hasKeyboard() != keyboard || std::ranges::none_of(readers, isHe))
-        continue;
-      const auto pad = keyboard ? nullptr : input->GetFirstJoystic();
-      const std::string kind = pad ? pad->controllerID() : "";
-      if (std::ranges::count(kinds, kind)) continue;
-      kinds.push_back(kind);
-      (*row)->SetActive(true);
-      ui::ControlHint::ShowKeysOf(i, **row++);
-    }
-  for (; row != _Keys.end(); ++row)
-    if (row != _Keys.begin()) (*row)->SetActive(false);
+  std::vector<std::string> kinds;  // the keyboard's is empty
+  for (int i = 0; i < std::ssize(heroes); ++i) {
+    const IInputActions* input = GameInput::GetPlayerInput(i);
+    auto isHe = [&](const auto& reader) { return reader && reader->loid() == heroes[i]->instanceID(); };
+    if (!input || input->lastUsed() == InputType::None || std::ranges::none_of(m_readers, isHe)) continue;
+    const std::string kind = input->hasKeyboard() ? "" : input->GetFirstJoystic()->controllerID();
+    if (std::ranges::count(kinds, kind)) continue;
+    rt::SceneObject& row = *_Keys.at(kinds.size());
+    kinds.push_back(kind);
+    row.SetActive(true);
+    ui::ControlHint::ShowKeysOf(i, row);
+  }
+  for (std::size_t i = std::max<std::size_t>(kinds.size(), 1); i < _Keys.size(); ++i) _Keys[i]->SetActive(false);
 }
 
 MarginNote* MarginNote::shown() {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <span>
-
 #include "runtime/scene/component.h"
 
 namespace rpg {
@@ -16,15 +14,16 @@ class MarginNote : public rt::Component {
   RT_CLASS(MarginNote, rt::Component)
  public:
   rt::Ref<rt::SceneObject> _Card;
-  std::vector<rt::Ref<rt::SceneObject>> _Keys;  // rows with the same keys: couch players may use different devices
+  std::vector<rt::Ref<rt::SceneObject>> _Keys;  // four rows with the same keys: couch players may use different devices
 
   static MarginNote* shown();
   // Hides the note for something more urgent, unless a reader stands right in front of it.
   static void HideUnlessRead();
-  void ShowKeysOf(std::span<const rt::Ref<gameobject::GameItemObject>> readers);
+  void SetReaders(const std::vector<rt::Ref<gameobject::GameItemObject>>& readers) { m_readers = readers; }
 
   void OnCreate() override;
   void OnEnable() override;
+  void OnUpdate() override;
 
  private:
   std::vector<rt::Ref<gameobject::GameItemObject>> m_readers;

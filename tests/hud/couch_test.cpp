@@ -214,6 +214,10 @@ TEST_F(Couch, NoteShowsButtonsOfEachKindOfGamepad) {
   shapes.Tap(SDL_CONTROLLER_BUTTON_A);
   for (int i = 0; i < 3; ++i) players[i]->WalkTo("note", 2);
   EXPECT_TRUE(players[0]->Sees("Card/Keys/Key1/Icon") && !players[0]->Sees("Card/Others"));
+  players[0]->gamepad().Unplug();
+  Frames(3);
+  EXPECT_TRUE(players[0]->Sees("Card/Keys/Key1/Icon")) << "two others still read it";
+  players[0]->gamepad().Plug();
   shapes.LeftStick({1, 0});
   Until(
       "the fourth player to read it", [&] { return players[0]->Sees("Card/Others/Key1/Icon"); }, 5);
