@@ -7,7 +7,9 @@
 #include "menu_test.h"
 #include "runtime/core/files.h"
 #include "runtime/render/graphics.h"
+#include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/slider.h"
+#include "runtime/ui/focus.h"
 #include "runtime/ui/image.h"
 #include "services/social/social.h"
 #include "shell/build_settings.h"
@@ -142,6 +144,10 @@ TEST_F(MenuTest, BindingListNamesButtonsOfGamepadInUse) {
   letters.Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN);
   Frames(3);
   EXPECT_EQ(player.Read("Rows/Action"), "Attack or use Space A");
+  rt::Focus::Select(kit::UiDriver::Find("Rows/Action/_ButtonControl3"));
+  for (kit::Gamepad* pad : {&shapes, &letters}) pad->Unplug();
+  Frames(3);
+  EXPECT_TRUE(rt::Focus::selected()->activeInHierarchy()) << "what is selected can be seen";
 }
 
 TEST_F(PauseTest, TravelButtonsLeadToVisitedHubs) {

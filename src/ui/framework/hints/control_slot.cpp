@@ -44,6 +44,9 @@ void ControlSlot::UpdateSlot() {
   show(*_ButtonControl1, _TextControl1, InputType::Keyboard, input->hasKeyboard());
   show(*_ButtonControl2, _TextControl2, InputType::Mouse, input->hasMouse());
   show(*_ButtonControl3, _TextControl3, InputType::Joystick, input->hasJoystick());
+  // The device of the selected button may have been unplugged.
+  const rt::SceneObject* selected = UI::selectedGameObject();
+  if (selected && !selected->activeSelf() && selected->transform().IsChildOf(transform())) UI::Select(selectable());
 }
 
 rt::Button* ControlSlot::selectable() const {
