@@ -76,10 +76,8 @@ TEST_F(Icons, KeyHintsNameLatinLettersOnEveryKeyboard) {
         {"French", 'd', SDL_SCANCODE_W, 'z', "Z"},
         {"Turkish", 'd', SDL_SCANCODE_SEMICOLON, 0x15F, "\u015F"},
         {"Dvorak", 'e', SDL_SCANCODE_Q, '\'', "'"},
-        {"Hausa", 0x257, SDL_SCANCODE_Q, 'q', "Q"}}) {
-    auto layout = [&](int asked) { return asked == key ? letter : asked == SDL_SCANCODE_D ? letterOnD : 0; };
-    EXPECT_EQ(rt::KeyLabel(key, layout), name) << keyboard;
-  }
+        {"Hausa", 0x257, SDL_SCANCODE_Q, 'q', "Q"}})
+    EXPECT_EQ(rt::KeyLabel(key, letter, letterOnD), name) << keyboard;
 }
 
 }  // namespace rpg

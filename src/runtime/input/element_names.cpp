@@ -61,17 +61,18 @@ std::string PrintedLabelOf(const Controller& controller, Source source) {
   std::string name = SourceName(controller.type, source);
   if (controller.type == ControllerType::Joystick) return std::string(PadLabel(controller.hardwareGuid, name));
   if (controller.type == ControllerType::Mouse) return name;
-  return KeyLabel(source.element, [](int key) { return SDL_GetKeyFromScancode(SDL_Scancode(key)); });
+  return KeyLabel(source.element, SDL_GetKeyFromScancode(SDL_Scancode(source.element)),
+                  SDL_GetKeyFromScancode(SDL_SCANCODE_D));
 }
 
-std::string KeyLabel(int key, const std::function<int(int)>& layout) {
+std::string KeyLabel(int key, int keycode, int keycodeOfD) {
   // Keyboards for other alphabets have the English letters, digits and signs as well. Hints name those, which can't be
   // mistaken: on a Russian keyboard, the F also has a letter that looks like an A. Every layout has a letter on the D.
   constexpr int kLastLatinLetter = 0x2AF;
   const bool isCharacter = key >= SDL_SCANCODE_A && key <= SDL_SCANCODE_SLASH;
-  if (isCharacter && layout(SDL_SCANCODE_D) > kLastLatinLetter) return KeyName(key);
-  std::string letter = SDL_GetKeyName(layout(key));
-  return letter.empty() ? KeyName(key) : letter;  // SDL knows the keyboard's layout only once there is a window
+  if (isCharacter && keycodeOfD > kLastLatinLetter) return KeyName(key);
+  std::string label = SDL_GetKeyName(keycode);
+  return label.empty() ? KeyName(key) : label;  // SDL knows the keyboard's layout only once there is a window
 }
 
 }  // namespace rt

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "runtime/input/controller.h"
 
 namespace rt {
@@ -22,7 +20,7 @@ std::optional<Source> FindSource(ControllerType type, std::string_view name);
 // The label that is printed on this device: "Z" for that key on a French keyboard, "Cross" for that button on some
 // gamepads.
 std::string PrintedLabelOf(const Controller& controller, Source source);
-// The same for a key, by its scan code. `layout` returns the key code that a keyboard's layout gives to a scan code.
-std::string KeyLabel(int key, const std::function<int(int)>& layout);
+// The same for a key, by its scan code. The key codes are those that the keyboard's layout gives to it and to the D.
+std::string KeyLabel(int key, int keycode, int keycodeOfD);
 
 }  // namespace rt
