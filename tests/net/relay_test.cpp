@@ -12,6 +12,7 @@
 #include "kit/median.h"
 #include "net/bytes_in_use.h"
 #include "net/relay_fuzz.h"
+#include "runtime/net/answer_address.h"
 #include "runtime/net/datagram_filter.h"
 #include "runtime/net/sockets.h"
 
@@ -821,7 +822,12 @@ TEST_F(SocketTest, PlayerConnectsWhenAddressChangesMeanwhile) {
 
 // A socket of somebody who isn't the client.
 struct Elsewhere {
-  Elsewhere() { enet_socket_set_option(socket, ENET_SOCKOPT_NONBLOCK, 1); }
+  explicit Elsewhere(const char* host = "0.0.0.0") {
+    ENetAddress address{};
+    enet_address_set_host_ip(&address, host);
+    enet_socket_bind(socket, &address);
+    enet_socket_set_option(socket, ENET_SOCKOPT_NONBLOCK, 1);
+  }
   ~Elsewhere() { enet_socket_destroy(socket); }
   void Send(const ENetAddress& to, Bytes datagram) const {
     ENetBuffer buffer{datagram.data(), datagram.size()};
@@ -836,6 +842,31 @@ struct Elsewhere {
   }
   ENetSocket socket = enet_socket_create(ENET_SOCKET_TYPE_DATAGRAM);
 };
+
+// The card with the asked address may have lost its connection. Other sockets of the thread aren't affected at all.
+TEST_F(SocketTest, SystemChoosesAddressForSilentClient) {
+  const Elsewhere relay, client("127.0.0.1"), other("127.0.0.3");
+  AnswerFromAskedAddress(relay.socket);
+  ENetAddress asked{}, clientAddress{};
+  enet_socket_get_address(relay.socket, &asked);
+  enet_address_set_host_ip(&asked, "127.0.0.2");
+  enet_socket_get_address(client.socket, &clientAddress);
+  client.Send(asked, {1});
+  relay.AnswerSizes();
+
+  auto senderSeenByClient = [&](const Elsewhere& sender) {
+    sender.Send(clientAddress, {1});
+    std::uint8_t byte;
+    ENetBuffer buffer{&byte, 1};
+    ENetAddress from{};
+    enet_socket_receive(client.socket, &from, &buffer, 1);
+    return ENET_NET_TO_HOST_32(from.host) & 0xFF;
+  };
+  EXPECT_EQ(senderSeenByClient(relay), 2u);
+  EXPECT_EQ(senderSeenByClient(other), 3u);
+  enet_time_set(enet_time_get() + 1100);
+  EXPECT_EQ(senderSeenByClient(relay), 1u);
+}
 
 // A stranger can write somebody else's address on his datagrams. The relay must not flood that address. If it is
 // another relay's, neither may answer an answer, or they would never stop.
@@ -880,6 +911,18 @@ TEST_F(SocketTest, ConnectionStaysWhilePlayerIsThere) {
   EXPECT_FALSE(pair.guest.end);
   EXPECT_EQ(pair.master.client.otherPlayerCount(), 1);
   EXPECT_TRUE(elsewhere.AnswerSizes().empty());
+}
+
+TEST_F(SocketTest, OverlongDatagramsOfStrangersInterruptNobody) {
+  Pair pair;
+  Elsewhere elsewhere;
+  for (int event = 0; event < 100; ++event) {
+    for (const ENetAddress& player : {pair.mastersProxy.client(), pair.guestsProxy.client()})
+      for (int i = 0; i < 5; ++i) elsewhere.Send(player, Bytes(5000));
+    pair.master.client.RaiseEvent(1, Numbered(event), Group::Others);
+    pair.Step();
+  }
+  EXPECT_GT(pair.guest.events.size(), 50u);
 }
 
 // ENet measures time by the clock that the system's user can set.

@@ -3,22 +3,39 @@
 #include <netinet/in.h>
 
 #include <cerrno>
-#include <cstdint>
 #include <cstring>
-#include <unordered_map>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <tuple>
 
 namespace rt::net {
 
 namespace {
 
-constexpr std::size_t kMaxAskedAddresses = 10'000;  // strangers can forge as many senders as they like
+// This machine's address and network card at which a client's latest datagram has arrived.
+struct AskedAddress {
+  in_pktinfo address;
+  enet_uint32 time;  // milliseconds
+};
+using Client = std::tuple<ENetSocket, in_addr_t, in_port_t>;  // the relay's socket, and the client's address
 
-// This machine's address and network card at which each client's first datagram has arrived. Later ones change nothing:
-// a stranger can forge them.
-thread_local std::unordered_map<std::uint64_t, in_pktinfo> t_askedAddresses;
+std::map<Client, AskedAddress> s_askedAddresses;
+std::mutex s_mutex;  // for s_askedAddresses: a relay in a game runs on its own thread
 
-std::uint64_t KeyOf(const sockaddr_in& client) {
-  return std::uint64_t(client.sin_addr.s_addr) << 16 | client.sin_port;
+void SaveAskedAddress(const Client& client, const in_pktinfo& address) {
+  constexpr std::size_t kMaxClients = 10'000;  // strangers can forge as many senders as they like
+  const std::lock_guard lock(s_mutex);
+  if (s_askedAddresses.size() >= kMaxClients) s_askedAddresses.clear();
+  s_askedAddresses[client] = {address, enet_time_get()};
+}
+
+// None after a second of silence: the card may have lost its connection, and still have its address.
+std::optional<in_pktinfo> FindAskedAddress(const Client& client) {
+  const std::lock_guard lock(s_mutex);
+  const auto asked = s_askedAddresses.find(client);
+  if (asked == s_askedAddresses.end() || enet_time_get() - asked->second.time > 1000) return {};
+  return asked->second.address;
 }
 
 }  // namespace
@@ -45,13 +62,11 @@ extern "C" int enet_socket_receive(ENetSocket socket, ENetAddress* from, ENetBuf
                  .msg_controllen = sizeof info};
   const ssize_t size = recvmsg(socket, &message, MSG_NOSIGNAL);
   if (size < 0) return errno == EWOULDBLOCK ? 0 : -1;
-  if (message.msg_flags & MSG_TRUNC) return -1;
   if (from) *from = {sender.sin_addr.s_addr, ntohs(sender.sin_port)};
   if (const cmsghdr* header = CMSG_FIRSTHDR(&message)) {
-    if (t_askedAddresses.size() >= kMaxAskedAddresses) t_askedAddresses.clear();
     in_pktinfo asked;
     std::memcpy(&asked, CMSG_DATA(header), sizeof asked);
-    t_askedAddresses.try_emplace(KeyOf(sender), asked);
+    SaveAskedAddress({socket, sender.sin_addr.s_addr, sender.sin_port}, asked);
   }
   return int(size);
 }
@@ -65,21 +80,14 @@ extern "C" int enet_socket_send(ENetSocket socket, const ENetAddress* to, const 
                  .msg_iov = reinterpret_cast<iovec*>(const_cast<ENetBuffer*>(buffers)),
                  .msg_iovlen = count};
   alignas(cmsghdr) char info[CMSG_SPACE(sizeof(in_pktinfo))]{};
-  const auto asked = t_askedAddresses.find(KeyOf(receiver));
-  if (asked != t_askedAddresses.end()) {
+  if (const auto asked = FindAskedAddress({socket, receiver.sin_addr.s_addr, receiver.sin_port})) {
     message.msg_control = info;
     message.msg_controllen = sizeof info;
     cmsghdr& header = *CMSG_FIRSTHDR(&message);
     header = {.cmsg_len = CMSG_LEN(sizeof(in_pktinfo)), .cmsg_level = IPPROTO_IP, .cmsg_type = IP_PKTINFO};
-    std::memcpy(CMSG_DATA(&header), &asked->second, sizeof(in_pktinfo));
+    std::memcpy(CMSG_DATA(&header), &*asked, sizeof *asked);
   }
-  ssize_t size = sendmsg(socket, &message, MSG_NOSIGNAL);
-  if (size < 0 && errno != EWOULDBLOCK && message.msg_control) {  // the address is gone
-    t_askedAddresses.erase(asked);
-    message.msg_control = nullptr;
-    message.msg_controllen = 0;
-    size = sendmsg(socket, &message, MSG_NOSIGNAL);
-  }
+  const ssize_t size = sendmsg(socket, &message, MSG_NOSIGNAL);
   if (size < 0) return errno == EWOULDBLOCK ? 0 : -1;
   return int(size);
 }
