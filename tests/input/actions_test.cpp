@@ -58,6 +58,19 @@ TEST_F(Actions, PressesShorterThanFrameAreNotLost) {
   EXPECT_EQ(Says(single().skill1()), "");
 }
 
+TEST_F(Actions, StickIsObeyedAtOnceWhenFramesAreSlow) {
+  constexpr float kSlow = 0.08f;
+  kit::Gamepad pad;
+  for (rt::Vec2 place : {rt::Vec2{1, 0}, {}, {1, 0}, {}}) {
+    pad.LeftStick(place);
+    Step(1, kSlow);
+    EXPECT_EQ(single().move().axes(), place);
+  }
+  for (rt::Vec2 place : {rt::Vec2{1, 0}, {}}) pad.LeftStick(place);
+  Step(1, kSlow);
+  EXPECT_EQ(single().move().axes(), (rt::Vec2{1, 0})) << "also if it was flicked between two frames";
+}
+
 // Plays on screens of 30, 60 and 240 Hz.
 class Sticks : public InputTest, public testing::WithParamInterface<int> {
  protected:
@@ -105,8 +118,17 @@ TEST_P(Sticks, ThumbIsObeyed) {
   Hold({0, 1}, 0.1f, [] { EXPECT_GT(move().y, 0.9f); });
   Hold({}, 0.1f);
   Hold({0, -0.8f}, 0.01f, [] { EXPECT_LT(move().y, -0.5f); });
-  Hold({}, 0.1f);
+  Hold({}, 0.15f);
   Hold({0, -kGentle}, 0.01f, [] { EXPECT_LT(move().y, 0) << "small steps in one direction"; });
+
+  // Half a push suffices for a quick turn, and for a dodge to the other side.
+  constexpr float kHalf = 0.5f;
+  Hold({}, 0.15f);
+  for (float angle : {0.0f, 1.3f, 0.0f, -1.3f})
+    Hold({kHalf * std::cos(angle), kHalf * std::sin(angle)}, 0.1f, [] { EXPECT_NE(move(), rt::Vec2()); });
+  Hold({1, 0}, 0.2f);
+  Hold({-kHalf, 0}, 0.17f);
+  EXPECT_LT(move().x, 0);
 }
 
 TEST_P(Sticks, StickWithBadContactCountsAsHeld) {

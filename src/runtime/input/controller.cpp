@@ -28,45 +28,40 @@ void Element::IgnoreUntilReleased() {
   m_isIgnored = SignOf(m_value) != 0;
 }
 
-static float Dot(Vec2 a, Vec2 b) {
-  return a.x * b.x + a.y * b.y;
-}
-
 static float CosineBetween(Vec2 a, Vec2 b) {
-  return Dot(a.Normalized(), b.Normalized());
+  a = a.Normalized(), b = b.Normalized();
+  return a.x * b.x + a.y * b.y;
 }
 
 void Stick::Set(int axis, float value) {
   (axis == 0 ? m_position.x : m_position.y) = value;
   if (m_position.Length() > m_furthest.Length()) m_furthest = m_position;
-  if (isHeldOn()) m_lostFor = 0;
-}
-
-bool Stick::isHeldOn() const {
-  return Dot(m_position, m_push) > 0.8f * Dot(m_push, m_push) && CosineBetween(m_position, m_push) > 0.9f;
 }
 
 Vec2 Stick::Advance(float seconds, float deadZone) {
-  constexpr float kMaxBreakSeconds = 0.01f;  // the contact of a held stick breaks for no longer than this
-  constexpr float kSwingSeconds = 0.2f;      // a stick that was let go swings for no longer than this
-  // The least push to hold on, to begin, and to give another direction while the stick may still swing: shares of the
-  // way outside the dead zone.
-  constexpr float kMinHeldPush = 0.13f, kMinNewPush = 0.17f, kMinPushBack = 0.6f;
+  constexpr float kMaxBreakSeconds = 0.01f, kMaxSwingSeconds = 0.12f;
+  constexpr float kMinPush = 0.15f, kMinPushWhileSwinging = 0.5f;  // shares of the way outside the dead zone
+  constexpr float kSlowFrameSeconds = 0.05f;
 
-  const Vec2 now = m_isHeld ? m_position : m_furthest;  // a flick may be shorter than a frame
+  const bool wasHeld = m_push != Vec2{};
+  const Vec2 now = wasHeld ? m_position : m_furthest;  // a flick may be shorter than a frame
   m_furthest = m_position;
-  // Waits for a moment if a held stick seems to have moved far: its contact may only be broken.
-  if (m_isHeld && !isHeldOn() && m_lostFor < kMaxBreakSeconds) {
+
+  // If a held stick seems to have moved far, its contact may only be broken: waits for the next frame. When frames are
+  // slow, that would stop the hero too late, and swallow quick taps.
+  const float cosine = CosineBetween(now, m_push);  // 0 while the stick rests
+  const bool isHeldOn = cosine > 0.9f && now.Length() > 0.8f * m_push.Length();
+  if (wasHeld && !isHeldOn && m_lostFor < kMaxBreakSeconds && seconds < kSlowFrameSeconds) {
     m_lostFor += seconds;
     return m_push;
   }
-  m_lostFor = 0;
 
-  const bool maySwing = m_restedFor < kSwingSeconds && CosineBetween(now, m_push) < 0.5f;
-  const float minPush = maySwing ? kMinPushBack : m_isHeld ? kMinHeldPush : kMinNewPush;
-  m_isHeld = now.Length() >= deadZone + (1 - deadZone) * minPush;
-  m_restedFor = m_isHeld ? 0 : m_restedFor + seconds;
-  return m_isHeld ? m_push = now : Vec2{};
+  // A stick that was let go swings past its centre: for a moment, only a clear push gives a new direction.
+  const bool maySwing = m_lostFor < kMaxSwingSeconds && cosine <= 0;
+  const float minPush = maySwing ? kMinPushWhileSwinging : kMinPush;
+  const bool isHeld = now.Length() > deadZone + (1 - deadZone) * minPush;
+  m_lostFor = isHeld ? 0 : m_lostFor + seconds;
+  return m_push = isHeld ? now : Vec2{};
 }
 
 Controller::Controller(ControllerType controllerType, int number)

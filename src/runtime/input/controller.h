@@ -55,14 +55,10 @@ class Stick {
   Vec2 Advance(float seconds, float deadZone);  // to the next frame; returns where the player holds it, zero at rest
 
  private:
-  bool isHeldOn() const;  // whether the device still reports the last push, or a stronger one
-
-  Vec2 m_position;  // as the device reports it
-  Vec2 m_furthest;  // the furthest position since the last frame
-  Vec2 m_push;      // where the player holds it, or has last held it
-  bool m_isHeld = false;
-  float m_restedFor = 1;  // seconds since it was let go
-  float m_lostFor = 0;    // for how many seconds a held stick has seemed to be elsewhere
+  Vec2 m_position;      // as the device reports it
+  Vec2 m_furthest;      // the furthest position since the last frame
+  Vec2 m_push;          // what Advance has last returned
+  float m_lostFor = 1;  // seconds since the last frame in which the player was seen to hold it
 };
 
 // The keyboard, the mouse or a gamepad. It lives as long as its peer: a gamepad that is plugged in again gets the same
