@@ -124,6 +124,11 @@ InputType ActionSet::lastUsed() const {
   return walksByMouse ? InputType::Mouse : InputType::Keyboard;
 }
 
+int ActionSet::lastUsedGamepad() const {
+  const rt::Controller* pad = player.LastUsedController(rt::ControllerType::Joystick);
+  return pad ? pad->id : -1;
+}
+
 void ActionSet::AddJoystic(const std::shared_ptr<IController>& controller) {
   // a fingerprint reader that reports itself as a joystick
   constexpr std::string_view kFingerprintReader = "uinput-fpc";

@@ -100,6 +100,7 @@ class GameInput::ActionSet : public IInputActions {
   bool hasMouse() const override;
   bool hasJoystick() const override;
   InputType lastUsed() const override;
+  int lastUsedGamepad() const override;
   void AddJoystic(const std::shared_ptr<IController>& controller) override;
   void RemoveJoystic(const std::shared_ptr<IController>& controller);
   void RemoveAllJoystics();

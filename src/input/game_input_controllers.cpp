@@ -72,10 +72,7 @@ void GameInput::ReplaceLostGamepads() {
       }
     (*player)->AddJoystic(found);
   }
-  std::ranges::transform(players, inUse.begin(), [](IInputActions* input) {
-    const auto pad = input->GetFirstJoystic();
-    return pad ? pad->id() : -1;
-  });
+  std::ranges::transform(players, inUse.begin(), &IInputActions::lastUsedGamepad);
 }
 
 void GameInput::IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player) {

@@ -118,8 +118,9 @@ class IInputActions : public rt::Object {
   virtual int systemID() const = 0;  // the id of this player in the mapping layer
   virtual bool hasKeyboard() const = 0;
   virtual bool hasMouse() const = 0;
-  virtual bool hasJoystick() const = 0;    // whether one is plugged in
-  virtual InputType lastUsed() const = 0;  // the device whose buttons hints should name; None without any device
+  virtual bool hasJoystick() const = 0;     // whether one is plugged in
+  virtual InputType lastUsed() const = 0;   // the device whose buttons hints should name; None without any device
+  virtual int lastUsedGamepad() const = 0;  // the id of the gamepad that was used last; -1 while none is plugged in
   // Doesn't take the gamepad from other players.
   virtual void AddJoystic(const std::shared_ptr<IController>& controller) = 0;
   virtual bool HasController(const std::shared_ptr<IController>& controller) const = 0;

@@ -113,8 +113,7 @@ IInputActions* UI::owner() {
 
 static void UpdateHintsOfChangedDevices() {
   auto deviceOf = [](const IInputActions* player) {
-    const auto pad = player ? player->GetFirstJoystic() : nullptr;
-    return std::pair(player ? player->lastUsed() : InputType::None, pad ? pad->id() : -1);
+    return player ? std::pair(player->lastUsed(), player->lastUsedGamepad()) : std::pair(InputType::None, -1);
   };
   decltype(State::devices) devices;
   std::ranges::transform(GameInput::assignedPlayerInputs(), devices.begin(), deviceOf);

@@ -113,8 +113,7 @@ void OptionsWindow::ManualUpdate(float dt) {
   }
   if (!_ToggleControls->on()) return;
   m_controlsAutoScroll.Update(dt);
-  const IInputActions* input = UI::input();
-  const int gamepad = input && input->hasJoystick() ? input->GetFirstJoystic()->id() : -1;
+  const int gamepad = UI::input() ? UI::input()->lastUsedGamepad() : -1;
   if (std::exchange(m_shownGamepad, gamepad) != gamepad) UpdateControlSlots();
 }
 
