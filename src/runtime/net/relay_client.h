@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "runtime/net/protocol.h"
 #include "runtime/net/transport.h"
 
