@@ -40,7 +40,7 @@ void Stick::Set(int axis, float value) {
 
 Vec2 Stick::Advance(float seconds, float deadZone) {
   constexpr float kMaxBreakSeconds = 0.01f, kMaxSwingSeconds = 0.12f;
-  constexpr float kMinPush = 0.15f, kMinPushWhileSwinging = 0.5f;  // shares of the way outside the dead zone
+  constexpr float kMinPush = 0.15f, kMinPushWhileSwinging = 0.6f;  // shares of the way outside the dead zone
   constexpr float kSlowFrameSeconds = 0.05f;
 
   const bool wasHeld = m_push != Vec2{};
