@@ -84,9 +84,8 @@ TEST_F(HeroFigureTest, ContinuousAnimationsLastUntilNextRequest) {
                               "talk",         "dig",           "lie",
                               "sitting",      "dance_chicken", "dance_gangman",
                               "dance_hiphop", "dance_hihop2",  "dance_shuffling",
-                              "dance_silly"}) {
+                              "dance_silly",  "runBlockBack"}) {
       SCOPED_TRACE(state);
-      hero.SetBool("back", flags);
       hero.SetBool("hasShield", flags);
       heard.clear();
       Ask(state);
@@ -97,15 +96,12 @@ TEST_F(HeroFigureTest, ContinuousAnimationsLastUntilNextRequest) {
     }
 }
 
-TEST_F(HeroFigureTest, RunningAnimationDependsOnShieldAndDirection) {
-  for (auto [state, flag, other] :
-       {std::tuple{"run", "hasShield", "runShield"}, {"runBlock", "back", "runBlockBack"}}) {
-    Ask(state);
-    for (bool on : {false, true, false}) {
-      hero.SetBool(flag, on);
-      Step(2);
-      EXPECT_TRUE(hero.state().IsName(on ? other : state)) << flag << on;
-    }
+TEST_F(HeroFigureTest, RunningAnimationDependsOnShield) {
+  Ask("run");
+  for (bool on : {false, true, false}) {
+    hero.SetBool("hasShield", on);
+    Step(2);
+    EXPECT_TRUE(hero.state().IsName(on ? "runShield" : "run")) << on;
   }
 }
 

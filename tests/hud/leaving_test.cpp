@@ -1,4 +1,5 @@
 #include "app/app.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "engine/platform.h"
 #include "engine/platform_store.h"
 #include "game/events/heroes.h"
@@ -165,6 +166,28 @@ TEST_F(Leaving, GuestWhoBacksOutBehindShieldIsAsked) {
   guest.Steer({1, 0});
   guest.Until(
       "the window's question", [] { return top() == "_ExitWindow"; }, 6);
+}
+
+TEST_F(Leaving, GuestPushedOutBehindShieldIsNotAsked) {
+  Player& guest = *PlayOnline(Place(R"("rows": ["########", "#..@E..#", "########"],
+                                       "legend": {"E": {"id": "exit", "item": "inter_exit"}})"),
+                              2)[1];
+  guest.Do([&] { Give(guest, "shield_01", 1); });
+  guest.Run({-1, 0}, 0.3f);
+  guest.Hold(Block);
+  Wait(0.5f);
+  guest.Steer({-1, 0});
+  for (int blow = 0; guest.position().x < guest.PlaceOf("exit").x; ++blow) {
+    ASSERT_LT(blow, 10) << "the blows don't push him out";
+    guest.Do([&] {
+      auto* hero = gameobject::GameItemObject::GetByLOID<gameobject::Hero>(guest.heroID());
+      hero->parts().body.AddImpulse(3, 12, rt::kRight);
+    });
+    for (int i = 0; i < 15; ++i) {
+      Frames();
+      ASSERT_FALSE(guest.Do([] { return top() == "_ExitWindow"; })) << blow;
+    }
+  }
 }
 
 TEST_F(Leaving, HeroWhoStaysIgnoresDirectionHeldSinceQuestion) {

@@ -27,14 +27,17 @@ Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
 
 // Whether the player makes his hero walk that way. Foes push a hero around, too, while he stands or fights, and that
 // must not bring up the question. Reads the animation, since other peers' heroes have no velocity here. Behind a raised
-// shield a hero walks in every direction, otherwise only where he faces.
+// shield a hero also walks backwards and sideways, otherwise only where he faces.
 static bool WalksTowards(const GameItemObject& gio, Vec3 direction) {
   using namespace AnimationType;
   const auto* hero = gio.Get<Hero>();
   if (!hero) return false;
   const auto isIn = [&](rt::NameHash gait) { return hero->parts().animation.IsInAnimState(gait); };
-  if (isIn(runBlock)) return true;
-  return (isIn(run) || isIn(runNoWeapon) || isIn(runCarry)) && Dot(gio.transform().forward(), direction) > 0;
+  constexpr float kSideways = 0.2f;  // the cosine of an angle close to 90 degrees
+  const float ahead = Dot(gio.transform().forward(), direction);
+  if (isIn(runBlock)) return ahead > -kSideways;
+  if (isIn(runBlockBack)) return ahead < kSideways;
+  return (isIn(run) || isIn(runNoWeapon) || isIn(runCarry)) && ahead > 0;
 }
 
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {

@@ -17,6 +17,7 @@ constexpr rt::NameHash
     idle = HashName("idle"), idleCarry = HashName("idleCarry"), idlePushPull = HashName("idlePushPull"),
     attackIdle = HashName("attackIdle"),
     run = HashName("run"), runNoWeapon = HashName("runNoWeapon"), runBlock = HashName("runBlock"),
+    runBlockBack = HashName("runBlockBack"),
     runCarry = HashName("runCarry"), runPush = HashName("runPush"), runPull = HashName("runPull"),
     action = HashName("action"), talk = HashName("talk"), dig = HashName("dig"),
     lie = HashName("lie"), getUp = HashName("getUp"), die = HashName("die"),

@@ -162,8 +162,9 @@ void HeroCombat::Strike(const SceneTarget& target) {
 // --- Block
 
 bool HeroCombat::isBlocking() const {
+  using namespace AnimationType;
   const rt::NameHash shown = m_parts.animation.tag();
-  return m_parts.isOwned ? m_onBlock : shown == AnimationType::block || shown == AnimationType::runBlock;
+  return m_parts.isOwned ? m_onBlock : shown == block || shown == runBlock || shown == runBlockBack;
 }
 
 void HeroCombat::Block(bool block, bool changed) {
@@ -228,14 +229,15 @@ void HeroCombat::Block_Update(float dt, BlockParams& p) {
   HeroBody& body = m_parts.body;
   body.forwardDirection = rt::RotateTowards(body.forwardDirection, p.faceToDir, m_hero._RotationVelocity * dt, 1);
   body.velocity = direction * m_hero._Speed * m_hero._BlockSpeedMultiplier;
-  m_parts.animation.animator().SetBool("back", rt::Dot(direction, body.forwardDirection) < 0);
-  m_parts.animation.KeepPlaying(direction.Length() > 0.01f ? AnimationType::runBlock : AnimationType::block);
+  const float ahead = rt::Dot(direction, body.forwardDirection);
+  m_parts.animation.KeepPlaying(direction.Length() <= 0.01f ? AnimationType::block
+                                : ahead < 0                 ? AnimationType::runBlockBack
+                                                            : AnimationType::runBlock);
 }
 
 void HeroCombat::Block_Leave(BlockParams&) {
   RaiseShield(false);
   m_parts.body.velocity = {};
-  m_parts.animation.animator().SetBool("back", false);
 }
 
 void HeroCombat::RaiseShield(bool up) const {
