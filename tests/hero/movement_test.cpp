@@ -73,6 +73,29 @@ TEST_F(HeldMouse, LeadsHeroOnUntilReleased) {
   }
 }
 
+// Wherever the pointer is, in the open and beside a wall.
+TEST_F(HeldMouse, DoesNotMakeHeroJerk) {
+  const std::string row(60, ',');
+  Player& player = PlayArmed({row, row, row, row, "@" + row.substr(1), std::string(60, '#')}, Hands::Mouse);
+  for (float south : {0.0f, 2.0f})
+    for (float east = 0.1f; east < 3; east += 0.2f) {
+      PressAt(player, player.position() + Vec3{east, 0, -south});
+      int starts = 0;
+      bool hasRun = false;
+      for (int frame = 0; frame < 90; ++frame) {
+        Frames(1);
+        const bool runs = HeroOf(player).state() == Hero::State::Move;
+        starts += runs && !hasRun;
+        hasRun = runs;
+      }
+      EXPECT_LE(starts, 2) << "held " << east << " m to the east and " << south << " m to the south";
+      machine().mouse().Release();
+      Wait(2);  // until he stands
+      TQEvents::SendM2A_Transform(player.heroID(), game::Transformation(Vec3{2, 0, player.position().z}, {}));
+      Wait(1);
+    }
+}
+
 TEST_F(HeldMouse, HeroFightsFoeWhomClickHasJustMissed) {
   Player& player = PlayArmed({",,,,,,,,,,,,,,", ",@,,,,,,,,,,,,", ",,,,,,,,,,,,,,"}, Hands::Mouse, R"(, "objects": [
       {"id": "wolf", "item": "enemy_wolf", "position": [7, 0, 3]}])");

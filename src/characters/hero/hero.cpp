@@ -251,13 +251,10 @@ void Hero::MoveTo(rt::Vec2 direction) {
 }
 
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
-  if (state() == State::PushPull) return m_parts->digAndPush.SteerTo(point);
-  if (state() == State::Block) return m_parts->combat.Block_MoveTo(point);
-  if (m_parts->inputBuffer.hasPress()) return;
-  // A held touch that only leads the hero against a wall doesn't break off a fight. A click does.
-  const bool isStarting = stay() || (direct && state() != State::Move);
-  if (isStarting && !m_parts->movement.CanGetNearer(point, direct)) return;
-  if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.BufferRun([=, this] { MoveTo(point, direct); });
+  if (state() == State::PushPull) m_parts->digAndPush.SteerTo(point);
+  else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
+  else if (m_parts->inputBuffer.hasPress()) return;
+  else if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.BufferRun([=, this] { MoveTo(point, direct); });
   else if (TryStartWalking(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
 }
 

@@ -268,10 +268,11 @@ void Gameplay::ProcessTouch(const Touch& t) {
   Vec3 point;
   if (lifted && IsTap(t.pos)) point = m_tap.point;
   else if (!GetTouchPoint(t.pos, hero->transform().position(), point)) return;
-  // A touch at the hero's feet starts no run: the view would move on below it, and he would follow it in jerks.
-  constexpr float kMinDistance = 1;  // metres
-  const bool isAtFeet = Distance(point, hero->transform().position()) < kMinDistance;
-  if (!lifted && isAtFeet && hero->state() != Hero::State::Move) return;
+  // A held touch starts a run only if that leads the hero on. Otherwise the view would move on below the touch at the
+  // end of each step, and he would follow it in jerks; and a fight isn't broken off to run against a wall.
+  constexpr float kMinRun = 1;  // metres
+  const bool isStarting = !lifted && hero->state() != Hero::State::Move && hero->state() != Hero::State::PushPull;
+  if (isStarting && hero->parts().movement.LengthOfRunTo(point) < kMinRun) return;
   hero->MoveTo(point, !lifted);
   touchControlledHero->input->walksByMouse = true;
   if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});

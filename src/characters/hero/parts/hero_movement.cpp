@@ -65,12 +65,16 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   return *p;
 }
 
-bool HeroMovement::CanGetNearer(Vec3 point, bool direct) {
-  MoveParams trial{.moveToPoint = point, .direct = direct};
-  return GoalOf(trial).has_value();
+float HeroMovement::LengthOfRunTo(Vec3 point) {
+  MoveParams run{.moveToPoint = point, .direct = true};
+  return MoveTrySetPath(point, run) ? m_hero._Agent->remainingDistance() : OffsetTo(point).Length();
 }
 
 void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
+  if (m_parts.IsIn(State::Idle)) {  // a touch held on unreachable ground doesn't start a move
+    MoveParams trial{.moveToPoint = point, .direct = direct};
+    if (!GoalOf(trial)) return;
+  }
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;
   p.direct = direct;

@@ -21,7 +21,8 @@ class HeroMovement : public HeroPart {
 
   void Init();
 
-  bool CanGetNearer(rt::Vec3 point, bool direct);  // not while the hero is moving
+  // How many metres a hero who stands would run if he were led straight towards a point: less if a wall stops him.
+  float LengthOfRunTo(rt::Vec3 point);
   // While the hero is moving, these only change the goal.
   void MoveToPoint(rt::Vec3 point, bool direct);
   void MoveAlong(rt::Vec3 direction);
