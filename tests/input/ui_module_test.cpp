@@ -183,7 +183,7 @@ TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {
   EXPECT_EQ(clicked, "B");
 }
 
-TEST_F(Windows, DoubleClickRemovesOnlyOneRowOfList) {
+TEST_F(Windows, FastClicksRemoveOneRowAfterAnother) {
   for (rt::Button* button : screen->GetAllInChildren<rt::Button>())
     button->onClick.Add(button, [this, button] {
       button->object().SetActive(false);
@@ -191,11 +191,11 @@ TEST_F(Windows, DoubleClickRemovesOnlyOneRowOfList) {
         row->transform().SetLocalPosition(row->transform().localPosition() + rt::kUp * 100);
     });
   const rt::Vec2 firstRow = MiddleOf("A");
-  for (const char* removed : {"A", "A", "AB", "ABC"}) {
+  for (int click = 0; click < 3; ++click) {
     mouse.Click(firstRow);
-    Frames(20);
-    EXPECT_EQ(clicked, removed);
+    Frames(10);
   }
+  EXPECT_EQ(clicked, "ABC");
 }
 
 TEST_F(Windows, WindowOpenedInFightIgnoresHastyPresses) {

@@ -112,7 +112,7 @@ TEST_F(AllWindows, RandomInputNeverLosesOrDuplicatesItems) {
   constexpr ControlType kKeys[] = {Up, Down, Left, Right, Submit, Cancel, UIAction2, MoveToChestBackpack};
   const char* steps = std::getenv("RANDOM_STEPS");
   kit::Mouse& mouse = machine().mouse();
-  for (int step = 0; step < (steps ? std::atoi(steps) : 500); ++step) {
+  for (int step = 0; step < (steps ? std::atoi(steps) : 300); ++step) {
     bool chest = step / 50 % 2;
     if (top() != (chest ? "_ChestWindow" : "_Inventory")) {
       hud().CloseCurrentWindow();

@@ -108,11 +108,11 @@ TEST_P(SheetsByDevice, DoublePressLearnsOnlyOneLevelOfSkill) {
   player.Press("RoundAttack/Info");
   player.Select("_UpgradeButton");
   Wait(1);
-  for (auto [pause, coins] : {std::pair{0.4f, 85}, {0.3f, 85}, {0.3f, 80}, {0.3f, 75}}) {
-    if (GetParam() == Hands::Mouse)
-      machine().mouse().Click(UiDriver::Find("_UpgradeButton")->Get<rt::Rect>()->screenArea().middle());
+  const bool byMouse = GetParam() == Hands::Mouse;
+  for (int coins : {85, 85, 80, 80}) {
+    if (byMouse) machine().mouse().Click(UiDriver::Find("_UpgradeButton")->Get<rt::Rect>()->screenArea().middle());
     else player.Tap(Submit);
-    Wait(pause);
+    Wait(byMouse ? 0.4f : 0.15f);
     EXPECT_EQ(player.Has("item_sc"), coins);
   }
 }

@@ -54,11 +54,6 @@ TEST_F(DevicesTest, FormCanBeFilledByMouse) {
   EXPECT_EQ(Heard(), filled);
 }
 
-TEST_F(DevicesTest, DoublePressTurnsToggleOnOnce) {
-  for (int press = 0; press < 2; ++press) ASSERT_TRUE(player.Press("Music"));
-  EXPECT_TRUE(The<Toggle>("Music").on());
-}
-
 TEST_F(DevicesTest, FormCanBeFilledByKeyboard) {
   FillIn([&](Side side) { player.Move(side); }, [&] { player.Submit(); });
   EXPECT_EQ(Heard(), filled);

@@ -21,7 +21,7 @@ namespace rt {
 
 // By PromptDelay: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is
 // longer than the time between two attacks.
-constexpr double kPromptDelays[] = {0.25, 0.5, 0.8, 0.5, 0.8};
+constexpr double kPromptDelays[] = {0.25, 0.25, 0.5, 0.8, 0.5, 0.8};
 // How many seconds it takes to see what has come up: earlier presses don't answer it.
 constexpr double kMinViewTime = 0.25;
 constexpr double kMinAimTime = 0.5;     // seconds that it takes to move the pointer to an answer as well
@@ -103,11 +103,11 @@ void UiInputModule::IgnoreHeldDirections() {
 void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
   const double now = Clock::current().unscaledTime;
   if (answer == PromptDelay::Deliberate) m_deliberateSince = now;
-  auto wait = [&](PressHistory& history) {
-    history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(answer)]);
+  auto wait = [](PressHistory& history, PromptDelay delay) {
+    history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(delay)]);
   };
-  std::ranges::for_each(m_histories, wait);
-  wait(m_mouse);
+  for (PressHistory& history : m_histories) wait(history, answer);
+  wait(m_mouse, answer == PromptDelay::Details ? PromptDelay::Usual : answer);
   if (answer == PromptDelay::UnderPointer) {
     m_underPointerSince = now;
     m_mouse.acceptedFrom = now + kPromptDelays[int(answer)];
@@ -139,39 +139,16 @@ void UiInputModule::RestartDelay(PressHistory& history) const {
     history.acceptedFrom = Clock::current().unscaledTime + kPromptDelays[int(PromptDelay::Deliberate)];
 }
 
-static bool IsAtSamePlace(Vec2 a, Vec2 b) {
-  constexpr float kMaxDistance = 30;  // units
-  return (a - b).Length() < kMaxDistance * Canvas::pixelsPerUnit();
-}
-
-static SceneObject* ControlAt(Vec2 position) {
-  SceneObject* hit = Focus::HitAt(position);
-  Control* control = hit ? hit->GetInParents<Control>() : nullptr;
-  return control ? &control->object() : hit;
-}
-
-// Whether a click is the second half of a double click whose first half has put something else there: it has closed a
-// window, say, or removed a row from a list.
-bool UiInputModule::IsMeantForReplaced(Vec2 position) {
-  const bool isReplaced = ControlAt(m_lastClickAt) != m_lastClicked.get();
-  if (!IsAtSamePlace(position, m_lastClickAt)) m_clicks = {};
-  m_lastClickAt = position;
-  m_lastClicked = ControlAt(position);
-  return m_clicks.IsSecond() && isReplaced;
-}
-
 // Whether a click counts as an answer. A click at another place than the last one was aimed at what is there, and needs
 // no pause. On a ClickArea, nobody has to aim.
 bool UiInputModule::AcceptsClick(Vec2 position) {
+  constexpr float kSamePlaceDistance = 30;  // units
   const double now = Clock::current().unscaledTime;
   const SceneObject* hit = Focus::HitAt(position);
   const bool onArea = hit && hit->GetInParents<ClickArea>() && !hit->GetInParents<Control>();
-  const bool aimed = !onArea && !IsAtSamePlace(position, m_lastClickAt);
+  const float distance = (std::exchange(m_lastClickAt, position) - position).Length();
+  const bool aimed = !onArea && distance >= kSamePlaceDistance * Canvas::pixelsPerUnit();
   m_mouse.lastPress = now;
-  if (IsMeantForReplaced(position)) {
-    TracePress("the interface ignores the click: the first half of the double click has put something else there");
-    return false;
-  }
   if (aimed) m_mouse.acceptedFrom = 0;
   const bool answers = Accepts(m_mouse, kMinAimTime);
   if (answers) {

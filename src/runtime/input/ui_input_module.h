@@ -2,7 +2,6 @@
 
 #include "runtime/core/math.h"
 #include "runtime/scene/component.h"
-#include "runtime/ui/press_series.h"
 
 namespace rt {
 
@@ -12,9 +11,10 @@ struct PointerInput;
 // Debounce for prompts: how long a player must have pressed nothing before a press can answer what has just come up. An
 // earlier press was meant for what was there before.
 enum class PromptDelay {
-  Quick,   // only ignores the second half of a double press: some read and trade fast
-  Usual,   // half a second: nobody has read anything new any sooner
-  Costly,  // longer, since a second press at the same thing would spend much, and hardly anybody wants two
+  Quick,    // only ignores the second half of a double press: some read and trade fast
+  Details,  // like Quick, but also ignores the second half of a slow double click: nobody hurries in details
+  Usual,    // half a second: nobody has read anything new any sooner
+  Costly,   // longer, since a second press at the same thing would spend much, and hardly anybody wants two
   // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
   // click counts until it has been visible for half a second. Fast clicks at a control don't count after that,
   // either, since they might choose an answer; at a ClickArea they do.
@@ -54,7 +54,6 @@ class UiInputModule : public Component {
   bool Accepts(const PressHistory& history, double minViewTime) const;
   void RestartDelay(PressHistory& history) const;  // after a press that came too early
   bool AcceptsClick(Vec2 position);
-  bool IsMeantForReplaced(Vec2 position);
   void SendPointer(const PointerInput& event);
   void Navigate(InputPlayer& player);
 
@@ -63,8 +62,6 @@ class UiInputModule : public Component {
   std::vector<PressHistory> m_histories;        // by player
   PressHistory m_mouse;
   Vec2 m_lastClickAt;
-  Ref<SceneObject> m_lastClicked;    // what was there; for a control the control itself
-  PressSeries m_clicks;              // clicks at one place
   double m_deliberateSince = -10;    // when the last Deliberate prompt came up
   double m_underPointerSince = -10;  // the same for UnderPointer; -10 again once a click has counted
   int m_horizontalAction = -1, m_verticalAction = -1, m_submitAction = -1, m_cancelAction = -1;

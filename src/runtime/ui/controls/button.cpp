@@ -13,7 +13,7 @@ void Button::Click() {
 }
 
 void Button::OnSubmit() {
-  if (!canBeUsed() || (ignoresSecondPress && m_presses.IsSecond())) return;
+  if (!canBeUsed()) return;
   PlaySound();
   Click();
 }

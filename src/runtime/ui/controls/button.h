@@ -3,7 +3,6 @@
 #include "runtime/core/signal.h"
 #include "runtime/scene/actions.h"
 #include "runtime/ui/controls/control.h"
-#include "runtime/ui/press_series.h"
 
 namespace rt {
 
@@ -12,15 +11,11 @@ class Button : public Control, public IClickHandler, public ISubmitHandler {
  public:
   Actions _OnClick;
   Signal<> onClick;
-  bool ignoresSecondPress = false;  // of a double press: it would undo the first, or pay again
 
   void Click();  // runs _OnClick and onClick, also while it is disabled
 
   void OnPointerClick(const PointerEvent&) override { OnSubmit(); }
   void OnSubmit() override;
-
- private:
-  PressSeries m_presses;
 };
 
 }  // namespace rt

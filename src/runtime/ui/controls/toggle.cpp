@@ -35,8 +35,6 @@ void Toggle::NotifyChange() {
 
 void Toggle::OnSubmit() {
   if (!canBeUsed()) return;
-  const bool isAlone = !object().GetInParents<ToggleGroup>();
-  if (isAlone && m_presses.IsSecond()) return;  // it would undo the first
   PlaySound();
   SetOn(!_On);
 }

@@ -3,7 +3,6 @@
 #include "runtime/core/signal.h"
 #include "runtime/scene/actions.h"
 #include "runtime/ui/controls/control.h"
-#include "runtime/ui/press_series.h"
 
 namespace rt {
 
@@ -25,7 +24,6 @@ class Toggle : public Control, public IClickHandler, public ISubmitHandler {
   void ShowValue();
   void NotifyChange();
   bool _On = false;
-  PressSeries m_presses;
 };
 
 // Radio buttons: one of the toggles below it is always on, hidden or not. The one that goes off reports before the one

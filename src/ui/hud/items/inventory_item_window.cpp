@@ -6,9 +6,11 @@
 #include "engine/sound/sound.h"
 #include "game/events/items.h"
 #include "game/game.h"
+#include "input/game_input.h"
 #include "input/input_actions.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/slider.h"
 #include "runtime/ui/image.h"
@@ -47,7 +49,6 @@ void Link(const Row& row, const Row& above, const Row& below) {
 
 void InventoryItemWindow::OnCreateWindow() {
   _QuickPanel->Init();
-  for (const auto& slot : _QuickPanel->slots()) slot->_Button->ignoresSecondPress = true;
   _QuickPanel->onPressItem = std::bind_front(&InventoryItemWindow::OnQuickPanelSlot, this);
 }
 
@@ -175,6 +176,7 @@ void InventoryItemWindow::OnQuickPanelSlot(UISlot& slot) {
   bool there = m_hero->quickPanel().GetItem(index) == m_item->instanceID();
   game::TQEvents::SendS2S_SetQuickPanelItem(m_hero->instanceID(),
                                             {.slot = index, .enityID = there ? "" : m_item->instanceID()});
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Details);  // a double press must not take it out again
 }
 
 }  // namespace rpg::ui

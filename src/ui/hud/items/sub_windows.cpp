@@ -43,7 +43,7 @@ void SubWindows::OnClosed() {
   Show(m_backdrop, false);
   m_host->UpdateControlInfoPanel();
   UI::Select(m_selectAfter);
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Quick);  // a double press must not open what lies below
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Details);  // a double press must not open what lies below
 }
 
 }  // namespace rpg::ui

@@ -7,9 +7,11 @@
 #include "game/events/game_events.h"
 #include "game/events/heroes.h"
 #include "game/game_utils.h"
+#include "input/game_input.h"
 #include "input/input_actions.h"
 #include "runtime/anim/animator.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/input/ui_input_module.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
@@ -70,11 +72,9 @@ void SkillWindow::OnCreateWindow() {
   _QuickPanel->Init();
 
   rt::Ref<rt::Control> left;
-  _UpgradeButton->ignoresSecondPress = true;
   _UpgradeButton->_Links = {.mode = rt::Links::Mode::Explicit};
   for (const auto& slot : _QuickPanel->skillSlots()) {
     slot->HideCooldown(true);
-    slot->_Button->ignoresSecondPress = true;
     slot->_Button->_Links = {.mode = rt::Links::Mode::Explicit, .up = _UpgradeButton, .left = left};
     (left ? left->_Links.right : _UpgradeButton->_Links.down) = slot->_Button;
     left = slot->_Button;
@@ -174,6 +174,7 @@ void SkillWindow::OnSkillUpgraded(const ev::S2S_HeroSkillUpgraded& e) {
   AutoEffect::CreateParented(_UpgradeEffectPrefab, _UpgradeEffectPoint);
   SetSkill(*m_skill);
   UI::Select(_UpgradeButton);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Details);  // a double press must not pay for two levels
 }
 
 // Reads the keys that the quick slots show. On a gamepad one of them is also the cancel key, which closes the window
@@ -196,6 +197,7 @@ void SkillWindow::OnQuickPanelSlot(int index) {
       m_hero->instanceID(),
       {.slot = index, .skillType = m_hero->GetQuickSkill(index) == type ? SkillType::None : type});
   Sound::Play2DSound(_SetSkillSound.get());
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Details);  // a double press must not take it out again
 }
 
 }  // namespace rpg::ui
