@@ -48,7 +48,8 @@ void AnswerFromAskedAddress(ENetSocket socket) {
 }  // namespace rt::net
 
 // ENet sends and receives with the two functions below, and can't choose the address that a datagram is sent from. The
-// linker prefers these versions to the library's.
+// linker prefers these versions to the library's. An ENet library that was linked with -Bsymbolic-functions, as on some
+// systems, still calls its own: there the system chooses the address, and RelayAnswersFromAddressThatWasAsked fails.
 
 extern "C" int enet_socket_receive(ENetSocket socket, ENetAddress* from, ENetBuffer* buffers, std::size_t count) {
   using namespace rt::net;
