@@ -483,7 +483,7 @@ TEST_F(NetServerTest, SampleMessagesGiveExpectedEventsOrErrors) {
 // A game that doesn't know a message would wait for an answer to its own in vain. The relay keeps such games apart, and
 // their menus show different versions.
 TEST_F(NetServerTest, NewCoopMessageNeedsNewProtocolVersion) {
-  EXPECT_EQ(std::pair(rt::TypeOf<rpg::CoopEvents>().enumerators.size(), rt::net::kProtocolVersion), std::pair(32ul, 4));
+  EXPECT_EQ(std::pair(rt::TypeOf<rpg::CoopEvents>().enumerators.size(), rt::net::kProtocolVersion), std::pair(32ul, 5));
 }
 
 }  // namespace

@@ -8,7 +8,7 @@ namespace rt::net {
 
 // The protocol's version: change it whenever a message changes, or what games of one version expect of each other. It
 // must stay the first member of Hello.
-constexpr std::int32_t kProtocolVersion = 4;
+constexpr std::int32_t kProtocolVersion = 5;
 
 constexpr std::size_t kMaxTextSize = 1024;   // bytes of a name, a key or a value
 constexpr std::size_t kMaxListLength = 255;  // players, targets, properties, rooms in one message
