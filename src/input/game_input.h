@@ -111,6 +111,7 @@ class GameInput {
   static void IM_OnControllerConnected(rt::Controller& controller);
   static void IM_OnControllerPreDisconnected(rt::Controller& controller);
   static void ReplaceLostGamepads();
+  static void NoteGamepadsInUse();
   static void IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player);
   static void IM_RemoveControllerFromPlayer(rt::Controller& controller, rt::InputPlayer& player);
   static void IM_LogController(const rt::Controller& controller, std::string_view prefix);

@@ -45,6 +45,7 @@ void GameInput::IM_OnControllerConnected(rt::Controller& controller) {
   std::shared_ptr<IController> pad = IMController::Create(&controller);
   for (auto& set : s.actionSets)
     if (set.get() == s.singlePlayerInput || set->HasController(pad)) set->AddJoystic(pad);
+  NoteGamepadsInUse();  // a gamepad that has fallen asleep is woken by a press, which must not give it to somebody else
 }
 
 void GameInput::IM_OnControllerPreDisconnected(rt::Controller& controller) {
@@ -56,7 +57,7 @@ void GameInput::IM_OnControllerPreDisconnected(rt::Controller& controller) {
 // another when it changes from radio to cable.
 void GameInput::ReplaceLostGamepads() {
   const auto players = counchPlayerInputs();
-  auto& inUse = data().gamepadsInUse;
+  const auto& inUse = data().gamepadsInUse;
   for (rt::Controller* pad : ConnectedGamepads()) {
     if (!pad->pressed() || pad->pressed()->element < rt::kFirstTrigger || std::ranges::count(inUse, pad->id)) continue;
     const auto player = std::ranges::find_if(
@@ -72,7 +73,11 @@ void GameInput::ReplaceLostGamepads() {
       }
     (*player)->AddJoystic(found);
   }
-  std::ranges::transform(players, inUse.begin(), &IInputActions::lastUsedGamepad);
+  NoteGamepadsInUse();
+}
+
+void GameInput::NoteGamepadsInUse() {
+  std::ranges::transform(counchPlayerInputs(), data().gamepadsInUse.begin(), &IInputActions::lastUsedGamepad);
 }
 
 void GameInput::IM_AddControllerToPlayer(rt::Controller* controller, rt::InputPlayer& player) {

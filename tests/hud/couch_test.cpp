@@ -72,6 +72,16 @@ TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {
   EXPECT_EQ(press(third), "Player 3");
 }
 
+TEST_F(Couch, PressThatWakesGamepadDoesNotGiveItToAnother) {
+  auto players = PlayOnCouch(Yard(), 2, Hands::Gamepad);
+  for (Player* player : players) player->gamepad().Unplug();
+  Wait(0.3f);
+  players[1]->gamepad().Plug();
+  players[1]->gamepad().Tap(SDL_CONTROLLER_BUTTON_BACK);
+  Wait(0.3f);
+  EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
+}
+
 TEST_F(Couch, WindowShowsWhichPlayerOpenedIt) {
   auto players = PlayOnCouch(Yard(), 2);
   players[1]->Tap(Inventory);
