@@ -112,7 +112,7 @@ TEST_P(Clicks, LeadPastSmallObjects) {
   const char* setting = std::getenv("CLICKS");
   const int count = setting ? std::atoi(setting) : 25;
   Player& player = Arrive(*GetParam());
-  Wait(1);  // until obstacles have been cut out of the navigation mesh
+  Wait(4);  // until obstacles have been cut out of the navigation mesh, and the hero in the ditch has got up
   const std::vector<rt::Bounds> things = SmallThings();
   const rt::NavFilter dry{
       .agentType = rpg::LevelBase::kHeroAgent,

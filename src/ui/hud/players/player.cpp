@@ -153,7 +153,7 @@ void HUD::Player::ShowLostGamepad() {
   const IInputActions* input = GameInput::GetPlayerInput(playerIndex);
   const bool lost = input && !input->hasKeyboard() && !input->hasJoystick();
   if (!_Name || !UpdateShown(m_shown.gamepadLost, lost)) return;
-  _Name->SetText(Localization::GetUIText("hud_gamepad_lost"));
+  _Name->SetText(Localization::GetUIText("hud_press_gamepad"));
   Show(_Name, lost);
 }
 
