@@ -32,6 +32,19 @@ class Leaving : public HudTest {
   void FightOn(Player& player) {
     for (int blow = 0; blow < 8; ++blow) player.Tap(Submit), Wait(0.2f);
   }
+  // In a corridor from west to east, whose exit is an E. The guest faces west.
+  Player& PlayGuestWithRaisedShield(const std::string& corridor) {
+    const std::string wall(corridor.size(), '#');
+    Player& guest = *PlayOnline(Place(fmt::format(R"("rows": ["{0}", "{1}", "{0}"],
+                                                     "legend": {{"E": {{"id": "exit", "item": "inter_exit"}}}})",
+                                                  wall, corridor)),
+                                2)[1];
+    guest.Do([&] { Give(guest, "shield_01", 1); });
+    guest.Run({-1, 0}, 0.3f);
+    guest.Hold(Block);
+    Wait(0.5f);
+    return guest;
+  }
   static Lines choices() {
     Lines usable;
     for (rt::Control* control : hud().topWindow()->object().GetAllInChildren<rt::Control>(false))
@@ -156,26 +169,14 @@ TEST_P(LeavingAmongWolves, HeroPushedBackIntoExitIsNotAskedAgain) {
 INSTANTIATE_TEST_SUITE_P(, LeavingAmongWolves, testing::Combine(testing::Values(1, 2), testing::Values(0.1f, 0.24f)));
 
 TEST_F(Leaving, GuestWhoBacksOutBehindShieldIsAsked) {
-  Player& guest = *PlayOnline(Place(R"("rows": ["##########", "#..@..E..#", "##########"],
-                                       "legend": {"E": {"id": "exit", "item": "inter_exit"}})"),
-                              2)[1];
-  guest.Do([&] { Give(guest, "shield_01", 1); });
-  guest.Run({-1, 0}, 0.3f);
-  guest.Hold(Block);
-  Wait(0.5f);
+  Player& guest = PlayGuestWithRaisedShield("#..@..E..#");
   guest.Steer({1, 0});
   guest.Until(
       "the window's question", [] { return top() == "_ExitWindow"; }, 6);
 }
 
 TEST_F(Leaving, GuestPushedOutBehindShieldIsNotAsked) {
-  Player& guest = *PlayOnline(Place(R"("rows": ["########", "#..@E..#", "########"],
-                                       "legend": {"E": {"id": "exit", "item": "inter_exit"}})"),
-                              2)[1];
-  guest.Do([&] { Give(guest, "shield_01", 1); });
-  guest.Run({-1, 0}, 0.3f);
-  guest.Hold(Block);
-  Wait(0.5f);
+  Player& guest = PlayGuestWithRaisedShield("#..@E..#");
   guest.Steer({-1, 0});
   for (int blow = 0; guest.position().x < guest.PlaceOf("exit").x; ++blow) {
     ASSERT_LT(blow, 10) << "the blows don't push him out";
