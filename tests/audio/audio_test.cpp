@@ -340,6 +340,13 @@ TEST_F(HearingTest, OneShotsMixWithLoopUntilSourceIsDestroyed) {
   EXPECT_LT(Listen().both(), 1e-4f);
 }
 
+TEST_F(HearingTest, EqualSoundsAtOnceAreAsLoudAsOne) {
+  source.Stop();
+  AudioSource& crowd = NewSource();
+  for (int i = 0; i < 20; ++i) crowd.PlayOneShot(hum);
+  EXPECT_NEAR(Listen().both() / full, 1, 0.01f);
+}
+
 TEST_F(HearingTest, LoopStaysInTimeWhileInaudible) {
   source._Clip = Clip(R"("length": 0.4, "tones": [{"start": 0.2, "length": 0.1, "hold": 0.09}])");
   source.PlayDelayed(0.2f);

@@ -98,6 +98,18 @@ TEST_F(Loudness, AveragesMinus23LufsWithoutOverload) {
   EXPECT_LT(evening.peak(), -1) << parts;
 }
 
+TEST_F(Loudness, TreasureIsAboutAsLoudAsFight) {
+  Player& player = Arrive(kTollYard);
+  Meter treasure, fight;
+  player.Attack(player.Nearest("hp_bush"));
+  hear = [&](auto samples) { treasure.Add(samples); };
+  player.Use("takings");
+  Wait(2);
+  hear = [&](auto samples) { fight.Add(samples); };
+  FightTheKeeper(player);
+  EXPECT_LT(treasure.loudness(), fight.loudness() + 3);
+}
+
 // Music and sounds are heard in turns, a second each.
 TEST_F(Loudness, SoundsExceedMusicInFightButNotInDialogue) {
   Player& player = Arrive(kTollYard);

@@ -35,6 +35,23 @@ std::vector<float> Audio::Record(float seconds) {
   return state().device ? state().device->Record(seconds) : std::vector<float>();
 }
 
+// Equal sounds that begin together would add up to one that is many times as loud: the coins from a chest would drown
+// everything else. So together they are as loud as the loudest of them.
+static void ShareLoudness(std::span<Voice> voices) {
+  constexpr double kTogether = 0.03;  // seconds
+  std::vector<float> shares;
+  for (const Voice& voice : voices) {
+    float loudest = 0, sum = 0;
+    for (const Voice& other : voices) {
+      if (other.clip != voice.clip || std::abs(other.start - voice.start) > kTogether) continue;
+      loudest = std::max(loudest, other.gain);
+      sum += other.gain;
+    }
+    shares.push_back(loudest / sum);
+  }
+  for (std::size_t i = 0; i < voices.size(); ++i) voices[i].gain *= shares[i];
+}
+
 void Audio::MixFrame() {
   auto& [device, voices] = state();
   if (!device) return;
@@ -53,13 +70,16 @@ void Audio::MixFrame() {
       constexpr double kJustBegun = 0.05;
       float position = sound.elapsed() < kJustBegun ? 0 : sound.position();
       if (gain > 0)
-        voices.push_back({sound.id, sound.clip.get(), position, sound.loop, gain, place, source->_Priority});
+        voices.push_back(
+            {sound.id, sound.clip.get(), sound.start, position, sound.loop, gain, place, source->_Priority});
     };
     add(source->m_sound);
     std::ranges::for_each(source->m_oneShots, add);
   }
   std::ranges::sort(voices, {}, [](const Voice& voice) { return std::tuple(voice.priority, -voice.gain, voice.id); });
-  device->Play(std::span(voices).first(std::min(voices.size(), AudioDevice::kMaxVoices)));
+  const std::span heard = std::span(voices).first(std::min(voices.size(), AudioDevice::kMaxVoices));
+  ShareLoudness(heard);
+  device->Play(heard);
 }
 
 }  // namespace rt

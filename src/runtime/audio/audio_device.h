@@ -10,6 +10,7 @@ namespace rt {
 struct Voice {
   std::uint64_t id;  // the same in every frame of one sound; never 0
   AudioClip* clip;
+  double start;    // on the unscaled clock
   float position;  // seconds into the clip; counts only where the voice is new
   bool loop;
   float gain;
