@@ -296,6 +296,17 @@ TEST_F(HearingTest, PansTowardsSideOfSource) {
   }
 }
 
+TEST_F(HearingTest, StoppedSoundFadesOutWithoutClick) {
+  Audio::Record(0.0505f);  // up to a peak of the wave
+  source.Stop();
+  Step(1, 0);
+  const std::vector<float> samples = Audio::Record(0.1f);
+  float steepest = 0;
+  for (std::size_t i = 2; i < samples.size(); ++i) steepest = std::max(steepest, std::abs(samples[i] - samples[i - 2]));
+  EXPECT_LT(steepest, 0.1f * full);
+  EXPECT_LT(Listen().both(), 1e-4f);
+}
+
 TEST_F(HearingTest, OnlyPositionalSourcesFadeWithDistance) {
   source._NearDistance = 10;
   source._FarDistance = 30;

@@ -8,6 +8,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <optional>
 #include <unordered_map>
 
@@ -40,9 +41,12 @@ class SilencedStderr {
   int m_savedDescriptor = dup(STDERR_FILENO);
 };
 
+constexpr std::uint64_t kNoVoice = 0, kFadingVoice = ~0ull;
+
 struct Channel {
   ALuint source = 0;
-  std::uint64_t voice = 0;                 // 0: free
+  std::uint64_t voice = kNoVoice;
+  unsigned fadesSince = 0;                 // how many mixes there had been
   std::optional<ScorePlayer> scorePlayer;  // only for a score; the channel then owns its buffers
 
   ALint Get(ALenum what) const {
@@ -80,12 +84,21 @@ struct Channel {
     if (!playing && Get(AL_BUFFERS_QUEUED) > 0) alSourcePlay(source);
   }
 
+  // A sound that stops in the middle of its wave would click. The library needs one mix to reach a new gain.
+  void FadeOut(unsigned mixes) {
+    alSourcef(source, AL_GAIN, 0);
+    voice = kFadingVoice;
+    fadesSince = mixes;
+  }
+  // The first of two mixes may have begun before the fade-out.
+  bool hasFadedOut(unsigned mixes) const { return voice == kFadingVoice && mixes - fadesSince >= 2; }
+
   void Free() {
     alSourceStop(source);
     if (scorePlayer) DropPlayedBuffers();
     alSourcei(source, AL_BUFFER, 0);
     scorePlayer.reset();
-    voice = 0;
+    voice = kNoVoice;
   }
 };
 
@@ -96,13 +109,24 @@ struct AudioDevice::Data {
   ALCcontext* context = nullptr;
   SDL_AudioDeviceID card = 0;  // 0: output to memory. The card's thread calls Mix, and nothing else here
   Limiter limiter;
-  std::array<Channel, kMaxVoices> channels;
+  std::atomic<unsigned> mixes = 0;               // so far
+  std::array<Channel, 2 * kMaxVoices> channels;  // the second half is for the sounds that fade out
   std::unordered_map<Ref<AudioClip>, ALuint> buffers;
 
   void Mix(std::span<float> samples) {
     alcRenderSamplesSOFT(device, samples.data(), ALCsizei(samples.size() / 2));
     for (float& sample : samples) sample *= kMasterGain;
     limiter.Apply(samples);
+    ++mixes;
+  }
+
+  Channel& FreeChannel() {
+    auto channel = std::ranges::find(channels, kNoVoice, &Channel::voice);
+    if (channel == channels.end()) {
+      channel = std::ranges::find(channels, kFadingVoice, &Channel::voice);
+      channel->Free();
+    }
+    return *channel;
   }
 
   bool OpenCard() {
@@ -177,17 +201,22 @@ AudioDevice::~AudioDevice() {
 void AudioDevice::Play(std::span<const Voice> voices) {
   alcMakeContextCurrent(m_data->context);
   auto& channels = m_data->channels;
-  for (Channel& channel : channels)
-    if (channel.voice && std::ranges::find(voices, channel.voice, &Voice::id) == voices.end()) channel.Free();
+  for (Channel& channel : channels) {
+    if (channel.hasFadedOut(m_data->mixes)) channel.Free();
+    if (channel.voice == kNoVoice || channel.voice == kFadingVoice) continue;
+    if (std::ranges::find(voices, channel.voice, &Voice::id) == voices.end()) channel.FadeOut(m_data->mixes);
+  }
   std::erase_if(m_data->buffers, [](auto& entry) {
-    if (!entry.first) alDeleteBuffers(1, &entry.second);
-    return !entry.first;
+    if (entry.first) return false;
+    alGetError();
+    alDeleteBuffers(1, &entry.second);
+    return alGetError() == AL_NO_ERROR;  // a channel that fades out still needs its buffer
   });
 
   for (const Voice& voice : voices) {
-    auto channel = std::ranges::find(channels, voice.id, &Channel::voice);
-    bool isNew = channel == channels.end();
-    if (isNew) channel = std::ranges::find(channels, 0u, &Channel::voice);
+    auto known = std::ranges::find(channels, voice.id, &Channel::voice);
+    bool isNew = known == channels.end();
+    Channel* channel = isNew ? &m_data->FreeChannel() : &*known;
     ALuint source = channel->source;
     bool placed = voice.place != Vec3{};
     alSourcef(source, AL_GAIN, voice.gain);
