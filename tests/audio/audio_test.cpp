@@ -358,6 +358,29 @@ TEST_F(HearingTest, EqualSoundsAtOnceAreAsLoudAsOne) {
   EXPECT_NEAR(Listen().both() / full, 1, 0.01f);
 }
 
+TEST_F(HearingTest, FrequentSoundVariesInPitchExceptInLoop) {
+  source._Clip = Clip(R"("varies": true, "tones": [{"length": 2, "hold": 1.9, "pitch": 1000}])");
+  auto waves = [&] {  // in a second, by the rising zero crossings
+    source.Play();
+    Step(1, 0);
+    const std::vector<float> samples = Audio::Record(1);
+    Step(1, 0.3f);
+    int count = 0;
+    for (std::size_t i = 2; i < samples.size(); i += 2) count += samples[i - 2] < 0 && samples[i] >= 0;
+    return count;
+  };
+  auto lowestAndHighest = [&] {
+    const int heard[]{waves(), waves(), waves(), waves(), waves(), waves()};
+    return std::pair(std::ranges::min(heard), std::ranges::max(heard));
+  };
+  auto [low, high] = lowestAndHighest();
+  EXPECT_LE(high - low, 1);
+  source._Loop = false;
+  std::tie(low, high) = lowestAndHighest();
+  EXPECT_GT(high - low, 20);
+  EXPECT_TRUE(low > 950 && high < 1050) << low << " to " << high;
+}
+
 TEST_F(HearingTest, LoopStaysInTimeWhileInaudible) {
   source._Clip = Clip(R"("length": 0.4, "tones": [{"start": 0.2, "length": 0.1, "hold": 0.09}])");
   source.PlayDelayed(0.2f);

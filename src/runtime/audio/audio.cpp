@@ -69,9 +69,17 @@ void Audio::MixFrame() {
       // attack.
       constexpr double kJustBegun = 0.05;
       float position = sound.elapsed() < kJustBegun ? 0 : sound.position();
+      float pitch = 1;
+      if (sound.clip->varies() && !sound.loop) {
+        // Not the game's random numbers, which must not depend on a sound card. Sounds of one frame are alike, so that
+        // they can share their loudness.
+        const std::size_t random = std::hash<double>{}(sound.start);
+        pitch += 0.04f * (float(random % 1024) / 512 - 1);
+        gain *= 1 + 0.15f * (float(random / 1024 % 1024) / 512 - 1);
+      }
       if (gain > 0)
         voices.push_back(
-            {sound.id, sound.clip.get(), sound.start, position, sound.loop, gain, place, source->_Priority});
+            {sound.id, sound.clip.get(), sound.start, position, sound.loop, gain, pitch, place, source->_Priority});
     };
     add(source->m_sound);
     std::ranges::for_each(source->m_oneShots, add);

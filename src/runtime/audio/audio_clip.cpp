@@ -15,7 +15,10 @@ RT_DESCRIBE_NESTED(rt::AudioClip, Tone) {
 }
 
 RT_DESCRIBE(rt::AudioClip) {
-  type.editor("tones", &AudioClip::m_tones).editor("length", &AudioClip::m_length).afterRead(&AudioClip::Prepare);
+  type.editor("tones", &AudioClip::m_tones)
+      .editor("length", &AudioClip::m_length)
+      .editor("varies", &AudioClip::m_varies)
+      .afterRead(&AudioClip::Prepare);
 }
 
 // --- recordings

@@ -11,7 +11,8 @@ struct Score;
 //   {"class": "rt.AudioClip", "tones": [{"wave": "Sine", "pitch": 220, "toPitch": 80, "length": 0.2},
 //                                       {"wave": "Noise", "pitch": 2000, "start": 0.05, "length": 0.1}]}
 //
-// It lasts until its last tone ends, or for its own "length" where that is longer.
+// It lasts until its last tone ends, or for its own "length" where that is longer. "varies": true is for what is heard
+// often, such as blows, but never for tunes: unless it loops, it has a slightly different pitch and loudness each time.
 class AudioClip : public Asset {
   RT_CLASS(AudioClip, Asset)
  public:
@@ -33,6 +34,7 @@ class AudioClip : public Asset {
   float length() const { return m_length; }  // seconds
   int rate() const { return m_rate; }        // samples a second, of each channel
   int channels() const { return m_channels; }
+  bool varies() const { return m_varies; }
   // Interleaved if there are two channels. Tones are synthesised at the first call, and so never without a sound card.
   // A score has no samples: a Performance plays it.
   const std::vector<std::int16_t>& samples() const;
@@ -48,6 +50,7 @@ class AudioClip : public Asset {
   std::shared_ptr<const Score> m_score;
   float m_length = 0;
   int m_rate = 44100, m_channels = 1;
+  bool m_varies = false;
   mutable std::vector<std::int16_t> m_samples;
 };
 

@@ -220,6 +220,7 @@ void AudioDevice::Play(std::span<const Voice> voices) {
     ALuint source = channel->source;
     bool placed = voice.place != Vec3{};
     alSourcef(source, AL_GAIN, voice.gain);
+    alSourcef(source, AL_PITCH, voice.pitch);
     alSource3f(source, AL_POSITION, voice.place.x, voice.place.y, -voice.place.z);  // the library is right-handed
     // gives stereo clips a position, too
     alSourcei(source, AL_SOURCE_SPATIALIZE_SOFT, placed ? AL_TRUE : AL_AUTO_SOFT);

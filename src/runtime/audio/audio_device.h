@@ -14,7 +14,8 @@ struct Voice {
   float position;  // seconds into the clip; counts only where the voice is new
   bool loop;
   float gain;
-  Vec3 place;  // relative to the listener; only its direction counts. Zero: not positional
+  float pitch;  // 1: as the clip is
+  Vec3 place;   // relative to the listener; only its direction counts. Zero: not positional
   int priority;
 };
 
