@@ -109,11 +109,18 @@ TEST_F(SoundsTest, AmbienceIsQuieterThanMusicButNeverSilent) {
 
 using MenuMusicTest = kit::ApplicationTest;
 
-TEST_F(MenuMusicTest, MusicPlaysInMainMenuAfterGameStarts) {
+TEST_F(MenuMusicTest, MusicPlaysInMainMenuAndIntro) {
+  auto loudest = [] {
+    EXPECT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
+    Step(15);
+    return std::ranges::max(rt::Audio::Record(1));
+  };
   Launch();
-  ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
-  Step(15);
-  EXPECT_GT(std::ranges::max(rt::Audio::Record(1)), 0.03f);
+  EXPECT_GT(loudest(), 0.03f);
+  App::LoadNonGameScene("intro");
+  RunUntilShown();
+  Step(25);  // the menu's music has faded out
+  EXPECT_GT(loudest(), 0.03f);
 }
 
 }  // namespace
