@@ -1,4 +1,5 @@
 #include "kit/kit.h"
+#include "runtime/audio/audio_source.h"
 #include "runtime/core/files.h"
 #include "runtime/render/mesh.h"
 #include "runtime/render/renderer.h"
@@ -40,6 +41,11 @@ TEST_F(ContentTest, EveryTemplateAndSceneRuns) {
     world.LoadScene(rt::BaseName(path));
     Step(3);
     EXPECT_EQ(world.activeScene().path(), path);
+    if (!path.starts_with("Locations/")) continue;
+    auto isAmbience = [](const rt::AudioSource* source) {
+      return source->isPlaying() && source->_Clip->path().starts_with("Ambience/");
+    };
+    EXPECT_TRUE(std::ranges::any_of(world.All<rt::AudioSource>(), isAmbience)) << path << " is silent without music";
   }
   EXPECT_EQ(log.errors(), std::vector<std::string>());
 }
