@@ -3,12 +3,15 @@
 #include "characters/creatures/pet_bt.h"
 #include "characters/creatures/target_groups.h"
 #include "creatures_kit.h"
+#include "engine/sound/sound.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/hero/new_heroes.h"
 #include "kit/allocations.h"
+#include "runtime/audio/audio.h"
+#include "runtime/audio/audio_source.h"
 #include "runtime/tree/behavior_tree.h"
 
 RT_DESCRIBE(creatures_test::Nurse) {}
@@ -46,6 +49,29 @@ TEST_P(EachCreature, CanBeKilledWithShovel) {
   player.Until(
       "the creature's body to disappear", [] { return !Host() && !App::game()->location()->Exist("foe"); }, 8);
   EXPECT_TRUE(player.hero().level() > 1 || player.hero().levelExperience() > experience);
+}
+
+TEST_F(CreatureTest, TollManIsHeardWellBeforeHeRuns) {
+  Player& player = Play(Yard("enemy_imp"));
+  Sound::SetMusicVolume(0);
+  player.Until(
+      "the toll man to paw the ground", [] { return Plays("melee2"); }, 5);
+  Wait(0.4f);  // his battle cry has died away
+  ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
+  Frames();
+  EXPECT_GT(std::ranges::max(rt::Audio::Record(0.2f)), 0.1f);
+  EXPECT_TRUE(Plays("melee2"));
+}
+
+TEST_F(CreatureTest, DeathSoundOutlastsPuffball) {
+  Player& player = Play(Yard("enemy_puffball"));
+  Wait(0.6f);  // a newcomer can't be hurt
+  Wound("foe", 1000);
+  player.Until(
+      "the puffball to disappear", [] { return !Host(); }, 2);
+  const auto* sound = rt::Resources::Load<rt::AudioClip>("Sounds/Creatures/puffball_death");
+  EXPECT_TRUE(std::ranges::any_of(rt::World::current().All<rt::AudioSource>(),
+                                  [&](const rt::AudioSource* source) { return source->IsPlayingClip(sound); }));
 }
 
 TEST_F(CreatureTest, ChasesAroundWallAndCrates) {

@@ -52,7 +52,8 @@ class EnemyDeath : public DeathTask {
       Play(Names::DieHash);
       own.animator()->_Speed = 1;
     }
-    if (own.sounds() && !(body && own.frozen())) own.sounds()->Play(SoundType::Death);
+    if (own.sounds() && !(body && own.frozen()))  // the sound may outlast the creature
+      Sound::PlaySoundAtPoint(own.sounds()->GetSound(SoundType::Death), here());
   }
 
   Status OnUpdate() override {
