@@ -6,6 +6,7 @@
 #include "foundation/url.h"
 #include "game/events/game_events.h"
 #include "game/events/tq_event_names.h"
+#include "runtime/audio/audio.h"
 #include "runtime/core/files.h"
 #include "runtime/nav/nav_mesh.h"
 #include "runtime/render/graphics.h"
@@ -35,6 +36,14 @@ std::string Setting(const char* name) {
   return value ? value : "";
 }
 
+std::string TestName(bool withSuite = false) {
+  const testing::TestInfo* running = testing::UnitTest::GetInstance()->current_test_info();
+  std::string test = running ? running->name() : "game";
+  if (running && withSuite) test = fmt::format("{}.{}", running->test_suite_name(), test);
+  std::ranges::replace(test, '/', '_');
+  return test;
+}
+
 }  // namespace
 
 class Machine::Listener : public rt::Object, public std::enable_shared_from_this<Listener> {
@@ -50,6 +59,31 @@ class Machine::Listener : public rt::Object, public std::enable_shared_from_this
 
  private:
   Machine& m_machine;
+};
+
+// A wave file that grows while the game plays.
+class Machine::SoundFile {
+ public:
+  explicit SoundFile(const std::string& path) : m_file(path, std::ios::binary) { WriteHeader(); }
+  ~SoundFile() {
+    m_file.seekp(0);
+    WriteHeader();
+  }
+  void Add(std::span<const float> samples) {
+    for (float sample : samples) Write(std::int16_t(std::clamp(sample, -1.0f, 1.0f) * 32767));
+    m_bytes += std::uint32_t(samples.size() * sizeof(std::int16_t));
+  }
+
+ private:
+  void Write(auto value) { m_file.write(reinterpret_cast<const char*>(&value), sizeof value); }
+  void WriteHeader() {
+    m_file << "RIFF", Write(m_bytes + 36), m_file << "WAVEfmt ", Write(16);
+    Write(std::uint16_t(1)), Write(std::uint16_t(2)), Write(44100), Write(4 * 44100);  // not compressed, stereo
+    Write(std::uint16_t(4)), Write(std::uint16_t(16)), m_file << "data", Write(m_bytes);
+  }
+
+  std::ofstream m_file;
+  std::uint32_t m_bytes = 0;  // of samples
 };
 
 Machine::Machine(std::string name, std::function<void()> prepare, std::function<void()> frame)
@@ -70,6 +104,11 @@ void Machine::Start() {
   rt::NavMesh::SetWaitForBakes(true);
   if (!Setting("PICTURES").empty()) OpenScreen();
   vald::Url::SetOpener([](const std::string&) {});  // no press starts a browser
+  if (const std::string folder = Setting("SOUNDS"); !folder.empty()) {
+    rt::Audio::Open(rt::Audio::Output::Memory);
+    std::filesystem::create_directories(folder);
+    if (!m_sounds) m_sounds = std::make_shared<SoundFile>(fmt::format("{}/{}{}.wav", folder, TestName(true), m_name));
+  }
   m_prepare();
   rt::World::current().LoadScene("startup");
 }
@@ -101,6 +140,7 @@ void Machine::Frame(float seconds) {
   if (!isRunning()) return;
   rt::Peer::Scope scope(peer());
   rt::World::current().Frame(seconds);
+  if (m_sounds) m_sounds->Add(rt::Audio::Record(seconds));
   Listen();
   static const float every = float(std::atof(Setting("PICTURES_EVERY").c_str()));
   if (every <= 0 || (m_sincePicture += seconds) < every) return;
@@ -174,11 +214,8 @@ std::string Machine::PictureOfFailure() {
 std::string Machine::WritePicture(const std::string& folder, std::string_view name) {
   rt::Peer::Scope scope(peer());
   OpenScreen();
-  const testing::TestInfo* running = testing::UnitTest::GetInstance()->current_test_info();
-  std::string test = running ? running->name() : "game";
-  std::ranges::replace(test, '/', '_');
   std::filesystem::create_directories(folder);
-  std::string file = std::filesystem::path(folder) / fmt::format("{}{}_{}.png", test, m_name, name);
+  std::string file = std::filesystem::path(folder) / fmt::format("{}{}_{}.png", TestName(), m_name, name);
   rt::WriteFile(file, Graphics::Screenshot(Graphics::display().width)->ToPng());
   return file;
 }

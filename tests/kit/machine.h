@@ -14,9 +14,11 @@ namespace kit {
 // Two settings of the environment let it draw, off the screen:
 //   PICTURES=folder    Picture() writes there
 //   PICTURES_EVERY=3   and so does every third second of the game
-// A third one plays any test as on a faster screen:
+// A third one records what it plays, as "<SOUNDS>/<suite>.<test>.wav":
+//   SOUNDS=folder
+// A fourth one plays any test as on a faster screen:
 //   FRAME_RATE=240     frames a second, in place of 30
-// A fourth one gives worn sticks to players with gamepads (Player::WornStick):
+// A fifth one gives worn sticks to players with gamepads (Player::WornStick):
 //   WORN_STICKS=1
 class Machine {
  public:
@@ -72,6 +74,7 @@ class Machine {
     UiDriver ui;
   };
   class Listener;
+  class SoundFile;
 
   void Listen();
   std::string WritePicture(const std::string& folder, std::string_view name);
@@ -81,6 +84,7 @@ class Machine {
   std::unique_ptr<TemporaryFolder> m_folder = std::make_unique<TemporaryFolder>();
   std::optional<rt::Peer> m_peer;
   std::optional<Devices> m_devices;
+  std::shared_ptr<SoundFile> m_sounds;     // only with SOUNDS
   std::shared_ptr<Listener> m_listener;    // while a location or the map runs
   std::deque<rpg::game::IEvent> m_events;  // the newest ones
   std::size_t m_eventCount = 0;
