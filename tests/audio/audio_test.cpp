@@ -92,9 +92,9 @@ TEST_F(AudioTest, EachBrokenClipLogsOneError) {
     EXPECT_EQ(Resources::Load<AudioClip>("broken"), nullptr);
   }
   for (const char* members : {R"("length": -1)", R"("tones": [{"pitch": 0}])", R"("tones": [{"start": -1}])",
-                              R"("tones": [{"length": 1, "hold": 1}])"})
+                              R"("tones": [{"length": 1, "hold": 1}])", R"("parts": [{"pitch": 2}])"})
     EXPECT_EQ(Clip(members), nullptr) << members;
-  EXPECT_EQ(log.errors().size(), 8u);
+  EXPECT_EQ(log.errors().size(), 9u);
 }
 
 TEST_F(AudioTest, TonesSweepInPitchAndFadeOut) {
@@ -123,6 +123,26 @@ TEST_F(AudioTest, MuffleCutsHighTonesAndFlutterVariesVolume) {
   EXPECT_GT(PeakOf(growl, 0.99f, 1.01f), 4 * PeakOf(growl, 1.24f, 1.26f));
   EXPECT_GT(PeakOf(*tone(R"("pitch": 100, "muffle": 500)"), 1, 1.1f), 15000);
   EXPECT_LT(PeakOf(*tone(R"("pitch": 4000, "muffle": 500)"), 1, 1.1f), 500);
+}
+
+TEST_F(AudioTest, GrainsAreShortBlowsAtUnevenTimes) {
+  AudioClip& embers = *Clip(R"("tones": [{"wave": "Noise", "length": 4, "hold": 3.9, "pitch": 3000, "grains": 10}])");
+  std::vector<int> pauses{0};  // hundredths of a second
+  for (int i = 0; i < 400; ++i) {
+    bool isSilent = PeakOf(embers, float(i) / 100, float(i + 1) / 100) < 50;
+    if (isSilent) ++pauses.back();
+    else if (pauses.back() > 0) pauses.push_back(0);
+  }
+  EXPECT_NEAR(double(pauses.size()), 35, 10);
+  EXPECT_GT(std::ranges::max(pauses), 20);
+}
+
+TEST_F(AudioTest, PartIsAnotherClipHigherAndSofter) {
+  AudioClip& clip = *Clip(R"("parts": [{"clip": "clip1", "start": 0.5, "pitch": 2, "volume": 0.5}])");
+  EXPECT_EQ(clip.length(), 0.5f + hum->length() / 2);
+  EXPECT_EQ(PeakOf(clip, 0, 0.5f), 0);
+  EXPECT_NEAR(PitchOf(clip, 0.6f, 1.4f), 1000, 10);
+  EXPECT_NEAR(PeakOf(clip, 0.6f, 1.4f), PeakOf(*hum, 0.2f, 1.8f) / 2, 20);
 }
 
 // --- without a device

@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL_audio.h>
 
+#include <random>
 #include <span>
 #include <stdexcept>
 
@@ -11,11 +12,16 @@
 namespace rt {
 
 RT_DESCRIBE_NESTED(rt::AudioClip, Tone) {
-  RT_EDITOR(wave, start, length, pitch, toPitch, volume, attack, hold, flutter, muffle);
+  RT_EDITOR(wave, start, length, pitch, toPitch, volume, attack, hold, flutter, muffle, grains);
+}
+
+RT_DESCRIBE_NESTED(rt::AudioClip, Part) {
+  RT_EDITOR(clip, start, pitch, volume);
 }
 
 RT_DESCRIBE(rt::AudioClip) {
   type.editor("tones", &AudioClip::m_tones)
+      .editor("parts", &AudioClip::m_parts)
       .editor("length", &AudioClip::m_length)
       .editor("varies", &AudioClip::m_varies)
       .afterRead(&AudioClip::Prepare);
@@ -67,8 +73,21 @@ std::unique_ptr<Asset> AudioClip::FromScore(std::string_view text) {
 
 using Tone = AudioClip::Tone;
 
+void AudioClip::Add(const Part& part) {
+  const std::vector<Tone> tones = part.clip ? part.clip->m_tones : std::vector<Tone>();
+  if (tones.empty() || part.pitch <= 0) throw std::runtime_error("a part needs a clip of tones and a pitch above 0");
+  for (Tone tone : tones) {
+    tone.start = part.start + tone.start / part.pitch;
+    for (float* time : {&tone.length, &tone.attack, &tone.hold}) *time /= part.pitch;
+    for (float* rate : {&tone.pitch, &tone.toPitch, &tone.flutter, &tone.muffle, &tone.grains}) *rate *= part.pitch;
+    tone.volume *= part.volume;
+    m_tones.push_back(tone);
+  }
+}
+
 void AudioClip::Prepare() {
   if (m_length < 0) throw std::runtime_error("the length is below 0");
+  for (const Part& part : m_parts) Add(part);
   for (Tone& tone : m_tones) {
     if (tone.toPitch == 0) tone.toPitch = tone.pitch;
     if (tone.start < 0 || tone.attack < 0 || tone.hold < 0 || tone.attack + tone.hold >= tone.length)
@@ -97,19 +116,32 @@ static float Wave(Tone::Wave wave, float phase) {
 
 static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
   auto first = std::size_t(tone.start * rate), end = std::min(mix.size(), first + std::size_t(tone.length * rate));
-  Noise noise(std::uint32_t(first) + std::uint32_t(tone.pitch));
+  std::uint32_t seed = std::uint32_t(first) + std::uint32_t(tone.pitch);
+  Noise noise(seed);
+  std::minstd_rand random(seed);
+  auto chance = [&random] { return float(random()) / float(std::minstd_rand::max()); };
   float open = tone.muffle > 0 ? 1 - std::exp(-2 * kPi * tone.muffle / rate) : 1;
   float phase = 0, step = 0, swell = 1, filtered = 0, twiceFiltered = 0;
+  float grain = tone.grains > 0 ? 0 : 1, detune = 1;
   for (std::size_t i = first; i < end; ++i) {
     float time = float(i - first) / rate;
+    if (tone.grains > 0) {
+      if ((i - first) % 8 == 0 && chance() * rate < 8 * tone.grains) {
+        grain = chance();
+        detune = 0.5f + 0.5f * chance();
+        phase = 0;
+      }
+      if (grain < 0.001f) continue;
+      grain *= 1 - 0.1f * step;  // the higher, the shorter
+    }
     if ((i - first) % 8 == 0) {  // these take long to compute, but change slowly
-      step = tone.pitch * std::pow(tone.toPitch / tone.pitch, time / tone.length) / rate;
+      step = detune * tone.pitch * std::pow(tone.toPitch / tone.pitch, time / tone.length) / rate;
       swell = 0.6f + 0.4f * std::cos(2 * kPi * tone.flutter * time);
       if (tone.wave == Tone::Wave::Noise) noise.Tune(step);
     }
     filtered += open * ((tone.wave == Tone::Wave::Noise ? noise.Next() : Wave(tone.wave, phase)) - filtered);
     twiceFiltered += open * (filtered - twiceFiltered);
-    mix[i] += Loudness(tone, time) * swell * twiceFiltered;
+    mix[i] += Loudness(tone, time) * swell * grain * twiceFiltered;
     phase += step;
     if (phase >= 1) phase -= 1;
   }

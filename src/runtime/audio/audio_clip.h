@@ -11,6 +11,11 @@ struct Score;
 //   {"class": "rt.AudioClip", "tones": [{"wave": "Sine", "pitch": 220, "toPitch": 80, "length": 0.2},
 //                                       {"wave": "Noise", "pitch": 2000, "start": 0.05, "length": 0.1}]}
 //
+// Such a sound may contain others, so that each material is described once:
+//
+//   {"class": "rt.AudioClip", "parts": [{"clip": "Sounds/World/hit_wood"},
+//                                       {"clip": "Sounds/World/hit_iron", "start": 0.1, "pitch": 1.5, "volume": 0.4}]}
+//
 // It lasts until its last tone ends, or for its own "length" where that is longer. "varies": true is for what is heard
 // often, such as blows, but never for tunes: unless it loops, it has a slightly different pitch and loudness each time.
 class AudioClip : public Asset {
@@ -29,6 +34,14 @@ class AudioClip : public Asset {
     float hold = 0;         // seconds at the full volume; the rest of the length is the fade-out
     float flutter = 0;      // tremolo, in hertz: a growl, a rattle, a creak
     float muffle = 0;       // low-pass filter, in hertz; 0: none
+    float grains = 0;       // so many short blows a second instead, at uneven times: gravel, embers, bubbles
+  };
+  struct Part {
+    RT_STRUCT(Part)
+    Ref<AudioClip> clip;  // made of tones
+    float start = 0;      // seconds
+    float pitch = 1;      // 2 is an octave higher, and half as long
+    float volume = 1;
   };
 
   float length() const { return m_length; }  // seconds
@@ -44,9 +57,11 @@ class AudioClip : public Asset {
   static std::unique_ptr<Asset> FromScore(std::string_view text);
 
  private:
+  void Add(const Part& part);
   void Prepare();
 
-  std::vector<Tone> m_tones;
+  std::vector<Tone> m_tones;  // after Prepare also those of the parts
+  std::vector<Part> m_parts;
   std::shared_ptr<const Score> m_score;
   float m_length = 0;
   int m_rate = 44100, m_channels = 1;
