@@ -1,10 +1,13 @@
 // Measures what an ear would complain of. Levels are decibels below the loudest that a sample can be.
 
+#include "app/scene_flow.h"
+#include "engine/sound/music_manager.h"
 #include "kit/application.h"
 #include "kit/kit.h"
 #include "runtime/audio/audio.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/audio/score_player.h"
+#include "runtime/scene/world.h"
 
 namespace {
 
@@ -121,6 +124,24 @@ TEST_F(MenuMusicTest, MusicPlaysInMainMenuAndIntro) {
   RunUntilShown();
   Step(25);  // the menu's music has faded out
   EXPECT_GT(loudest(), 0.03f);
+}
+
+TEST_F(MenuMusicTest, ChapterScreensAreNotSilent) {
+  Launch();
+  ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
+  rpg::MusicManager::FadeOutPlayingMusic(0);
+  rt::World::current().LoadScene("empty");  // without the menu's fire
+  Step(5);
+  auto loudest = [] {
+    rt::Audio::Record(1);
+    Step(3);
+    return std::ranges::max(rt::Audio::Record(1));
+  };
+  EXPECT_EQ(loudest(), 0);
+  for (const char* chapter : {"Chapter1", "Chapter2", "Chapter3"}) {
+    App::CreateLoading(chapter);
+    EXPECT_GT(loudest(), 0) << chapter;
+  }
 }
 
 }  // namespace
