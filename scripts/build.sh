@@ -42,6 +42,11 @@ fonts-vollkorn        the letters of titles
 fonts-sil-andika      the letters of all else
 fonts-wqy-microhei    Chinese, Japanese and Korean letters
 '
+# The game starts without these, too: its music is then synthesised.
+music_packages='
+libfluidsynth3        playing recorded instruments
+fluidr3mono-gm-soundfont  the instruments of the music
+'
 test_packages='
 libgtest-dev          the tests
 libbenchmark-dev      the benchmarks
@@ -75,6 +80,12 @@ install_packages() {
   fi
   $sudo apt-get update -qq
   $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+}
+
+# offer_packages "$packages": asks only once, and never keeps anybody from playing.
+offer_packages() {
+  [ ! -e build/offered ] && { mkdir -p build && touch build/offered; } 2>/dev/null || return 0
+  (install_packages "$1") || echo "The game starts without them." >&2
 }
 
 # configure PRESET: prepares the folder build/PRESET. Fails if it belongs to another account, and says to which.

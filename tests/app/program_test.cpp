@@ -59,7 +59,8 @@ TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMove) {
   ASSERT_EQ(Shell(fmt::format(
                 R"(mkdir -p first/scripts tools && cp '{0}/play' first && cp '{0}/scripts/build.sh' first/scripts
     tool() {{ printf '#!/bin/sh\n%s\n' "$2" >tools/$1; chmod +x tools/$1; }}
-    tool dpkg-query 'echo ok installed'
+    tool dpkg-query 'case "$*" in *fluid*) exit 1; esac; echo ok installed'
+    tool sudo 'exit 1'
     tool game 'echo "$PWD $*" >&2'
     tool cmake 'mkdir -p build/release; cd build/release; touch build.ninja; echo "CMAKE_HOME_DIRECTORY:INTERNAL=$OLDPWD" >CMakeCache.txt'
     tool ninja 'grep -q "=$PWD$" build/release/CMakeCache.txt && cp ../tools/game build/release/thornquill'
@@ -70,6 +71,7 @@ TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMove) {
   for (const char* call : {"./link", "mv first second && second/play"}) {
     EXPECT_EQ(Shell(fmt::format("export PATH=$PWD/tools:$PATH; {} --picture a.png", call)), 0) << said;
     EXPECT_TRUE(said.ends_with(home.path() + " --picture a.png\n")) << said;
+    EXPECT_EQ(said.find("fluid") != said.npos, call == std::string("./link")) << "asks once for what isn't necessary";
   }
 }
 

@@ -15,7 +15,8 @@ namespace {
 class ScoreTest : public kit::PeerTest {
  protected:
   ScoreTest() {
-    AddFile("Music/Instruments/plain.asset.json", R"({"class": "rt.Instrument", "layers": [{"harmonics": [1, 0]}]})");
+    AddFile("Music/Instruments/plain.asset.json",
+            R"({"class": "rt.Instrument", "layers": [{"harmonics": [1, 0, 0]}]})");
   }
   // A beat is a second. `text` begins in line 4.
   AudioClip* Piece(const std::string& text) {
@@ -93,6 +94,15 @@ TEST_F(ScoreTest, MusicPlaysInTuneFromAnyPositionAndEndsSilently) {
   EXPECT_NEAR(PitchOf(samples, Score::kSampleRate, 1.2f, 1.7f), 220, 2.5f);
   EXPECT_EQ(samples[2 * 100 + 1], 0) << "the voice stands on the left";
   EXPECT_LT(*std::max_element(samples.begin() + 2 * (2 * Score::kSampleRate - 100), samples.end()), 40);
+}
+
+TEST_F(ScoreTest, RecordedInstrumentPlaysInTuneAndStopsInTime) {
+  // An ocarina, whose tone is nearly a sine
+  AddFile("Music/Instruments/ocarina.asset.json", R"({"class": "rt.Instrument", "recording": {"program": 79}})");
+  auto samples = Perform(*Piece("voice o ocarina 1 0\npart a\nchords: C | C\no: a4 a5 | ."), 0, false, 4);
+  EXPECT_NEAR(PitchOf(samples, Score::kSampleRate, 0.2f, 0.9f), 440, 5);
+  EXPECT_NEAR(PitchOf(samples, Score::kSampleRate, 1.2f, 1.9f), 880, 10);
+  EXPECT_LT(*std::max_element(samples.begin() + 2 * 3 * Score::kSampleRate, samples.end()), 40);
 }
 
 TEST_F(ScoreTest, LoopSoundsLikeRepeatedScore) {

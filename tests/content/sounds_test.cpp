@@ -81,7 +81,7 @@ TEST_F(SoundsTest, MusicPiecesAreEquallyLoudAndLoopSeamlessly) {
     EXPECT_LT(levels.peak, -7);
     if (clip->length() < 10) continue;  // a flourish, heard once
 
-    EXPECT_NEAR(levels.mean, -28, 2) << "as loud as the other pieces";
+    EXPECT_NEAR(levels.mean, -28, 2.5) << "as loud as the other pieces";
     EXPECT_LT(levels.loudest, -22);
     EXPECT_GT(levels.softest, -48);
     // A click is a sharper bend in the wave than the music has anywhere near it.

@@ -2,6 +2,7 @@
 
 #include "runtime/audio/audio_device.h"
 #include "runtime/audio/audio_source.h"
+#include "runtime/audio/orchestra.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "runtime/scene/world.h"
@@ -24,6 +25,7 @@ bool Audio::Open(Output output) {
   Close();
   state().device = AudioDevice::Open(output == Output::Memory);
   if (!state().device) LogWarning("Nothing will be heard: no sound card");
+  else if (output == Output::SoundCard) Orchestra::LoadAhead();
   return state().device != nullptr;
 }
 

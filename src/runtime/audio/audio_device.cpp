@@ -20,7 +20,7 @@ namespace rt {
 namespace {
 
 constexpr int kSampleRate = 44100;
-constexpr float kMasterGain = 2.2f;  // makes up for the headroom that clips and music leave for each other
+constexpr float kMasterGain = 2.6f;  // makes up for the headroom that clips and music leave for each other
 // A sound nearer than this surrounds the listener: otherwise it would jump from ear to ear.
 constexpr float kSourceRadius = 1.5f;
 
@@ -66,7 +66,7 @@ struct Channel {
   // Queues two seconds of the performance in advance, so that the music plays on while a scene loads. Spreads the first
   // two over a few frames.
   void Feed() {
-    constexpr int kFramesPerBuffer = 16 * ScorePlayer::kBlockSize,
+    constexpr int kFramesPerBuffer = 32 * ScorePlayer::kBlockSize,
                   kBuffersAhead = 2 * Score::kSampleRate / kFramesPerBuffer, kMaxBuffersAtOnce = 6;
     // Asked before new buffers are queued. If the source stops after this, the next frame restarts it: restarting it
     // now would repeat buffers that have been played.

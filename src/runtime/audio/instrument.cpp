@@ -8,8 +8,13 @@ RT_DESCRIBE_NESTED(rt::Instrument, Layer) {
   RT_EDITOR(harmonics, ratio, volume, attack, halfLife, release, vibrato, drop);
 }
 
+RT_DESCRIBE_NESTED(rt::Instrument, Recording) {
+  RT_EDITOR(program, volume, skip);
+}
+
 RT_DESCRIBE(rt::Instrument) {
-  type.editor("layers", &Instrument::m_layers).afterRead(&Instrument::Prepare);
+  type.editor("layers", &Instrument::m_layers).editor("recording", &Instrument::m_recording);
+  type.afterRead(&Instrument::Prepare);
 }
 
 float Instrument::Layer::Loudness(float age, float length) const {

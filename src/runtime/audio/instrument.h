@@ -10,6 +10,8 @@ namespace rt {
 //
 //   {"class": "rt.Instrument", "layers": [{"harmonics": [1, 0.3], "halfLife": 0.5},
 //                                         {"harmonics": [0, 1, 1, 0.5], "volume": 0.3, "halfLife": 0.08}]}
+//
+// With a "recording", the layers are heard only where the recordings are missing (orchestra.h).
 class Instrument : public Asset {
   RT_CLASS(Instrument, Asset)
  public:
@@ -32,13 +34,22 @@ class Instrument : public Asset {
     float PitchRatio(float age) const;
   };
 
+  struct Recording {
+    RT_STRUCT(Recording)
+    int program = -1;  // of General MIDI: 0 is a piano, 73 a flute; -1: none
+    float volume = 1;  // makes it as loud as the layers
+    float skip = 0;    // seconds at its beginning that are left out, so that it can play quick notes
+  };
+
   const std::vector<Layer>& layers() const { return m_layers; }
+  const Recording& recording() const { return m_recording; }
   float highestRatio() const;  // the highest harmonic of any layer, as a multiple of the note's pitch
 
  private:
   void Prepare();
 
   std::vector<Layer> m_layers;
+  Recording m_recording;
 };
 
 }  // namespace rt

@@ -30,7 +30,7 @@ namespace rt {
 //   .            a rest
 // A chord is a root (C, F#, Bb), then nothing or m, 7, m7, maj7, sus2, sus4 or dim, then maybe another bass: G/B.
 struct Score {
-  static constexpr int kSampleRate = 24000;  // samples a second when it is played: no harmonic may pass half of that
+  static constexpr int kSampleRate = 44100;  // samples a second when it is played: no harmonic may pass half of that
 
   struct Note {
     Ref<Instrument> instrument;

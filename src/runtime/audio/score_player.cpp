@@ -17,6 +17,7 @@ void ScorePlayer::Play(std::span<std::int16_t> samples) {
     for (Sound& sound : m_sounds)
       if (!Add(sound, block)) sound.note = nullptr;
     std::erase_if(m_sounds, [](const Sound& sound) { return !sound.note; });
+    if (m_orchestra) m_orchestra->Add(block.left, block.right);
     AddReverb(block);
 
     float gain = m_loop ? 1 : float(std::clamp((m_score->length - m_time) / kLastFade, 0.0, 1.0));
@@ -34,12 +35,21 @@ void ScorePlayer::BeginNotes() {
   while (m_nextNote < notes.size() && m_loopStart + notes[m_nextNote].start < m_time) {
     const Score::Note& note = notes[m_nextNote++];
     double start = std::min(m_loopStart + note.start, m_time - kBlockSeconds);
-    for (std::size_t layer = 0; note.instrument && layer < note.instrument->layers().size(); ++layer)
+    const bool recorded = BeginRecorded(note, m_loopStart + note.start + note.length - m_time);
+    for (std::size_t layer = 0; !recorded && note.instrument && layer < note.instrument->layers().size(); ++layer)
       m_sounds.push_back({&note, layer, start, Noise(std::uint32_t(m_nextNote + layer))});
     if (m_nextNote < notes.size() || !m_loop) continue;
     m_nextNote = 0;
     m_loopStart += m_score->length;
   }
+}
+
+bool ScorePlayer::BeginRecorded(const Score::Note& note, double seconds) {
+  if (!note.instrument || note.instrument->recording().program < 0) return false;
+  if (!m_orchestra) m_orchestra = Orchestra::Hire();
+  if (!m_orchestra) return false;
+  if (seconds > 0) m_orchestra->Begin(note.instrument->recording(), note.place, note.pitch, note.volume, seconds);
+  return true;
 }
 
 bool ScorePlayer::Add(Sound& sound, Block& block) const {
@@ -90,7 +100,7 @@ void ScorePlayer::Echo::Write(const float* block) {
 
 // Reverb: three all-pass filters in a row, then four delay lines whose low-passed outputs feed back into all four.
 void ScorePlayer::AddReverb(Block& block) {
-  constexpr float kDiffusion = 0.6f, kFeedback = 0.78f, kLowPass = 0.55f;
+  constexpr float kDiffusion = 0.6f, kFeedback = 0.78f, kLowPass = 0.35f;
   constexpr float kAntiDenormal = 1e-9f;  // keeps the numbers from becoming denormal, which is slow
   float sound[kBlockSize], in[4][kBlockSize];
   for (std::size_t i = 0; i < kBlockSize; ++i)

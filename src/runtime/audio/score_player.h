@@ -3,6 +3,7 @@
 #include <span>
 
 #include "runtime/audio/noise.h"
+#include "runtime/audio/orchestra.h"
 #include "runtime/audio/score.h"
 
 namespace rt {
@@ -12,7 +13,7 @@ namespace rt {
 class ScorePlayer {
  public:
   // Pairs of samples; notes begin, and get their new pitch and volume, at the start of a block.
-  static constexpr std::size_t kBlockSize = 64;
+  static constexpr std::size_t kBlockSize = Orchestra::kBlockSize;
 
   ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, bool loop);
 
@@ -43,7 +44,8 @@ class ScorePlayer {
   };
 
   void BeginNotes();
-  bool Add(Sound& sound, Block& block) const;  // false once the sound has died away
+  bool BeginRecorded(const Score::Note& note, double seconds);  // false: it has to be synthesised
+  bool Add(Sound& sound, Block& block) const;                   // false once the sound has died away
   void AddReverb(Block& block);
 
   std::shared_ptr<const Score> m_score;
@@ -52,9 +54,10 @@ class ScorePlayer {
   double m_loopStart = 0;  // when the score last began
   std::size_t m_nextNote = 0;
   std::vector<Sound> m_sounds;
-  std::array<Echo, 3> m_diffusers{Echo(113), Echo(191), Echo(337)};
+  std::shared_ptr<Orchestra> m_orchestra;  // if a note needs one
+  std::array<Echo, 3> m_diffusers{Echo(211), Echo(353), Echo(619)};
   // The lengths are primes, so that the echoes rarely coincide.
-  std::array<Echo, 4> m_reverbDelays{Echo(1051), Echo(1427), Echo(1823), Echo(2281)};
+  std::array<Echo, 4> m_reverbDelays{Echo(1931), Echo(2621), Echo(3347), Echo(4201)};
 };
 
 }  // namespace rt
