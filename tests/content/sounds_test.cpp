@@ -77,7 +77,8 @@ TEST_F(SoundsTest, MusicPiecesAreEquallyLoudAndLoopSeamlessly) {
     SCOPED_TRACE(clip->path());
     ASSERT_TRUE(clip->score());
     std::vector<std::int16_t> samples = PastTheSeam(*clip);
-    Levels levels = Measure(samples, kSecond);
+    const rt::Score::Note& last = clip->score()->notes.back();
+    Levels levels = Measure(Samples(samples).first(std::size_t(last.start + last.length) * kSecond), kSecond);
     EXPECT_LT(levels.peak, -7);
     if (clip->length() < 10) continue;  // a flourish, heard once
 

@@ -89,6 +89,7 @@ class ScoreReader {
     else if (first.ends_with(':')) ReadNotes(first.substr(0, first.size() - 1), BarsOf(words.subspan(1)));
     else if (first == "voice" && (words.size() == 5 || words.size() == 6)) ReadVoice(words);
     else if (first == "part" && (words.size() == 2 || words.size() == 3)) BeginPart(words);
+    else if (first == "rest" && words.size() == 2) score.length += NumberOf(words[1], 0.0f, 300.0f);
     else if (first == "room" && words.size() == 2) score.room = NumberOf(words[1], 0.0f, 1.0f);
     else if (m_part.bars > 0) Fail("expected a part, a phrase or a voice's line");
     else if (first == "tempo" && words.size() == 2) m_secondsPerBeat = 60 / NumberOf(words[1], 20.0f, 400.0f);

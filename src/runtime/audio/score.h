@@ -19,6 +19,8 @@ namespace rt {
 //     tune: call | call -12                   # a phrase is replaced by its bars; -12 lowers them by an octave
 //     harp: R 1+2+3 1+2+3                     # bars are repeated until the part is full
 //
+//   rest 30                         # seconds of silence, in which only the place is heard
+//
 // All steps of a bar are equally long: there are one or more to a beat, or each lasts one or more beats.
 // A step is one of
 //   c4 f#4 bb3   a note; c4 is middle C
