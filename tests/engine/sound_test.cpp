@@ -51,6 +51,29 @@ struct SoundTest : test::TemplateTest {
   rt::AudioClip *two, *four;
 };
 
+TEST_F(SoundTest, MusicIsSilentUnderFanfareOnly) {
+  AddFile("Music/Instruments/plain.asset.json", R"({"class": "rt.Instrument", "layers": [{"harmonics": [1]}]})");
+  AddFile("fanfare.score", "tempo 60\nvoice v plain 1 0\npart a\nchords: C\nv: c4");
+  auto* fanfare = Resources::Load<rt::AudioClip>("fanfare");
+  auto gainAfter = [](float seconds) {
+    for (; seconds > 0; seconds -= 0.125f) Sound::UpdateDucking(false, 0.125f);
+    return Sound::musicGroup()->gain();
+  };
+  const float gain = gainAfter(1);
+  Sound::Play2DSound(two);
+  Sound::PlaySoundAtPoint(fanfare, {}, true);  // a place's own sounds are written like music
+  EXPECT_EQ(gainAfter(1), gain);
+  for (bool isNear : {false, true}) {
+    if (isNear) Sound::PlaySoundAtPoint(fanfare, {});
+    else Sound::Play2DSound(fanfare);
+    EXPECT_LT(gainAfter(2), gain / 10);
+    EXPECT_EQ(gainAfter(12), gain);
+  }
+  Sound::SetSoundVolume(0);
+  Sound::Play2DSound(fanfare);
+  EXPECT_EQ(gainAfter(2), gain);
+}
+
 TEST_F(SoundTest, SliderVolumeConvertsToDecibels) {
   for (auto [volume, db] : {std::pair{1.0f, 0.0f}, {0.5f, -20.77f}, {0.25f, -39.05f}, {0.0f, -80.0f}}) {
     Sound::SetSoundVolume(volume);

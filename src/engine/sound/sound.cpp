@@ -5,6 +5,7 @@
 #include "engine/effects/auto_effect.h"
 #include "engine/sound/auto_sound.h"
 #include "foundation/log.h"
+#include "runtime/audio/audio_clip.h"
 #include "runtime/audio/audio_source.h"
 #include "runtime/core/peer.h"
 #include "runtime/scene/world.h"
@@ -19,7 +20,8 @@ struct SoundState {
   Sound::Templates templates;
   rt::Ref<rt::AudioListener> listener;
   rt::Ref<rt::AudioSource> defaulAudioSource, source2D;
-  float fightSeconds = 0;  // until the fight counts as over
+  float fightSeconds = 0;    // until the fight counts as over
+  float fanfareSeconds = 0;  // until it has ended
 };
 rt::PerPeer<SoundState> s_sound;
 
@@ -33,6 +35,13 @@ AutoSound* NewSound(Sound3DRange range) {
   auto& original = range == Sound3DRange::Near ? all.near3D : range == Sound3DRange::Far ? all.far3D : all.default3D;
   const AutoSound* sound = original ? original->Get<AutoSound>() : nullptr;
   return sound ? rt::World::current().Copy(*sound) : nullptr;
+}
+
+// A fanfare is in another key than the music, so one of them has to be silent.
+void NoticeFanfare(const rt::AudioClip* clip, float delay) {
+  const rt::AudioGroup* sounds = Sound::soundsGroup();
+  const bool isHeard = clip && clip->score() && sounds && sounds->gain() > 0;
+  if (isHeard) s_sound->fanfareSeconds = delay + clip->length();
 }
 
 }  // namespace
@@ -91,15 +100,17 @@ float Sound::FromDb(float db) {
 }
 
 void Sound::UpdateDucking(bool inDialogue, float dt) {
-  constexpr float kFadeDownSpeed = 30, kFadeUpSpeed = 2;  // dB a second: fades down at once, and back up unnoticed
+  // dB a second: fades down at once, and back up unnoticed, but soon after a fanfare
+  constexpr float kFadeDownSpeed = 30, kFadeUpSpeed = 2, kFadeInSpeed = 10;
   auto approach = [dt](rt::AudioGroup* group, float goal) {
-    if (group)
-      group->duckingDecibels =
-          std::clamp(goal, group->duckingDecibels - kFadeDownSpeed * dt, group->duckingDecibels + kFadeUpSpeed * dt);
+    if (!group) return;
+    float& volume = group->duckingDecibels;
+    volume = std::clamp(goal, volume - kFadeDownSpeed * dt, volume + (volume < -9 ? kFadeInSpeed : kFadeUpSpeed) * dt);
   };
   approach(soundsGroup(), inDialogue ? -9 : -6);
-  approach(musicGroup(), s_sound->fightSeconds > 0 ? -6 : 0);
+  approach(musicGroup(), s_sound->fanfareSeconds > 0 ? -30 : s_sound->fightSeconds > 0 ? -6 : 0);
   s_sound->fightSeconds = std::max(0.0f, s_sound->fightSeconds - dt);
+  s_sound->fanfareSeconds = std::max(0.0f, s_sound->fanfareSeconds - dt);
 }
 
 void Sound::OnHitLanded(rt::Vec3 place) {
@@ -115,6 +126,7 @@ void Sound::SetListenerPos(rt::Vec3 pos, rt::Quat rot) {
 
 AutoSound* Sound::PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, float delay, bool loop, Sound3DRange range,
                                    bool keepAlive) {
+  if (!loop) NoticeFanfare(clip, delay);
   AutoSound* sound = clip ? NewSound(range) : nullptr;
   if (sound) sound->Init(clip, position, delay, 1, loop, soundsGroup(), keepAlive);
   return sound;
@@ -129,6 +141,7 @@ void Sound::PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, bool loop) 
 }
 
 void Sound::Play2DSound(rt::AudioClip* clip) {
+  NoticeFanfare(clip, 0);
   if (s_sound->source2D) s_sound->source2D->PlayOneShot(clip);
 }
 

@@ -38,7 +38,8 @@ class Sound {
   static float ToDb(float v);
   static float FromDb(float db);
 
-  // Ducking, on top of those volumes: lowers the music near a fight, and everything else in a dialogue.
+  // Ducking, on top of those volumes: lowers the music near a fight, and under a fanfare, and everything else in a
+  // dialogue.
   static void UpdateDucking(bool inDialogue, float dt);  // call it every frame, with the unscaled step
   static void OnHitLanded(rt::Vec3 place);               // call it when a hit lands at `place`
 
