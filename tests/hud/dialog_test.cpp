@@ -112,6 +112,18 @@ TEST_F(Dialogue, HastyPressesAdvanceDialogueOnlyOnce) {
   EXPECT_EQ(journal().size(), 5u);
 }
 
+TEST_F(Dialogue, QuestionStaysUntilReplyComesAndIsAnsweredOnce) {
+  Player& player = Play(Yard(kErrand));
+  player.Use("npc_smith");
+  for (int line = 0; line < 2; ++line) player.Press("_ButtonNext"), Frames(4);
+  rt::SceneObject* answers[] = {UiDriver::Find("_AnswerText1"), UiDriver::Find("_AnswerText2")};
+  for (rt::SceneObject* answer : answers) rt::Focus::Click(*answer);
+  EXPECT_TRUE(player.Sees("_AnswerText1") && player.Sees("_AnswerText2"));
+  Frames(4);
+  EXPECT_TRUE(Shows("_NPCDialog", "Because."));
+  EXPECT_EQ(journal().size(), 5u);
+}
+
 TEST_F(Dialogue, PressingSubmitRepeatedlyAsksEachQuestionOnce) {
   Player& player = Play(Yard(R"(
 chat:

@@ -62,6 +62,20 @@ TEST_F(DrawingTest, FocusRingAppearsWithKeysNotWithPointer) {
   EXPECT_EQ(At(-128, 0), "ffd456");
 }
 
+TEST_F(DrawingTest, FocusRingGlidesOnlyFromWhatIsStillShown) {
+  SceneObject& left = Show(R"({"name": "Left", "template": "UI/Kit/button", "position": [-200, 0, 0]})");
+  SceneObject& right = Show(R"({"name": "Right", "template": "UI/Kit/button", "position": [200, 0, 0]})");
+  for (bool stays : {true, false}) {
+    Focus::Select(&left);
+    ui.Move(Side::Up);
+    Step(10);
+    EXPECT_EQ(At(-328, 0), "ffd456");
+    left.SetActive(stays);
+    Focus::Select(&right);
+    EXPECT_EQ(At(72, 0) == "ffd456", !stays);
+  }
+}
+
 TEST_F(DrawingTest, InterfaceIsRedrawnAfterCacheIsCleared) {
   Show(R"({"name": "Button", "template": "UI/Kit/button", "position": [-200, 0, 0]})");
   Square(R"("Image": {"_Material": {"shader": "Thornquill/Masked Image", "color": "#ff0000",

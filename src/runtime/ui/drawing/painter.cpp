@@ -149,8 +149,9 @@ void Painter::PaintRing(const ShownElement& selected) {
   if (!selected.canvas->_Ring) return;
   const Clock& clock = Clock::current();
   Area goal = AreaOnScreen(selected.matrix, selected.rect->sizeAtLastLayout());
-  if (std::exchange(m_ringedElement, selected.rect) != selected.rect) {
-    m_ringFrom = m_ringFrame + 1 >= clock.frame ? m_ring : goal;
+  if (Ref<Rect> last = std::exchange(m_ringedElement, selected.rect); last != selected.rect) {
+    const bool glides = m_ringFrame + 1 >= clock.frame && last && last->object().activeInHierarchy();
+    m_ringFrom = glides ? m_ring : goal;
     m_ringSince = clock.unscaledTime;
   }
   float left = std::max(1 - float(clock.unscaledTime - m_ringSince) / kRingGlideSeconds, 0.0f);

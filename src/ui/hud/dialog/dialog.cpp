@@ -43,7 +43,7 @@ void DialogAnswer::SelelectAnswer() {
   Start(SelectAnserInt());
 }
 
-// Hiding the answers stops this routine, so a second key press doesn't answer the next question.
+// The next box stops this routine, so a second key press doesn't answer the next question.
 rt::Routine DialogAnswer::SelectAnserInt() {
   ui::UI::ForceSelect(_Button);
   co_await rt::RealSeconds(0.3f);
@@ -152,16 +152,17 @@ void Dialog::ManualUpdate(float) {
   }
 }
 
+// The box stays as it is until the reply comes, but can't be answered twice.
 void Dialog::Next() {
-  if (m_next) m_next({});
-  HideAnswers();
+  if (OnNext next = std::exchange(m_next, nullptr)) next({});
 }
 
 void Dialog::Answer(int index) {
   if (index < 0 || index >= kAnswerCount || !answers()[index] || !answers()[index]->object().activeSelf()) return;
+  OnNext next = std::exchange(m_next, nullptr);
+  if (!next) return;
   AddToJournal(m_speeches[index].param);
-  m_next(m_speeches[index].senderID);
-  HideAnswers();
+  next(m_speeches[index].senderID);
 }
 
 void Dialog::AddToJournal(const SpeechParams& speech) {
