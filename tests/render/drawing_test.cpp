@@ -1,5 +1,6 @@
 #include "render/crowd.h"
 #include "render/studio.h"
+#include "runtime/render/gl/drawer.h"
 #include "runtime/render/light.h"
 #include "runtime/render/post_effects.h"
 
@@ -202,6 +203,23 @@ TEST_F(Rendering, GradingAndBloomCanBeToggledSeparately) {
     EXPECT_COLOR(At({}), on.volume && on.grading ? Color{0.3f, 0.3f, 0.3f, 1} : kRed);
     EXPECT_EQ(At({1.5f, 0, 0}).r > 0.01f, on.volume && on.bloom);
   }
+}
+
+TEST_F(Rendering, DissolveFadesTheOldPictureOut) {
+  auto shown = [] {
+    Texture pixel(1, 1);
+    Graphics::drawer()->Read(nullptr, 32, 32, pixel);
+    return pixel.Pixel(0, 0);
+  };
+  camera._Background = kRed;
+  Step();
+  EXPECT_COLOR(shown(), kRed);
+  camera._Background = kBlue;
+  Graphics::Dissolve(0.2f);
+  Step(3);
+  EXPECT_COLOR(shown(), {0.49f, 0, 0.51f, 1});
+  Step(10);
+  EXPECT_COLOR(shown(), kBlue);
 }
 
 TEST_F(Rendering, ThousandObjectsTakeAtMostFiftyDrawCalls) {

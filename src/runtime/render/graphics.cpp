@@ -1,5 +1,6 @@
 #include "runtime/render/graphics.h"
 
+#include "runtime/core/clock.h"
 #include "runtime/input/device_events.h"
 #include "runtime/render/gl/drawer.h"
 #include "runtime/render/gl/window.h"
@@ -21,6 +22,10 @@ struct Graphics::State {
   std::function<bool()> mayClose;
   bool adaptsQuality = false;
   SceneQuality quality;
+  struct {
+    bool begins = false;
+    float seconds = 0, left = 0;
+  } dissolve;
 
   struct Candidate {  // a renderer on the layers of the camera that is drawing
     Renderer* renderer;
@@ -58,6 +63,8 @@ Drawer* Graphics::drawer() {
   return state().drawer.get();
 }
 void Graphics::SetLoading(bool underway) {
+  constexpr float kDissolveSeconds = 0.25f;
+  Dissolve(kDissolveSeconds);
   if (drawer()) drawer()->SetLoading(underway);
 }
 void Graphics::SetOverlay(int (*draw)(Drawer&)) {
@@ -166,12 +173,26 @@ void Graphics::DrawFrame() {
   State& s = state();
   const bool isShown = s.window && !s.onlyOnRequest && !s.minimised, adapts = s.adaptsQuality && isShown;
   if (adapts && !isSoftwareRendered()) s.window->BeginToTime(sceneQuality());
+  if (isShown && std::exchange(s.dissolve.begins, false)) s.drawer->KeepPicture();
   DrawCameras(true);
-  if (isShown) s.drawer->Show();
+  if (isShown) DrawDissolve(), s.drawer->Show();
   if (adapts) AdaptQuality();
   if (s.window && !s.onlyOnRequest)
     s.window->LimitFrameRate(s.minimised ? kMinimisedFrameRate : s.display.maxFrameRate);
   SendVisibilityEvents();
+}
+
+void Graphics::Dissolve(float seconds) {
+  state().dissolve = {true, seconds, seconds};
+}
+
+void Graphics::DrawDissolve() {
+  constexpr float kMaxStep = 0.04f;  // seconds: a slow frame doesn't end it
+  auto& [begins, seconds, left] = state().dissolve;
+  if (left <= 0) return;
+  left -= std::min(Clock::current().unscaledDelta, kMaxStep);
+  const float share = std::max(left / seconds, 0.0f);
+  state().drawer->BlendKeptPicture(share * share);
 }
 
 // The processor that renders also plays, so then the whole frame counts. Otherwise only the graphics card's time does:
@@ -181,7 +202,8 @@ void Graphics::AdaptQuality() {
   std::optional<gl::FrameTimer::Time> time;
   if (isSoftwareRendered()) time = {s.window->FrameMilliseconds(), sceneQuality()};
   else time = s.window->NextFrameTime();
-  if (time && !s.drawer->loading()) s.quality.AddFrameTime(time->milliseconds, time->level);
+  // Loading and dissolving take time that a coarser scene wouldn't save.
+  if (time && !s.drawer->loading() && s.dissolve.left <= 0) s.quality.AddFrameTime(time->milliseconds, time->level);
 }
 
 void Graphics::DrawCameras(bool tracksVisibility) {

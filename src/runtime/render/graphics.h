@@ -70,6 +70,8 @@ class Graphics {
   // A picture of what the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
+  // Call it when most of the picture changes at once: what the screen shows now fades out over the next frames.
+  static void Dissolve(float seconds);
   // Call it with true when a loading screen comes, and with false when it goes: slow work is done meanwhile, see
   // Drawer.
   static void SetLoading(bool underway);
@@ -86,6 +88,7 @@ class Graphics {
   static void ListenToWindow();
   static void SetSize(Size size);
   static void DrawFrame();
+  static void DrawDissolve();
   static void AdaptQuality();
   static void DrawCameras(bool tracksVisibility);
   // `tracksVisibility`: renderers that it sees count as visible

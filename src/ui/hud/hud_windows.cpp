@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/render/graphics.h"
 #include "runtime/scene/resources.h"
 #include "shell/app.h"
 #include "ui/hud/dialog/social_menus.h"
@@ -14,6 +15,8 @@
 namespace rpg::ui {
 
 namespace {
+
+constexpr float kDissolveSeconds = 0.12f;  // when windows close, and for sheets, which don't fade in
 
 void Play(std::string_view sound) {
   Sound::Play2DSound(rt::Resources::Load<rt::AudioClip>(sound));
@@ -36,7 +39,9 @@ void HUD::InitWindow(HudWindow& window) {
 
 void HUD::OnOpenWindow(Window& window) {
   Play("Sounds/UI/open");
-  onUI = GetOnUIType(static_cast<HudWindow*>(&window));
+  auto& opened = static_cast<HudWindow&>(window);
+  if (opened.hasTab()) rt::Graphics::Dissolve(kDissolveSeconds);
+  onUI = GetOnUIType(&opened);
   m_onUICoundown = 0;
   if (!App::isCoop()) PauseGame(true);
 }
@@ -51,6 +56,7 @@ void HUD::OnCloseWindow() {
   if (m_onHeroTabSwitch) return;
 
   Play("Sounds/UI/close");
+  rt::Graphics::Dissolve(kDissolveSeconds);
   m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
   if (state() == State::Dialog && m_dialogParams) return PauseForDialog();
   PauseGame(false);

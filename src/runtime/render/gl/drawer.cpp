@@ -420,6 +420,24 @@ void Drawer::ClearScreen() {
   m_screen.depthInScene = false;
 }
 
+void Drawer::KeepPicture() {
+  m_window->BeginToDraw();
+  const Canvas& screen = *TargetOf(nullptr).canvas;
+  screen.CopyTo(EnsureSize(m_keptPicture, screen.width, screen.height));
+  gl::SetSampling(m_keptPicture->texture, false, true);  // a software renderer blends it in half the time then
+}
+
+void Drawer::BlendKeptPicture(float share) {
+  if (!m_keptPicture) return;
+  if (share <= 0) return m_keptPicture.reset();
+  glEnable(GL_BLEND);
+  glBlendColor(0, 0, 0, share);
+  glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
+  glBindVertexArray(m_emptyVertexArray);
+  Run(ProgramOf(kCopyPicture), {}, *m_keptPicture, *TargetOf(nullptr).canvas);
+  glDisable(GL_BLEND);
+}
+
 void Drawer::Show() {
   // Returns memory that only the first frames of a location needed.
   if (m_framesUntilTrim > 0 && --m_framesUntilTrim == 0) ReturnFreedMemory();
