@@ -245,6 +245,18 @@ TEST_F(Couch, FullBackpackNoticeNamesItsPlayer) {
   EXPECT_EQ(players[0]->Read("Banner"), "Player 2's backpack is full.");
 }
 
+TEST_F(Couch, ListenerCanUseThingsRightAfterDialogue) {
+  auto players = PlayOnCouch(Yard("chat:\n  mutter npc_smith: Fine weather.\n"), 2);
+  players[1]->Approach("lever");
+  players[0]->Use("npc_smith");
+  players[0]->Press("_ButtonNext");
+  Wait(0.1f);
+  EXPECT_FALSE(paused());
+  players[1]->Tap(Action);
+  Wait(1);
+  EXPECT_EQ(machine().Heard(TQEventType::M2A_Interacted, "lever"), 1);
+}
+
 TEST_F(Couch, DialogueHidesPanelsItWouldOverlap) {
   auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n"), 3);
   players[0]->Use("npc_smith");

@@ -14,9 +14,17 @@ RT_DESCRIBE(rpg::gameobject::HIO_NPC) {
 
 namespace rpg::gameobject {
 
+namespace {
+
 constexpr float kTurnSpeed = 8;  // radians a second
 
-static rt::PerPeer<std::optional<double>> s_lastDialogEnd;
+struct LastTalk {
+  std::string heroID;
+  double end = 0;
+};
+rt::PerPeer<LastTalk> s_lastTalk;
+
+}  // namespace
 
 void HIO_NPC::Init() {
   HeroInteractionObject::Init();
@@ -63,13 +71,13 @@ void HIO_NPC::OnGameEvent(const game::IEvent& e) {
 
 void HIO_NPC::OnDialogEnd(const ev::M2A_DialogEnd&) {
   Face(m_forwardDirection);
-  *s_lastDialogEnd = rt::Clock::current().unscaledTime;
+  *s_lastTalk = {m_talkerID, rt::Clock::current().unscaledTime};
   if (selected() && availableForInteraction()) ShowUI(true);  // a hero who still stands there may talk again
 }
 
-bool HIO_NPC::hasDialogJustEnded() {
+bool HIO_NPC::HasJustTalked(std::string_view heroID) {
   constexpr double kDoublePressSeconds = 0.5;
-  return *s_lastDialogEnd && rt::Clock::current().unscaledTime - **s_lastDialogEnd < kDoublePressSeconds;
+  return s_lastTalk->heroID == heroID && rt::Clock::current().unscaledTime - s_lastTalk->end < kDoublePressSeconds;
 }
 
 // The quest sign belongs to the dialogue that asked for it, so another dialogue removes it. If the new one needs the
@@ -87,6 +95,7 @@ void HIO_NPC::OnNeedTalk(const ev::M2A_DialogNeedTalk& e) {
 
 void HIO_NPC::OnInteraction(std::string_view actorID) {
   HeroInteractionObject::OnInteraction(actorID);
+  m_talkerID = actorID;
   m_needInteraction = false;
   UpdateQuestUI();
   ShowUI(false);

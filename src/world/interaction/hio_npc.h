@@ -22,9 +22,9 @@ class HIO_NPC : public HeroInteractionObject {
   void Face(rt::Vec3 dir);
   void SelectForInteraction(bool select) override;
   void UpdateQuestUI();
-  // True for half a second after a talk with any NPC: players often press twice to end it, and the second press must
-  // not start another.
-  static bool hasDialogJustEnded();
+  // True for half a second after the hero has talked to any NPC: players often press twice to end a talk, and the
+  // second press must not start another.
+  static bool HasJustTalked(std::string_view heroID);
 
   void OnUpdate() override;
 
@@ -42,6 +42,7 @@ class HIO_NPC : public HeroInteractionObject {
   void OnNeedTalk(const ev::M2A_DialogNeedTalk& e);
 
   std::string m_senderID;  // the dialogue node that is available now
+  std::string m_talkerID;  // the hero who talks to it, or was the last to do so
   bool m_needInteraction = false;
   WorldSign m_questUI;
 

@@ -202,7 +202,7 @@ bool HeroInteractions::IsUsing(const GameItemObject& gio) const {
 }
 
 void HeroInteractions::UseInReach(GameItemObject& gio) {
-  if (HIO_NPC::hasDialogJustEnded()) return;
+  if (HIO_NPC::HasJustTalked(loid())) return;
   const bool portable = dynamic_cast<HIO_CarriedItem*>(&gio);
   if (portable && App::game()->IsInHand(gio.loid())) return;
   m_parts.hands.DropCarriedItem();
