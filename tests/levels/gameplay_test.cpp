@@ -79,6 +79,15 @@ TEST_F(TouchTest, ClickedObjectIsHighlightedAndUsed) {
     EXPECT_EQ(part->material()->Get("_HighlightColor", rt::Color()).r, 0);
 }
 
+TEST_F(TouchTest, ClickOnCrownStrikesTree) {
+  Player& player =
+      PlayArmed(Meadow({",,,,,", "@,,,t", ",,,,,"}, R"("t": {"id": "t", "item": "hp_tree"})"), Hands::Mouse);
+  const auto tree = GameItemObject::GetByLOID("t")->sceneTarget();
+  player.Click(player.PlaceOf("t") + rt::kUp * 3);
+  player.Until(
+      "damage to the tree", [&] { return tree.target()->health() < tree.target()->maxHealth(); }, 6);
+}
+
 TEST_F(TouchTest, ClickPrefersCreatureOverObjectInFront) {
   Player& player = PlayArmed(Meadow({",,,,,s", "@,,,,x"}), Hands::Mouse);
   const Vec3 aim = player.PlaceOf("s") + rt::kUp * 0.5f;
