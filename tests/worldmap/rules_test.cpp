@@ -5,6 +5,7 @@
 #include "data/localization.h"
 #include "foundation/record_json.h"
 #include "map_test.h"
+#include "runtime/ui/controls/button.h"
 #include "runtime/ui/image.h"
 
 using rpg::ui::MapDarkness;
@@ -103,4 +104,20 @@ TEST_F(MapTest, EveryRoadOnMapConnectsTwoMarkers) {
       }
   }
   EXPECT_FALSE(level()._RoadLevels->GetLevelsForHero(99, rpg::Chapter::One).empty());  // logs those that are missing
+}
+
+TEST_F(MapTest, StickLeadsAlongEveryRoad) {
+  Play(kPlace);
+  OpenMap();
+  for (const auto& marker : level().levels()) variables().OpenLevel(marker->levelID());
+  OpenMap();
+  for (rpg::MapRoad* road : level()._Roads->GetAllInChildren<rpg::MapRoad>())
+    for (auto [from, to] : {std::pair(road->_Level1, road->_Level2), {road->_Level2, road->_Level1}}) {
+      const rt::Vec3 way = to->transform().localPosition() - from->transform().localPosition();
+      const auto side = std::abs(way.x) > std::abs(way.y) ? (way.x > 0 ? rt::Side::Right : rt::Side::Left)
+                                                          : (way.y > 0 ? rt::Side::Up : rt::Side::Down);
+      const rt::Control* next = from->_Button->FindNeighbour(side);
+      EXPECT_EQ(next, to->_Button.get()) << from->name() << " to " << to->name() << ": "
+                                         << (next ? next->object().path() : "");
+    }
 }
