@@ -54,6 +54,23 @@ TEST_F(TouchTest, HeroWalksToPointWhereFingerIsLifted) {
   EXPECT_LT(rt::Distance(player.position(), west), 0.5f);
 }
 
+TEST_F(TouchTest, HeroRunsOnWhileMouseOrFingerIsHeld) {
+  Player& player = Play(Meadow({"@,,,,,,,,,,,,,,,,,,,,,,,,,,,,,,,,,,,"}), Hands::Mouse);
+  kit::TouchScreen screen;
+  auto runs = [&](auto press, auto release) {
+    const Vec3 start = player.position();
+    const rt::Vec2 pixel = PixelOf(start + Vec3{3, 0, 0});
+    press(pixel);
+    Wait(3);
+    release(pixel);
+    Wait(1);
+    return player.position().x - start.x;
+  };
+  kit::Mouse& mouse = machine().mouse();
+  EXPECT_GT(runs([&](rt::Vec2 at) { mouse.Move(at), mouse.Press(); }, [&](rt::Vec2) { mouse.Release(); }), 9);
+  EXPECT_GT(runs([&](rt::Vec2 at) { screen.Press(0, at); }, [&](rt::Vec2 at) { screen.Release(0, at); }), 9);
+}
+
 TEST_F(TouchTest, ClickShorterThanFrameStillFindsPath) {
   Player& player = Play(Meadow({",,,,,", "@,#,,", ",,,,,"}), Hands::Mouse);
   const Vec3 goal = player.position() + Vec3{7, 0, 0};

@@ -131,7 +131,7 @@ class Gameplay : public GameplayBase {
   gameobject::Hero* touchedHero() const;
   bool TouchSomething(rt::Vec2 touchPos);  // false if nothing was there
   bool IsTap(rt::Vec2 pixel) const;
-  void FollowHeldMouse();
+  void FollowHeldTouch();
 
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;

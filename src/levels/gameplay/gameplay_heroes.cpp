@@ -84,6 +84,15 @@ GameItemObject* FindClickedDrop(const rt::Ray& ray, Vec3 ground) {
   return drop ? drop->collider->object().GetInParents<GameItemObject>() : nullptr;
 }
 
+// Where the mouse, which is touch 0, or the finger is held down.
+std::optional<rt::Vec2> HeldAt(int touchID) {
+  const rt::Devices& devices = rt::Devices::current();
+  for (const rt::Finger& finger : devices.fingers())
+    if (finger.id == touchID && finger.phase < rt::Finger::Phase::Ended) return finger.position;
+  if (touchID == 0 && devices.mouse.strength({}) > 0) return devices.mousePosition();
+  return {};
+}
+
 // The red cross of a treasure under the mouse, if "dig" was pressed with the mouse; else null.
 GameItemObject* TreasureUnderMouse(const Gameplay& gameplay, const IInputAction& dig) {
   constexpr float kTapRadius = 0.8f;  // metres from the mouse
@@ -278,13 +287,11 @@ void Gameplay::ProcessTouch(const Touch& t) {
   if (lifted) AutoEffect::Create(_MoveToPointEffect, point, {});
 }
 
-// The view moves on below a mouse that is held still, so this counts as if the mouse had been moved.
-void Gameplay::FollowHeldMouse() {
-  const rt::Devices& devices = rt::Devices::current();
-  const bool isHeld = devices.mouse.strength({}) > 0;
-  if (App::lockHeroControl() && !isHeld) m_currentHeroTouchID = -1;  // the window that is open got the release
-  if (isHeld && m_currentHeroTouchID == 0 && !IsTap(devices.mousePosition()))
-    ProcessTouch({.id = m_currentHeroTouchID, .pos = devices.mousePosition(), .phase = Touch::Phase::Move});
+// The view moves on below a mouse or finger that is held still, so this counts as if it had been moved.
+void Gameplay::FollowHeldTouch() {
+  const std::optional<rt::Vec2> held = HeldAt(m_currentHeroTouchID);
+  if (App::lockHeroControl() && !held) m_currentHeroTouchID = -1;  // the window that is open got the release
+  if (held && !IsTap(*held)) ProcessTouch({.id = m_currentHeroTouchID, .pos = *held, .phase = Touch::Phase::Move});
 }
 
 // Whether a touch that ends here was a short tap. If so, the hero goes to the ground point where it began: while he
