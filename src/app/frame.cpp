@@ -17,6 +17,7 @@
 #include "net/coop.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
+#include "runtime/input/devices.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/tree/tree_globals.h"
@@ -93,6 +94,7 @@ void OnBeginFrame() {
   GameTime::Update(false);
   AnimatorState::Update();
   GameInput::Update();
+  rt::Devices::current().staysAwake = isCoop();  // the others may go on playing
   SaveAtTorch();
   LeaveEndlessLoading();
   ThreadHelper::Run();

@@ -3,9 +3,11 @@
 
 #include <chrono>
 
+#include "kit/devices.h"
 #include "kit/sdl_layer.h"
 #include "render/studio.h"
 #include "runtime/input/device_events.h"
+#include "runtime/input/devices.h"
 
 // Stands before SDL's function: the graphics card of a test may be too old for the game's OpenGL version.
 static bool cardIsOld = false;
@@ -127,6 +129,23 @@ TEST_F(Rendering, DeviceEventsAreHandledBeforeInputUpdate) {
   Step();
   EXPECT_EQ(order, "event step");
   EXPECT_TRUE(world.isQuitting());
+}
+
+TEST_F(Rendering, ScreenMayGoDarkOnceNobodyPlays) {
+  Devices& devices = Devices::current();
+  auto mayGoDarkAfter = [](int minutes) {
+    Step(minutes, 60);
+    return bool(SDL_IsScreenSaverEnabled());
+  };
+  EXPECT_FALSE(mayGoDarkAfter(14));
+  EXPECT_TRUE(mayGoDarkAfter(2));
+  for (auto use : {+[] { kit::Keyboard().Tap(SDL_SCANCODE_SPACE); }, +[] { kit::Mouse().Move({5, 5}); }}) {
+    use();
+    EXPECT_FALSE(mayGoDarkAfter(1));
+    EXPECT_TRUE(mayGoDarkAfter(16));
+  }
+  devices.staysAwake = true;
+  EXPECT_FALSE(mayGoDarkAfter(60));
 }
 
 TEST_F(Rendering, FrameCapLimitsFrameRate) {

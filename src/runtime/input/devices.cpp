@@ -145,6 +145,21 @@ void Devices::Advance() {
   m_nextInput.pointerInputs.clear();
   m_nextInput.keyInputs.clear();
   AdvanceFingers();
+  AllowSleep();
+}
+
+// While somebody plays, also with a gamepad, SDL keeps the screen lit and the computer awake. A game that has been left
+// alone doesn't: the system may do as it does without one. That may darken the screen at once, and no gamepad lights it
+// again, so a short break isn't enough.
+void Devices::AllowSleep() {
+  constexpr double kMaxIdleSeconds = 900;
+  const Clock& clock = Clock::current();
+  auto isUsed = [&](const Controller* device) { return device->lastActiveFrame() == clock.frame; };
+  if (staysAwake || !m_input.pointerInputs.empty() || isUsed(&keyboard) || isUsed(&mouse) ||
+      std::ranges::any_of(gamepads.connected(), isUsed))
+    m_lastUse = clock.unscaledTime;
+  if (clock.unscaledTime - m_lastUse < kMaxIdleSeconds) SDL_DisableScreenSaver();
+  else SDL_EnableScreenSaver();
 }
 
 // Lists a finger once for each of its events since the last frame, or else as Stationary.

@@ -45,6 +45,7 @@ class Devices {
 
   bool touchMovesMouse = true;     // the first finger also moves and clicks the mouse, as the system reports it
   bool isTextInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
+  bool staysAwake = false;         // also while nobody touches a device, the screen stays lit
 
  private:
   struct Contact {
@@ -64,11 +65,13 @@ class Devices {
   void LoseFocus();
   void Advance();
   void AdvanceFingers();
+  void AllowSleep();
 
   InputEvents m_nextInput, m_input;
   Vec2 m_mousePosition;
   std::array<Contact, 10> m_contacts;  // by the finger's id
   std::vector<Finger> m_fingers;
+  double m_lastUse = 0;  // when something was last pressed or moved
 };
 
 }  // namespace rt
