@@ -90,6 +90,15 @@ TEST_F(Rendering, EveryValueTypeAndKeywordReachesShader) {
   EXPECT_COLOR(At({}), {0.25f, 0.5f, 0.5f, 1});
 }
 
+TEST_F(Rendering, ShadersStillMoveSmoothlyAfterDays) {
+  AddShader("Wave", R"("surface": ["color.rgb = vec3(fract(time * 10), sin(time * 1.7) / 2 + 0.5, 0);"])");
+  Square({}, kFullWhite, "Wave");
+  for (double time : {4.03, 70999.97, 71000.03, 300000.01}) {
+    rt::Clock::current().time = time;
+    EXPECT_COLOR(At({}), {float(std::fmod(time * 10, 1)), float(std::sin(time * 1.7) / 2 + 0.5), 0, 1}, 0.03f) << time;
+  }
+}
+
 TEST_F(Rendering, FaultyShaderOrMeshIsLoggedOnceAndSkipped) {
   AddShader("Wrong", R"("surface": ["nonsense"])");
   Square({-2, 0, 0}, kRed, "Wrong");
