@@ -2,8 +2,8 @@
 set -euo pipefail
 top=$(dirname "${BASH_SOURCE[0]}")/..
 # With sudo, the build would belong to root, and nobody else could go on with it. So this starts again without sudo, for
-# the owner of the checkout, who also gets back what root has built there.
-if [ "${SUDO_USER:-root}" != root ] && [ "$(stat -c %U "$top")" = "$SUDO_USER" ]; then
+# the owner of the checkout, who also gets back what root has built there. `sudo -u` needs none of that.
+if [ "$(id -u)" -eq 0 ] && [ "${SUDO_USER:-root}" != root ] && [ "$(stat -c %U "$top")" = "$SUDO_USER" ]; then
   chown -R "$SUDO_USER" "$top"
   exec sudo -u "$SUDO_USER" "$(realpath "$0")" "$@"
 fi

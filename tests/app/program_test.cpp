@@ -62,13 +62,15 @@ TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMove) {
     tool dpkg-query 'case "$*" in *fluid*) exit 1; esac; echo ok installed'
     tool sudo 'exit 1'
     tool game 'echo "$PWD $*" >&2'
+    tool stat 'echo owner'
+    tool id 'echo 1000'
     tool cmake 'mkdir -p build/release; cd build/release; touch build.ninja; echo "CMAKE_HOME_DIRECTORY:INTERNAL=$OLDPWD" >CMakeCache.txt'
     tool ninja 'grep -q "=$PWD$" build/release/CMakeCache.txt && cp ../tools/game build/release/thornquill'
     ln -s first/play link)",
                 fs::current_path().string())),
             0)
       << said;
-  for (const char* call : {"./link", "mv first second && second/play"}) {
+  for (const char* call : {"./link", "mv first second && second/play", "SUDO_USER=owner second/play"}) {
     EXPECT_EQ(Shell(fmt::format("export PATH=$PWD/tools:$PATH; {} --picture a.png", call)), 0) << said;
     EXPECT_TRUE(said.ends_with(home.path() + " --picture a.png\n")) << said;
     EXPECT_EQ(said.find("fluid") != said.npos, call == std::string("./link")) << "asks once for what isn't necessary";
