@@ -170,6 +170,19 @@ TEST_F(Bindings, PromptNamesKeyThatCancels) {
   }
 }
 
+TEST_F(Bindings, DoubleClickOnRowBindsNothing) {
+  ControlSlot& slot = Row(ControlType::Action);
+  kit::Mouse mouse;
+  slot.UI_ListenForBiniding(InputType::Mouse);
+  for (const char* shown : {"Attack or use Space", "Attack or use Space Left Click"}) {
+    Frames(10);
+    mouse.Click({5, 5});
+    Frames(30);
+    slot.UpdateSlot();
+    EXPECT_EQ(ui.Read("ControlSlot"), shown);
+  }
+}
+
 TEST_F(Bindings, PromptOfRefusedRebindingClosesInNextFrame) {
   ControlSlot& slot = Row(ControlType::MoveLeft);
   EXPECT_FALSE(slot.control2()->interactable());

@@ -81,6 +81,11 @@ bool BindingMapper::IsDefault(Source key) const {
 }
 
 bool BindingMapper::Bind(Source source, ControllerMap& map) {
+  // Ignores the second half of the double click that began this.
+  constexpr float kDoubleClickSeconds = 0.5f;
+  constexpr Source kLeftButton{};
+  if (m_secondsWaited < kDoubleClickSeconds && map.device == ControllerType::Mouse && source == kLeftButton)
+    return false;
   const InputConfig& config = InputMapping::current().config();
   const Binding wanted{m_target->action, m_target->direction == Direction::Negative, source};
 
