@@ -40,7 +40,9 @@ TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {
   // Whose backpack opens when the gamepad's button for it is pressed.
   auto press = [&](kit::Gamepad& pad) {
     Wait(0.3f);
-    pad.Tap(SDL_CONTROLLER_BUTTON_BACK);
+    pad.Press(SDL_CONTROLLER_BUTTON_BACK);
+    Wait(0.1f);
+    pad.Release(SDL_CONTROLLER_BUTTON_BACK);
     Wait(0.3f);
     const std::string owner = top().empty() ? "nobody's" : players[0]->Read("Turn");
     pad.Tap(SDL_CONTROLLER_BUTTON_B);
@@ -70,6 +72,16 @@ TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {
   EXPECT_EQ(press(second), "nobody's") << "the third player doesn't need it any more";
   EXPECT_EQ(press(second), "Player 2");
   EXPECT_EQ(press(third), "Player 3");
+}
+
+TEST_F(Couch, HeroStopsWhenHisGamepadIsUnplugged) {
+  auto players = PlayOnCouch(Place(R"("rows": ["##################", "#@...............#", "##################"])"), 2);
+  players[1]->Steer({1, 0});
+  Wait(0.5f);
+  players[1]->gamepad().Unplug();
+  const rt::Vec3 place = players[1]->position();
+  Wait(1);
+  EXPECT_LT(rt::Distance(players[1]->position(), place), 0.5f);
 }
 
 TEST_F(Couch, PressThatWakesGamepadDoesNotGiveItToAnother) {

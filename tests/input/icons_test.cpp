@@ -76,7 +76,7 @@ TEST_F(Icons, KeyHintsNameLatinLettersOnEveryKeyboard) {
         {"French", 'd', SDL_SCANCODE_W, 'z', "Z"},
         {"Turkish", 'd', SDL_SCANCODE_SEMICOLON, 0x15F, "\u015F"},
         {"Dvorak", 'e', SDL_SCANCODE_Q, '\'', "'"},
-        {"Hausa", 0x257, SDL_SCANCODE_Q, 'q', "Q"}})
+        {"Hausa", 0x257, SDL_SCANCODE_W, 0xFC, "\u00FC"}})
     EXPECT_EQ(rt::KeyLabel(key, letter, letterOnD), name) << keyboard;
 }
 
