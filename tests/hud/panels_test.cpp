@@ -188,6 +188,19 @@ TEST_F(Panels, PhoneControlsWorkAndHideForGamepad) {
   EXPECT_EQ(top(), "_PauseWindow");
 }
 
+TEST_F(Panels, QuestsWindowPromisesNoTasksAfterBothEndings) {
+  Player& player = Play(Yard());
+  game().gameVariables()->SetGlobalQuestVariable("kill_final_boss", "true");
+  for (bool both : {false, true}) {
+    if (both) game().gameVariables()->CompleteLevel("level_gloamfen_07");
+    hud().UI_OpenQuestsWindow();
+    EXPECT_EQ(player.Read("_NoTasks").find("Elsewhere") == std::string::npos, both);
+    ExpectToFit("quests");
+    player.Tap(Cancel);
+    Wait(0.3f);
+  }
+}
+
 TEST_F(Panels, LosingWindowFocusPausesGame) {
   Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   rt::World::current().Pause(true);

@@ -21,8 +21,10 @@ void HUD::InitSheets() {
     _Quests->Init(journal);
     m_tasks.onChanged.Add(_Quests.get(), [this] { _Quests->tasks = m_tasks.all(); });
     _Quests->noTasksTextID = [this] {
-      if (!m_tasks.GetTaskArrow()) return "sheets_no_tasks";
-      return m_showTaskArrow ? "sheets_follow_arrow" : "sheets_look_around";
+      if (m_tasks.GetTaskArrow()) return m_showTaskArrow ? "sheets_follow_arrow" : "sheets_look_around";
+      const game::Game& game = *App::game();
+      const bool isAllTold = game.storyComplete() && game.gameVariables()->IsLevelCompleted("level_gloamfen_07");
+      return isAllTold ? "sheets_all_told" : "sheets_no_tasks";
     };
   }
   if (_HeroTabsWindow)
