@@ -1,5 +1,6 @@
 #include "characters/hero/hero.h"
 #include "engine/sound/music_manager.h"
+#include "engine/sound/sound.h"
 #include "game/events/fights.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
@@ -8,6 +9,7 @@
 #include "input/touch/touch.h"
 #include "level_kit.h"
 #include "levels/gameplay/hero_camera.h"
+#include "runtime/audio/audio.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/render/material.h"
 #include "runtime/render/renderer.h"
@@ -135,6 +137,23 @@ TEST_F(TouchTest, TouchThatNeverEndsBlocksNoLaterInput) {
   player.Click(player.PlaceOf("c") + rt::kUp * 0.5f);
   player.Until(
       "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c"); }, 6);
+}
+
+TEST_F(LevelTest, PressingEmptyQuickSlotCanBeHeard) {
+  Player& player = Play(Meadow({"@"}));
+  ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
+  Sound::SetMusicVolume(0);
+  float loudness = 0;
+  afterFrame = [&] {
+    for (float sample : rt::Audio::Record(kFrame)) loudness = std::max(loudness, std::abs(sample));
+  };
+  Wait(1);
+  loudness = 0;
+  Wait(0.3f);
+  const float ambience = std::exchange(loudness, 0);
+  player.Tap(ControlType::QuickPanel1);
+  Wait(0.3f);
+  EXPECT_GT(loudness, 2 * ambience);
 }
 
 TEST_F(LevelTest, TargetSignMarksCreaturesButNotObjects) {

@@ -2,6 +2,7 @@
 #include "characters/creatures/creature_host.h"
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
+#include "engine/sound/sound.h"
 #include "engine/space/layers.h"
 #include "game/events/custom.h"
 #include "game/events/items.h"
@@ -15,11 +16,13 @@
 #include "levels/gameplay/hero_camera.h"
 #include "levels/nav_mesh_source.h"
 #include "net/coop.h"
+#include "runtime/audio/audio_clip.h"
 #include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
 #include "runtime/input/press_trace.h"
 #include "runtime/physics/collider.h"
 #include "runtime/physics/physics.h"
+#include "runtime/scene/resources.h"
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
 #include "stage/game_item_components.h"
@@ -228,6 +231,9 @@ void Gameplay::UseSkill(int skillSlotIndex, std::string_view heroID) {
 }
 
 void Gameplay::UseQuickPanelItem(int quickSlotIndex, std::string_view heroID) {
+  const auto hero = App::game()->GetHero(heroID);
+  if (hero && hero->backpack().GetAmount(hero->quickPanel().GetItem(quickSlotIndex)) == 0)
+    Sound::Play2DSound(rt::Resources::Load<rt::AudioClip>("Sounds/UI/refuse"));
   TQEvents::SendS2S_UseItem(heroID, {.slot = quickSlotIndex, .quickPanel = true});
 }
 
