@@ -3,6 +3,7 @@
 #include "runtime/core/files.h"
 #include "runtime/render/mesh.h"
 #include "runtime/render/renderer.h"
+#include "runtime/render/texture.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
@@ -63,6 +64,31 @@ TEST_F(ContentTest, HouseSizedSceneryShowsOnMap) {
     EXPECT_EQ(root.layer(), rt::World::LayerNumber("MapRender")) << file;
   }
   EXPECT_GT(houses, 0);
+}
+
+// Prices show icons without names, also to people who can't tell red from green.
+TEST_F(ContentTest, ItemIconsDifferAlsoWithRedAndGreenMixed) {
+  constexpr float kLeastDifference = 0.035f;  // of the average pixel
+  std::vector<std::pair<std::string, const rt::Texture*>> icons;
+  for (const std::string& file : rt::Resources::ListFiles())
+    if (file.starts_with("Icons/Items/"))
+      icons.emplace_back(file, static_cast<rt::Texture*>(rt::Resources::LoadFile(file)));
+  ASSERT_GT(icons.size(), 1u);
+
+  auto mixed = [](rt::Color c) { return rt::Vec2{0.3f * c.r + 0.7f * c.g, c.b} * c.a; };
+  for (const auto& [file, icon] : icons) {
+    for (const auto& [otherFile, other] : icons) {
+      if (file >= otherFile) continue;
+      float difference = 0;
+      for (int y = 0; y < icon->height(); ++y) {
+        for (int x = 0; x < icon->width(); ++x) {
+          const rt::Vec2 apart = mixed(icon->Pixel(x, y)) - mixed(other->Pixel(x, y));
+          difference += std::abs(apart.x) + std::abs(apart.y);
+        }
+      }
+      EXPECT_GT(difference / float(icon->width() * icon->height()), kLeastDifference) << file << " and " << otherFile;
+    }
+  }
 }
 
 }  // namespace
