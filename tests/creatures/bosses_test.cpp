@@ -573,9 +573,13 @@ TEST_F(Boss, RegistrarIsImmuneBehindHisWard) {
     Frames(2);
     return Health() < before;
   };
-  Until(
-      "a fire pillar", [] { return Any<FirePillar>(); }, 12);
-  UntilHit("pillar", 6);
+  for (const char* pillar : {"a fire pillar", "another one"}) {
+    Until(
+        pillar, [] { return Any<FirePillar>(); }, 12);
+    UntilHit("pillar", 6);
+    Until(
+        "it to burn down", [] { return !Any<FirePillar>(); }, 8);
+  }
   EXPECT_FALSE(hurts());
   EXPECT_GT(player().PlaceOf("foe").x, 22.5f);
 
