@@ -156,6 +156,30 @@ TEST_F(Panels, NoticesAppearOneAfterAnother) {
   EXPECT_FALSE(player.Sees("AchievementUnlocked"));
 }
 
+TEST_F(Panels, CompletedTaskIsShownBeforeNextOne) {
+  Player& player = Play(Yard(R"(
+errand:
+  quest
+    task "Ask": var asked = true
+
+answer:
+  talk npc_smith
+    npc: Over there.
+  set asked = true
+  quest
+    task "Go": var gone = true
+)"));
+  Wait(5);
+  player.Talk("npc_smith");
+  for (const char* text : {"Ask", "Go"}) {
+    Until(
+        "the banner", [&] { return player.Sees("Banner"); }, 2);
+    EXPECT_EQ(player.Read("Banner"), text);
+    Until(
+        "it to disappear", [&] { return !player.Sees("Banner"); }, 5);
+  }
+}
+
 TEST_F(Panels, PhoneControlsWorkAndHideForGamepad) {
   Prepare([] { vald::engine::Platform::Choose("android"); });
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));

@@ -12,6 +12,7 @@ struct NotificationData {
   IconType iconType = IconType::Default;
   // A reply to what the player does: also shown over an open window; all others wait until that is closed.
   bool answer = false;
+  double addedAt = 0;  // real time, set by the queue
 };
 
 }  // namespace rpg
