@@ -156,6 +156,14 @@ TEST_F(Windows, SecondPurchaseOfSameItemNeedsPause) {
   tap(SDL_SCANCODE_S, 2);
   tap(SDL_SCANCODE_SPACE, 2);
   EXPECT_EQ(clicked, "AB");
+
+  Frames(60);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Costly);  // by a click
+  Frames(10);
+  tap(SDL_SCANCODE_SPACE, 40);
+  EXPECT_EQ(clicked, "AB");
+  tap(SDL_SCANCODE_SPACE, 2);
+  EXPECT_EQ(clicked, "ABB");
 }
 
 TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {

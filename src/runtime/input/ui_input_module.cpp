@@ -106,7 +106,11 @@ void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
   auto wait = [](PressHistory& history, PromptDelay delay) {
     history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(delay)]);
   };
-  for (PressHistory& history : m_histories) wait(history, answer);
+  for (PressHistory& history : m_histories) {
+    wait(history, answer);
+    // A click may have led the hero there, and the key that he would have needed comes a moment too late.
+    if (answer == PromptDelay::Costly) history.acceptedFrom = std::max(history.acceptedFrom, now + kMinAimTime);
+  }
   wait(m_mouse, answer == PromptDelay::Details ? PromptDelay::Usual : answer);
   if (answer == PromptDelay::UnderPointer) {
     m_underPointerSince = now;
