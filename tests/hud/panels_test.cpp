@@ -147,6 +147,13 @@ TEST_F(Panels, NoticesAppearOneAfterAnother) {
   TQEvents::SendS2S_BackpackFull(player.heroID());
   watch(1);
   EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace can make it larger."}));
+  watch(5);
+  shown.clear();
+  for (const char* text : {"Three", "Four"}) say(text);
+  watch(1);
+  TQEvents::SendS2S_BackpackFull(player.heroID());
+  watch(12);
+  EXPECT_EQ(shown, (Lines{"Three", "Your backpack is full. Tace can make it larger.", "Four"}));
 
   App::social()->CompleteAchievement("questSmithHammer");
   Wait(0.5f);

@@ -27,6 +27,7 @@ void NotificationQueue::Add(NotificationData n) {
     std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });
   n.addedAt = vald::GameTime::realTime();
   const auto place = std::ranges::find_if(m_notifications, [&](const NotificationData& waiting) {
+    if (n.answer) return !waiting.answer && !IsNew(waiting);  // nobody understands an answer that comes seconds later
     return n.iconType == NotificationData::IconType::Task && waiting.iconType != n.iconType && IsNew(waiting);
   });
   m_notifications.insert(place, std::move(n));
