@@ -87,6 +87,16 @@ TEST_F(ControlsTest, ControlAppearingUnderMouseIsHovered) {
   EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered);
 }
 
+TEST_F(ControlsTest, MouseAtRestLightsNothingUpWhileKeysAreUsed) {
+  The<Control>("One").Select();
+  ASSERT_TRUE(ui.Hover("No"));
+  ui.Move(Right);
+  Step();
+  EXPECT_EQ(The<Button>("No").state(), Control::State::Normal);
+  ASSERT_TRUE(ui.Hover("No"));
+  EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered);
+}
+
 TEST_F(ControlsTest, KeyboardNavigationStaysInModalWindow) {
   Show(R"({"name": "Outside", "template": "UI/Kit/button", "Rect": {"_Place": "Bottom"}})");
   The<Control>("One").Select();

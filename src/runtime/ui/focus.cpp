@@ -65,7 +65,8 @@ void Hover(Pointer& pointer, SceneObject* hit) {
 void KeepMouseCurrent() {
   auto mouse = s_focus->pointers.find(PointerEvent::kMouseID);
   if (mouse == s_focus->pointers.end() || std::isnan(mouse->second.event.position.x)) return;
-  Hover(mouse->second, Focus::HitAt(mouse->second.event.position));
+  // While keys or a gamepad are used, a mouse that rests somewhere lights nothing up.
+  Hover(mouse->second, s_focus->isPointing ? Focus::HitAt(mouse->second.event.position) : nullptr);
 }
 
 void Release(Pointer& pointer, bool isCompleted) {
