@@ -75,9 +75,8 @@ void HeroCombat::Attack(SceneTarget target) {
                         });
   if (waitsForRescue) return;
   m_parts.hands.DropCarriedItem();
-  m_parts.idling.PrepareChangeTo(State::Attack);
   m_parts.targets.autoTarget = std::move(target);
-  m_parts.states.SetState(State::Attack, AttackParams{});  // an attack that is running turns to the new target
+  m_parts.ChangeTo(State::Attack, AttackParams{});  // an attack that is running turns to the new target
 }
 
 void HeroCombat::ResumeFight() {
@@ -183,8 +182,7 @@ void HeroCombat::Block(bool block, bool changed) {
 }
 
 void HeroCombat::Block() {
-  m_parts.idling.PrepareChangeTo(State::Block);
-  m_parts.states.SetState(State::Block, BlockParams{.faceToDir = forward()});
+  m_parts.ChangeTo(State::Block, BlockParams{.faceToDir = forward()});
 }
 
 void HeroCombat::Block_MoveTo(Vec3 point) {

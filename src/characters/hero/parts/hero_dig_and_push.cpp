@@ -34,8 +34,7 @@ void HeroDigAndPush::Dig() {
   if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block)) return m_parts.inputBuffer.Keep([this] { Dig(); });
   m_parts.inputBuffer.BeginPress();
   m_parts.hands.DropCarriedItem();
-  m_parts.idling.PrepareChangeTo(State::Dig);
-  m_parts.states.SetState(State::Dig, DiggingParams{});
+  m_parts.ChangeTo(State::Dig, DiggingParams{});
 }
 
 rt::Vec3 HeroDigAndPush::DigSpot() const {
@@ -78,12 +77,10 @@ void HeroDigAndPush::ThrowDirt() const {
 bool HeroDigAndPush::PushPull(HIO_Movable& movable) {
   m_parts.hands.DropCarriedItem();
   if (!m_parts.states.CanSetNewStateTo(State::PushPull)) return false;
-  m_parts.states.SetState(
+  // Now, or else the master might never hear that the hero has let go: LetGo sends that only from this state.
+  m_parts.ChangeNowTo(
       State::PushPull,
       PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});
-  // Enters the state at once. Otherwise another press could replace it before it begins, and the master would never
-  // hear that the hero has let go: LetGo sends that only from this state.
-  m_parts.states.ManualUpdate(0);
   return true;
 }
 

@@ -28,12 +28,6 @@ void HeroIdling::Idle_Fight() {
   m_parts.states.SetState(State::Idle, IdleParams{vald::WaitTimer(2)});
 }
 
-void HeroIdling::PrepareChangeTo(State next) {
-  const bool works =
-      m_parts.IsIn(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !m_parts.IsIn(next);
-  if (works && !m_parts.states.CanSetNewStateTo(next)) Idle();
-}
-
 void HeroIdling::IdleUnlessLeaving() {
   if (!m_parts.states.hasNewState()) Idle();
 }

@@ -14,8 +14,7 @@ class HeroIdling : public HeroPart {
   void Init();  // requests the first state
 
   void Idle();
-  void Idle_Fight();                 // in the guard stance for 2 seconds
-  void PrepareChangeTo(State next);  // goes to Idle first if the current work can't change to `next` directly
+  void Idle_Fight();  // in the guard stance for 2 seconds
   // Goes to Idle, unless a command has just requested another state.
   void IdleUnlessLeaving();
 

@@ -56,9 +56,8 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   auto* p = m_parts.states.GetCurrentStateParam<MoveParams>(State::Move);
   if (!p) {
     // A second command in one frame can't request the state again, so it changes the request of the first.
-    m_parts.idling.PrepareChangeTo(State::Move);
-    if (!m_newMove || m_parts.states.CanSetNewStateTo(State::Move)) m_newMove = std::make_shared<MoveParams>();
-    m_parts.states.SetState(State::Move, m_newMove);
+    auto move = std::make_shared<MoveParams>();
+    if (m_parts.ChangeTo(State::Move, move) || !m_newMove) m_newMove = std::move(move);
     p = m_newMove.get();
   }
   p->moveType = moveType;

@@ -54,6 +54,23 @@ struct HeroParts {
   bool IsIn(States... any) const {
     return ((states.state() == any) || ...);
   }
+  // Requests a state, by way of Idle if the current work doesn't lead there directly. False if the hero can't change to
+  // it now.
+  template <class... Values>
+  bool ChangeTo(State next, Values... values) {
+    const bool works = IsIn(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !IsIn(next);
+    if (works && !states.CanSetNewStateTo(next)) idling.Idle();
+    const bool can = states.CanSetNewStateTo(next);
+    states.SetState(next, std::move(values)...);
+    return can;
+  }
+  // Like ChangeTo, and enters the state at once: a later command of this frame can't replace the request.
+  template <class... Values>
+  void ChangeNowTo(State next, Values... values) {
+    ChangeTo(next, std::move(values)...);
+    states.ManualUpdate(0);
+  }
+
   bool canTakeCommands() const { return item && !IsIn(State::AttackSkill, State::CastSkill, State::UsePotion); }
 };
 

@@ -57,9 +57,7 @@ void HeroSkills::UseSkill(SkillType skillType) {
   rt::NameHash animation = AnimationType::castAura;
   if (skillType == RoundAttack) animation = AnimationType::attackRound;
   if (skillType == PowerAttack || skillType == FireAttack) animation = AnimationType::attackPower;
-  m_parts.idling.PrepareChangeTo(state);
-  m_parts.states.SetState(state, SkillParams{skillType, animation});
-  m_parts.states.ManualUpdate(0);
+  m_parts.ChangeNowTo(state, SkillParams{skillType, animation});
 }
 
 void HeroSkills::Skill_Enter(SkillParams& p) {
@@ -240,12 +238,9 @@ void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
 void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
   if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // a double tap
-  if (m_parts.isOwned && !m_parts.canTakeCommands())
-    return m_parts.inputBuffer.BufferPotion(
-        [this, potion = e.data()] { m_parts.states.SetState(State::UsePotion, UsePotionParams{potion}); });
-  m_parts.idling.PrepareChangeTo(State::UsePotion);
-  m_parts.states.SetState(State::UsePotion, UsePotionParams{e.data()});
-  m_parts.states.ManualUpdate(0);  // enters the state now: a step or strike in this frame would replace the request
+  auto drink = [this, potion = e.data()] { m_parts.ChangeNowTo(State::UsePotion, UsePotionParams{potion}); };
+  if (m_parts.isOwned && !m_parts.canTakeCommands()) m_parts.inputBuffer.BufferPotion(drink);
+  else drink();
 }
 
 void HeroSkills::UsePotion_Enter(UsePotionParams&) {
