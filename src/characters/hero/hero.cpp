@@ -67,6 +67,7 @@ void HandleEventOfOthers(Hero& hero, const game::IEvent& e) {
 // The last part of every hero's update, owned or not.
 void UpdateStuff(HeroParts& parts, float dt) {
   parts.social.Update(dt);
+  parts.body.GiveWay(dt);
   parts.look.Update();
   parts.skills.Update();
   parts.life.Update();
@@ -218,6 +219,18 @@ bool Hero::canBeKicked() const {
   return alive() && (isOwned() ? state() != State::Attack : m_parts->animation.tag() != AnimationType::attack);
 }
 
+// Reads the animation, since other peers' heroes have no velocity here. Behind a raised shield a hero also walks
+// backwards and sideways, otherwise only where he faces.
+bool Hero::IsWalkingTowards(rt::Vec3 direction) const {
+  using namespace AnimationType;
+  constexpr float kSideways = 0.2f;  // the cosine of an angle close to 90 degrees
+  const auto isIn = [&](auto... gaits) { return (m_parts->animation.IsInAnimState(gaits) || ...); };
+  const float ahead = Dot(transform().forward(), direction);
+  if (isIn(runBlock)) return ahead > -kSideways;
+  if (isIn(runBlockBack)) return ahead < kSideways;
+  return isIn(run, runNoWeapon, runCarry) && ahead > 0;
+}
+
 bool Hero::IsPickable(rt::Vec3 position, float radius) const {
   rt::Vec3 offset = position - _PickTrigger->transform().ToWorld(_PickTrigger->center());
   float reach = _PickTrigger->radius() + radius + 0.1f;
@@ -244,7 +257,7 @@ void Hero::MoveTo(rt::Vec2 direction) {
   m_parts->inputBuffer.OnStick(direction);
   if (state() == State::PushPull) m_parts->digAndPush.Steer(ToGroundDirection(direction));
   else if (state() == State::Block) m_parts->combat.Block_MoveAlong(ToGroundDirection(direction));
-  else if (m_parts->inputBuffer.isObeyingPress() || m_parts->inputBuffer.hasPress()) return;
+  else if (m_parts->inputBuffer.isObeyingPress() || m_parts->inputBuffer.hasBufferedPress()) return;
   // Once the stick moves the hero, it can also turn and stop him, even while the block button is held.
   else if (TryStartWalking(*m_parts) || m_parts->movement.isSteered())
     m_parts->movement.MoveAlong(ToGroundDirection(direction));
@@ -253,7 +266,7 @@ void Hero::MoveTo(rt::Vec2 direction) {
 void Hero::MoveTo(rt::Vec3 point, bool direct) {
   if (state() == State::PushPull) m_parts->digAndPush.SteerTo(point);
   else if (state() == State::Block) m_parts->combat.Block_MoveTo(point);
-  else if (m_parts->inputBuffer.hasPress()) return;
+  else if (m_parts->inputBuffer.hasBufferedPress()) return;
   else if (m_parts->inputBuffer.busy()) m_parts->inputBuffer.BufferRun([=, this] { MoveTo(point, direct); });
   else if (TryStartWalking(*m_parts)) m_parts->movement.MoveToPoint(point, direct);
 }
@@ -295,7 +308,8 @@ void Hero::Dig() {
 }
 
 void Hero::AttakTarget(const SceneTarget& target) {
-  if (m_parts->combat.HasToWait(target)) return m_parts->inputBuffer.Keep([this, target] { AttakTarget(target); });
+  if (m_parts->combat.HasToWait(target))
+    return m_parts->inputBuffer.BufferPress([this, target] { AttakTarget(target); });
   if (!target || m_parts->combat.onBlock()) return;
   m_parts->hands.DropCarriedItem();
   m_parts->combat.BeginPress(target);
@@ -310,7 +324,7 @@ void Hero::Block(bool block, bool changed) {
 void Hero::UseSkill(gameitem::HeroKinds::SkillType skillType) {
   if (m_parts->canTakeCommands()) m_parts->skills.UseSkill(skillType);
   else if (auto skill = m_parts->item ? m_parts->item->GetSkill(skillType) : nullptr; skill && !skill->onCooldown())
-    m_parts->inputBuffer.Keep([=, this] { UseSkill(skillType); });
+    m_parts->inputBuffer.BufferPress([=, this] { UseSkill(skillType); });
 }
 
 void Hero::Gesture(std::string_view gesture) {

@@ -110,6 +110,7 @@ class Hero : public GameItemObject {
   bool fall() const { return state() == State::Fall; }
   bool isCarrying() const;
   bool canBeKicked() const;
+  bool IsWalkingTowards(rt::Vec3 direction) const;  // his player makes him walk that way; also for other peers' heroes
 
   // --- called by the controller
   void FinishInit();

@@ -1,7 +1,6 @@
 #include "world/interaction/hio_exit.h"
 
 #include "characters/hero/hero.h"
-#include "characters/hero/parts/hero_parts.h"
 #include "game/location/behavior.h"
 #include "runtime/physics/collider.h"
 #include "runtime/scene/scene_object.h"
@@ -25,19 +24,10 @@ Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
 
-// Whether the player makes his hero walk that way. Foes push a hero around, too, while he stands or fights, and that
-// must not bring up the question. Reads the animation, since other peers' heroes have no velocity here. Behind a raised
-// shield a hero also walks backwards and sideways, otherwise only where he faces.
+// Foes push a hero around, too, while he stands or fights, and that must not bring up the question.
 static bool WalksTowards(const GameItemObject& gio, Vec3 direction) {
-  using namespace AnimationType;
   const auto* hero = gio.Get<Hero>();
-  if (!hero) return false;
-  const auto isIn = [&](rt::NameHash gait) { return hero->parts().animation.IsInAnimState(gait); };
-  constexpr float kSideways = 0.2f;  // the cosine of an angle close to 90 degrees
-  const float ahead = Dot(gio.transform().forward(), direction);
-  if (isIn(runBlock)) return ahead > -kSideways;
-  if (isIn(runBlockBack)) return ahead < kSideways;
-  return (isIn(run) || isIn(runNoWeapon) || isIn(runCarry)) && ahead > 0;
+  return hero && hero->IsWalkingTowards(direction);
 }
 
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {

@@ -10,6 +10,7 @@
 #include "levels/gameplay/gameplay.h"
 #include "levels/gameplay/hero_camera.h"
 #include "levels/terrain_areas.h"
+#include "net/coop.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/physics.h"
@@ -39,6 +40,33 @@ void HeroBody::SetKinematic(bool kinematic) {
 
 void HeroBody::AddImpulse(float distance, float startSpeed, Vec3 direction) {
   if (distance > 0) m_impulses.emplace_back(distance, startSpeed, direction);
+}
+
+// --- Other players' heroes
+
+// Whether the place is near a hero who waits in an exit. Everybody can walk through the heroes there: all must step
+// into the exit, and a doorway has room for only two.
+static bool IsBesideExit(Vec3 place, const Coop& coop) {
+  constexpr float kExitRadius = 3;  // metres
+  return std::ranges::any_of(coop.players(), [&](const Coop::IPlayer* player) {
+    const auto* waits =
+        player->onUI == OnUIType::OnExit ? GameItemObject::GetByLOID(player->hero->instanceID()) : nullptr;
+    return waits && Distance(waits->transform().position(), place) < kExitRadius;
+  });
+}
+
+// Lets this device's hero walk through another player's: beside an exit, and when he has been running against him for
+// two seconds. Otherwise two who stand in a doorway could shut him in.
+void HeroBody::GiveWay(float dt) {
+  constexpr float kContactDistance = 1, kPushSecondsToYield = 2;  // metres, seconds
+  const Coop* coop = App::coop();
+  const auto* own = coop && !m_parts.isOwned ? GameItemObject::GetByLOID<Hero>(App::game()->firstHeroID()) : nullptr;
+  if (!own) return;
+  const Vec3 way = position() - own->transform().position();
+  if (way.Length() > kContactDistance) m_pushedSeconds = 0;
+  else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedSeconds += dt;
+  const bool yields = m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop);
+  if (yields != m_hero._Collider->isTrigger()) m_hero._Collider->SetTrigger(yields);
 }
 
 // --- Fixed step

@@ -22,6 +22,7 @@ class HeroBody : public HeroPart {
 
   void Init();
   void MoveHero(float dt);
+  void GiveWay(float dt);  // every frame, for another player's hero
 
   rt::RigidBody& rigidbody() const { return *m_rigidbody; }
   void SetKinematic(bool kinematic);
@@ -56,6 +57,8 @@ class HeroBody : public HeroPart {
   float m_currentTerrainTime = 0;
   float m_drownTime = 0;      // seconds since the last damage
   float m_timeToWarning = 0;  // seconds until the next effect
+
+  float m_pushedSeconds = 0;  // seconds for which this device's hero has been running against this one
 
   rt::Ref<rt::Transform> m_onMovable;
   rt::Vec3 m_lastMovablePos;

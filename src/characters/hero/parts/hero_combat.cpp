@@ -52,7 +52,7 @@ void HeroCombat::Press(SceneTarget target) {
   const bool runsOn = !target && m_parts.inputBuffer.isSteering() && isWithinAttackInterval();
   if (runsOn) return rt::TracePress("{} ignores it: it has just struck the air, and runs on", loid());
   if (HasToWait(target))
-    return m_parts.inputBuffer.Keep([this, target] {
+    return m_parts.inputBuffer.BufferPress([this, target] {
       const bool hasEnded = target.target() && target.isGone();
       if (!hasEnded) Press(target);
     });

@@ -31,7 +31,8 @@ void HeroDigAndPush::Dig() {
   if (m_parts.IsIn(State::Dig)) return;  // a second press doesn't begin anew
   // Enters a state that was requested in this frame, such as a run: from there the hero may have to stop or wait first.
   if (m_parts.states.hasNewState()) m_parts.states.ManualUpdate(0);
-  if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block)) return m_parts.inputBuffer.Keep([this] { Dig(); });
+  if (m_parts.inputBuffer.busy() || m_parts.IsIn(State::Block))
+    return m_parts.inputBuffer.BufferPress([this] { Dig(); });
   m_parts.inputBuffer.BeginPress();
   m_parts.hands.DropCarriedItem();
   m_parts.ChangeTo(State::Dig, DiggingParams{});

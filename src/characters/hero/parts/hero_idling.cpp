@@ -32,6 +32,14 @@ void HeroIdling::IdleUnlessLeaving() {
   if (!m_parts.states.hasNewState()) Idle();
 }
 
+void HeroIdling::StopForWindow() {
+  if (!m_parts.inputBuffer.isStanding()) m_parts.inputBuffer.ForgetCommand();
+  m_parts.combat.Block_MoveAlong({});
+  if (!m_parts.IsIn(State::Move, State::PushPull, State::Attack, State::Dig)) return;
+  Idle();
+  m_parts.states.ManualUpdate(0);
+}
+
 void HeroIdling::Idle_Enter(IdleParams& p) {
   m_parts.look.ShowShadow(true);  // the shadow is hidden while the hero lies
   if (m_parts.isOwned) m_parts.animation.PlayAnim(StanceAnimation(p));

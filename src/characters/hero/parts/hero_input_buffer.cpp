@@ -36,7 +36,7 @@ void HeroInputBuffer::OnStick(rt::Vec2 direction) {
   if (direction != rt::Vec2{} && rt::DegreesBetween(m_lastDirection, stickDirection()) > kMinTurnDegrees)
     m_lastDirection = stickDirection(), m_lastTurnTime = now;
   if (m_press) UpdatePress();
-  if (!busy() || hasPress()) return;
+  if (!busy() || hasBufferedPress()) return;
   if (direction != rt::Vec2{}) return BufferRun([this, direction] { m_hero.MoveTo(direction); });
   ForgetCommand();
   const rt::Vec3 way = rt::Vec3{before.x, 0, before.y}.Normalized();

@@ -13,13 +13,13 @@ class HeroInputBuffer : public HeroPart {
 
   bool busy() const;
   bool waiting() const { return m_command || m_drink; }
-  bool hasPress() const { return m_command && !m_isRun; }
+  bool hasBufferedPress() const { return m_command && !m_isRun; }
 
-  void Keep(std::function<void()> press) { m_command = std::move(press), m_isRun = false; }
+  void BufferPress(std::function<void()> press) { m_command = std::move(press), m_isRun = false; }
   // For a direction or a mouse button that may have been held for long: doesn't replace a press. Call ForgetCommand
   // when it is new.
   void BufferRun(std::function<void()> run) {
-    if (!hasPress()) m_command = std::move(run), m_isRun = true;
+    if (!hasBufferedPress()) m_command = std::move(run), m_isRun = true;
   }
   void BufferPotion(std::function<void()> drink) { m_drink = std::move(drink); }
   void ForgetCommand() { m_command = nullptr, EndPress(); }
@@ -34,9 +34,9 @@ class HeroInputBuffer : public HeroPart {
   // of up to this angle is no new direction.
   static constexpr float kMaxReleaseDegrees = 46;
 
-  // A press outranks the direction or mouse button that was held before it: the hero does what was pressed, and then
-  // runs on. Only a new direction cancels it, and not before `firmSeconds` have passed: thumbs are seldom still while
-  // they press. After `maxSeconds`, what is held counts again.
+  // The press that the hero carries out outranks the direction or mouse button that was held before it: the hero does
+  // what was pressed, and then runs on. Only a new direction cancels it, and not before `firmSeconds` have passed:
+  // thumbs are seldom still while they press. After `maxSeconds`, what is held counts again.
   static constexpr double kTouchSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
   void BeginPress(double firmSeconds = kTouchSeconds, double maxSeconds = INFINITY);
   // For a gesture chosen in the ring menu: on a gamepad, the stick that has chosen it gives no new direction.

@@ -184,7 +184,7 @@ void HeroInteractions::ForgetSelection(GameItemObject* used) {
 
 void HeroInteractions::Use(GameItemObject& gio) {
   if (m_parts.inputBuffer.busy())
-    return m_parts.inputBuffer.Keep([this, thing = rt::Ref(&gio)] {
+    return m_parts.inputBuffer.BufferPress([this, thing = rt::Ref(&gio)] {
       if (thing) Use(*thing);
     });
   m_parts.inputBuffer.BeginPress();

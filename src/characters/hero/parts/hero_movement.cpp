@@ -64,16 +64,14 @@ HeroMovement::MoveParams& HeroMovement::Move(MoveParams::MoveType moveType) {
   return *p;
 }
 
-float HeroMovement::LengthOfRunTo(Vec3 point) {
-  MoveParams run{.moveToPoint = point, .direct = true};
+float HeroMovement::LengthOfRunTo(Vec3 point, bool direct) {
+  MoveParams run{.moveToPoint = point, .direct = direct};
   return MoveTrySetPath(point, run) ? m_hero._Agent->remainingDistance() : OffsetTo(point).Length();
 }
 
 void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
-  if (m_parts.IsIn(State::Idle)) {  // a touch held on unreachable ground doesn't start a move
-    MoveParams trial{.moveToPoint = point, .direct = direct};
-    if (!GoalOf(trial)) return;
-  }
+  // A touch held on unreachable ground doesn't start a move.
+  if (m_parts.IsIn(State::Idle) && LengthOfRunTo(point, direct) < kArrivalDistance) return;
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;
   p.direct = direct;

@@ -21,8 +21,8 @@ class HeroMovement : public HeroPart {
 
   void Init();
 
-  // How many metres a hero who stands would run if he were led straight towards a point: less if a wall stops him.
-  float LengthOfRunTo(rt::Vec3 point);
+  // How many metres a hero who stands would run to a point: less if a wall stops him. Direct: led straight towards it.
+  float LengthOfRunTo(rt::Vec3 point, bool direct = true);
   // While the hero is moving, these only change the goal.
   void MoveToPoint(rt::Vec3 point, bool direct);
   void MoveAlong(rt::Vec3 direction);

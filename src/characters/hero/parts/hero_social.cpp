@@ -11,7 +11,6 @@
 #include "input/vibration.h"
 #include "net/coop.h"
 #include "runtime/core/clock.h"
-#include "runtime/physics/collider.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
@@ -34,17 +33,6 @@ void MoveToWorldCanvas(Hero& hero, rt::Component& sign) {
       &hero, [rect = rt::Ref(sign.Get<rt::Rect>())](GameplayBase& gameplay) { gameplay.InitWorldUI(rect.get()); });
 }
 
-// Whether the place is near a hero who waits in an exit. Everybody can walk through the heroes there: all must step
-// into the exit, and a doorway has room for only two.
-bool IsBesideExit(rt::Vec3 place, const Coop& coop) {
-  constexpr float kExitRadius = 3;  // metres
-  return std::ranges::any_of(coop.players(), [&](const Coop::IPlayer* player) {
-    const auto* waits =
-        player->onUI == OnUIType::OnExit ? GameItemObject::GetByLOID(player->hero->instanceID()) : nullptr;
-    return waits && Distance(waits->transform().position(), place) < kExitRadius;
-  });
-}
-
 }  // namespace
 
 void HeroSocial::Init() {
@@ -59,7 +47,6 @@ void HeroSocial::Init() {
 
 void HeroSocial::Update(float dt) {
   WatchWindows();
-  GiveWay(dt);
   UpdateBuffs();
   m_socialSign.Update(dt, position());
   m_coopSign.Update(dt, position());
@@ -94,31 +81,10 @@ void HeroSocial::WatchWindows() {
   if (before == OnUIType::OnPause) m_parts.look.UpdateCoopIndicator();
   if (!m_parts.isOwned) return;
 
-  if (onUI()) {
-    if (!m_parts.inputBuffer.isStanding()) m_parts.inputBuffer.ForgetCommand();
-    m_parts.combat.Block_MoveAlong({});
-  }
-  if (onUI() && m_parts.IsIn(State::Move, State::PushPull, State::Attack, State::Dig)) {
-    m_parts.idling.Idle();
-    m_parts.states.ManualUpdate(0);
-  }
+  if (onUI()) m_parts.idling.StopForWindow();
   if (!coop) return;
   coop->SetOnUI(m_onUI);
   ShowOnUI(m_onUI);
-}
-
-// Lets this device's hero walk through another player's: beside an exit, and when he has been running against him for
-// two seconds. Otherwise two who stand in a doorway could shut him in.
-void HeroSocial::GiveWay(float dt) {
-  constexpr float kContactDistance = 1, kPushSecondsToYield = 2;  // metres, seconds
-  const Coop* coop = App::coop();
-  const auto* own = coop && !m_parts.isOwned ? GameItemObject::GetByLOID<Hero>(App::game()->firstHeroID()) : nullptr;
-  if (!own) return;
-  const rt::Vec3 way = position() - own->transform().position();
-  if (way.Length() > kContactDistance) m_pushedSeconds = 0;
-  else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedSeconds += dt;
-  const bool yields = m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop);
-  if (yields != m_hero._Collider->isTrigger()) m_hero._Collider->SetTrigger(yields);
 }
 
 void HeroSocial::ShowOnUI(OnUIType onUI) {

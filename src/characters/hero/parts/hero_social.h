@@ -55,7 +55,6 @@ class HeroSocial : public HeroPart {
   };
 
   void WatchWindows();
-  void GiveWay(float dt);
   void ShowOnUI(OnUIType onUI);
   void UpdateBuffs() const;
   void ShowSocial(rt::Sprite* icon);
@@ -70,7 +69,6 @@ class HeroSocial : public HeroPart {
   OnUIType m_onUI = OnUIType::None;
   OnUIType m_notOwnedOnUI = OnUIType::None;  // the window that another peer's player has open
   double m_kickedAt = -1;
-  float m_pushedSeconds = 0;  // seconds for which this device's hero has been running against this one
 };
 
 }  // namespace rpg::gameobject
