@@ -89,7 +89,7 @@ void Gameplay::Pause(bool pause) {
 
 void Gameplay::ManualUpdate(float dt) {
   if (std::exchange(m_onUI, App::onUI()) != m_onUI && m_onUI == OnUIType::None) m_heroCamera->UpdateEffects();
-  FollowHeldTouch();
+  pointer.FollowHeldTouch();
   // Also during a dialogue: a guest may throw something out of his backpack meanwhile, and leave before its end.
   m_flyingItems.TakeNewDrops(*this);
   if (m_paused) {

@@ -2,6 +2,7 @@
 
 #include "game/events/tq_event_records.h"
 #include "levels/gameplay/flying_items.h"
+#include "levels/gameplay/hero_pointer.h"
 #include "levels/gameplay/hero_transparent_objects_manager.h"
 #include "shell/on_ui_type.h"
 #include "stage/gameplay_base.h"
@@ -20,11 +21,7 @@ class AutoEffect;
 namespace rt {
 class AudioClip;
 class Texture;
-struct CastHit;
 }  // namespace rt
-namespace vald::ui {
-struct Touch;
-}
 
 namespace rpg {
 
@@ -96,13 +93,13 @@ class Gameplay : public GameplayBase {
   void UseQuickPanelItem(int quickSlotIndex, std::string_view heroID);
 
   // --- the HUD's buttons and touches, for the touch-controlled hero
+  gameobject::Hero* touchedHero() const;  // may be null
   void OnAction(bool on);
   void Block(bool on);
   void Dig();
   void OnJoystick(rt::Vec2 axis);
-  void ProcessTouch(const vald::ui::Touch& t);
-  bool GetTouchPoint(rt::Vec2 touchPos, rt::Vec3 planePoint,
-                     rt::Vec3& point) const;  // on the horizontal plane through planePoint
+  bool isJoystickTouched() const { return m_newJoystickValue; }
+  HeroPointer pointer{*this};
 
  private:
   static void Error(std::string_view function, std::string_view text);
@@ -128,10 +125,6 @@ class Gameplay : public GameplayBase {
   void OnHeroAdded(gameobject::Hero& hero);
   void ProcessLocalHero(float dt, HeroData& hd);
   void ProcessInput(HeroData& hd);
-  gameobject::Hero* touchedHero() const;
-  bool TouchSomething(rt::Vec2 touchPos);  // false if nothing was there
-  bool IsTap(rt::Vec2 pixel) const;
-  void FollowHeldTouch();
 
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;
@@ -140,15 +133,6 @@ class Gameplay : public GameplayBase {
   bool m_paused = false;
   OnUIType m_onUI = OnUIType::None;
 
-  int m_currentHeroTouchID = -1;  // the touch that moves the hero; -1: none
-  struct Tap {
-    rt::Vec2 pixel;
-    rt::Vec3 point;  // the ground point under the tap, if it hit the ground
-    double time = -1;
-    bool steers = true;  // a held button steers the hero: the tap hit neither a thing nor a foe, nor just missed a foe
-    bool hasHitFoe = false;
-    bool isDoubleTap = false;
-  } m_tap;  // the latest tap or click
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;
 
