@@ -6,11 +6,6 @@
 #include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
 #include "runtime/input/input_mapping.h"
-#include "runtime/input/press_trace.h"
-#include "runtime/scene/scene_object.h"
-#include "runtime/ui/canvas.h"
-#include "runtime/ui/controls/click_area.h"
-#include "runtime/ui/controls/control.h"
 #include "runtime/ui/focus.h"
 
 RT_DESCRIBE(rt::UiInputModule) {
@@ -18,15 +13,6 @@ RT_DESCRIBE(rt::UiInputModule) {
 }
 
 namespace rt {
-
-// By PromptDelay: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is
-// longer than the time between two attacks.
-constexpr double kPromptDelays[] = {0.25, 0.25, 0.5, 0.8, 0.5, 0.8};
-// How many seconds it takes to see what has come up: earlier presses don't answer it.
-constexpr double kMinViewTime = 0.25;
-constexpr double kMinAimTime = 0.5;     // seconds that it takes to move the pointer to an answer as well
-constexpr double kFastClickGap = 0.35;  // seconds; somebody who clicks faster than this isn't reading
-constexpr double kRestartWindow = 3;    // seconds in which early presses restart the delay of a new prompt
 
 static void Paste() {
   std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), &SDL_free);
@@ -71,7 +57,8 @@ void UiInputModule::FeedFocus() {
     if (Focus::isTyping()) Write(event);
   // Iterates by index, since a handler may change `players`.
   auto& all = InputMapping::current().players();
-  TrackPresses();
+  for (const InputPlayer& player : all)
+    if (player.state(m_submitAction).positive.down()) m_prompts.OnPress(player.id);
   for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));
   // With a keyboard, a focused text field takes letters at once. Without one it has to be pressed first, since the
   // system's on-screen keyboard covers half the screen.
@@ -101,69 +88,8 @@ void UiInputModule::IgnoreHeldDirections() {
 }
 
 void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
-  const double now = Clock::current().unscaledTime;
-  if (answer == PromptDelay::Deliberate) m_deliberateSince = now;
-  auto wait = [](PressHistory& history, PromptDelay delay) {
-    history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(delay)]);
-  };
-  for (PressHistory& history : m_histories) {
-    wait(history, answer);
-    // A click may have led the hero there, and the key that he would have needed comes a moment too late.
-    if (answer == PromptDelay::Costly) history.acceptedFrom = std::max(history.acceptedFrom, now + kMinAimTime);
-  }
-  wait(m_mouse, answer == PromptDelay::Details ? PromptDelay::Usual : answer);
-  if (answer == PromptDelay::UnderPointer) {
-    m_underPointerSince = now;
-    m_mouse.acceptedFrom = now + kPromptDelays[int(answer)];
-  }
+  m_prompts.OnPrompt(answer);
   IgnoreHeldDirections();
-}
-
-// Notes the presses of all players, also of those who don't control the interface now: a press may be an attack, or the
-// first half of a double press, just before a prompt comes up for that player.
-void UiInputModule::TrackPresses() {
-  const auto& all = InputMapping::current().players();
-  m_histories.resize(all.size());
-  for (const InputPlayer& player : all)
-    if (player.state(m_submitAction).positive.down())
-      m_histories[std::size_t(player.id)].lastPress = Clock::current().unscaledTime;
-}
-
-bool UiInputModule::hadDeliberatePrompt() const {
-  return Clock::current().unscaledTime - m_deliberateSince < kRestartWindow;
-}
-
-bool UiInputModule::Accepts(const PressHistory& history, double minViewTime) const {
-  const double now = Clock::current().unscaledTime;
-  return now >= history.acceptedFrom && now - m_deliberateSince >= minViewTime;
-}
-
-void UiInputModule::RestartDelay(PressHistory& history) const {
-  if (hadDeliberatePrompt())
-    history.acceptedFrom = Clock::current().unscaledTime + kPromptDelays[int(PromptDelay::Deliberate)];
-}
-
-// Whether a click counts as an answer. A click at another place than the last one was aimed at what is there, and needs
-// no pause. On a ClickArea, nobody has to aim.
-bool UiInputModule::AcceptsClick(Vec2 position) {
-  constexpr float kSamePlaceDistance = 30;  // units
-  const double now = Clock::current().unscaledTime;
-  const SceneObject* hit = Focus::HitAt(position);
-  const bool onArea = hit && hit->GetInParents<ClickArea>() && !hit->GetInParents<Control>();
-  const float distance = (std::exchange(m_lastClickAt, position) - position).Length();
-  const bool aimed = !onArea && distance >= kSamePlaceDistance * Canvas::pixelsPerUnit();
-  m_mouse.lastPress = now;
-  if (aimed) m_mouse.acceptedFrom = 0;
-  const bool answers = Accepts(m_mouse, kMinAimTime);
-  if (answers) {
-    m_underPointerSince = -10;
-  } else {
-    TracePress("the interface ignores the click: too soon for what has just come up");
-    if (!onArea && now - m_underPointerSince < kRestartWindow)
-      m_mouse.acceptedFrom = std::max(m_mouse.acceptedFrom, now + kFastClickGap);
-    if (!aimed) RestartDelay(m_mouse);
-  }
-  return answers;
 }
 
 void UiInputModule::SendPointer(const PointerInput& event) {
@@ -172,8 +98,8 @@ void UiInputModule::SendPointer(const PointerInput& event) {
   switch (event.kind) {
     case PointerInput::Kind::Move: return Focus::PointerMove(event.position, id);
     case PointerInput::Kind::Press:
-      return AcceptsClick(event.position) ? Focus::PointerDown(event.position, id)
-                                          : Focus::PointerMove(event.position, id);
+      return m_prompts.AcceptsClick(event.position) ? Focus::PointerDown(event.position, id)
+                                                    : Focus::PointerMove(event.position, id);
     case PointerInput::Kind::Release: return Focus::PointerUp(event.position, id);
     case PointerInput::Kind::Cancel: return Focus::PointerLost(id);
     case PointerInput::Kind::Wheel: return Focus::Wheel(event.position, event.notches);
@@ -181,8 +107,8 @@ void UiInputModule::SendPointer(const PointerInput& event) {
 }
 
 void UiInputModule::Navigate(InputPlayer& player) {
-  PressHistory& history = m_histories[std::size_t(player.id)];
-  const bool answers = Accepts(history, kMinViewTime), submits = player.state(m_submitAction).positive.down();
+  const bool mayMove = m_prompts.AcceptsMove(player.id);
+  const bool submits = player.state(m_submitAction).positive.down() && m_prompts.AcceptsPress(player.id);
   const ActionState &x = player.state(m_horizontalAction), &y = player.state(m_verticalAction);
   m_ignoresX &= IsPushed(x);
   m_ignoresY &= IsPushed(y);
@@ -190,24 +116,17 @@ void UiInputModule::Navigate(InputPlayer& player) {
   const bool across = m_ignoresY || (!m_ignoresX && std::abs(x.value) > std::abs(y.value));
   const ActionState& axis = across ? x : y;
   const bool moves = !(across ? m_ignoresX : m_ignoresY) && (axis.positive.repeated || axis.negative.repeated);
-  if (moves && (answers || !hadDeliberatePrompt())) {
+  if (moves && mayMove) {
     if (axis.positive.repeated) Focus::Move(across ? Side::Right : Side::Up);
     if (axis.negative.repeated) Focus::Move(across ? Side::Left : Side::Down);
-    // The next press is for something else than the last one: ends the longer delay of Costly.
-    history.acceptedFrom = std::min(history.acceptedFrom, history.lastPress + kPromptDelays[int(PromptDelay::Usual)]);
+    m_prompts.OnMove(player.id);
   }
 
-  // Changing the selection too early restarts the delay, too: otherwise the next press would confirm the wrong answer.
-  // A direction that was held before the prompt came up doesn't count: the hero was walking.
-  const double shownFor = Clock::current().unscaledTime - m_deliberateSince;
-  const bool chooses = (axis.positive.down() || axis.negative.down()) && shownFor >= kMinViewTime &&
-                       shownFor < kPromptDelays[int(PromptDelay::Deliberate)];
-  if ((submits || chooses) && !answers) RestartDelay(history);
-  if (submits) TracePress("the interface {}", answers ? "submits" : "ignores it: too soon for what has just come up");
-  if (submits && answers) Focus::Submit();
+  if (axis.positive.down() || axis.negative.down()) m_prompts.OnNewDirection(player.id);
+  if (submits) Focus::Submit();
   // Uses up a press that closes a dropdown: it must not also close the window, or use a skill, which has the same
   // button on a gamepad.
-  if (player.state(m_cancelAction).positive.down() && ((hadDeliberatePrompt() && !answers) || Focus::Cancel()))
+  if (player.state(m_cancelAction).positive.down() && (!mayMove || Focus::Cancel()))
     player.ConsumePress(m_cancelAction);
 }
 

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "runtime/core/math.h"
+
+namespace rt {
+
+// Debounce for prompts: how long a player must have pressed nothing before a press can answer what has just come up. An
+// earlier press was meant for what was there before.
+enum class PromptDelay {
+  Quick,    // only ignores the second half of a double press: some read and trade fast
+  Details,  // like Quick, but also ignores the second half of a slow double click: nobody hurries in details
+  Usual,    // half a second: nobody has read anything new any sooner
+  Costly,   // longer, since a second press at the same thing would spend much, and hardly anybody wants two
+  // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
+  // click counts until it has been visible for half a second. Fast clicks at a control don't count after that,
+  // either, since they might choose an answer; at a ClickArea they do.
+  UnderPointer,
+  // For what may come up in the middle of a fight: an early press restarts the delay, so a player who hammers has to
+  // pause.
+  Deliberate,
+};
+
+// Decides which presses and clicks answer a prompt. Players are named by their id.
+class PromptGuard {
+ public:
+  void OnPrompt(PromptDelay answer);
+  // Call it for every player, also for those who don't control the interface now: the press may be an attack, or the
+  // first half of a double press, just before a prompt comes up for that player.
+  void OnPress(int player);
+  void OnNewDirection(int player);
+  void OnMove(int player);  // the selection has moved
+
+  bool AcceptsPress(int player);
+  bool AcceptsMove(int player);  // also for "cancel": only a Deliberate prompt ignores these
+  bool AcceptsClick(Vec2 position);
+
+ private:
+  // Of one player, or of the mouse. Times are unscaled seconds.
+  struct History {
+    double lastPress = -1;
+    double acceptedFrom = 0;  // earlier presses are ignored
+  };
+
+  bool hadDeliberatePrompt() const;  // in the last few seconds
+  // `minViewTime`: how many seconds a Deliberate prompt must have been visible.
+  bool Accepts(const History& history, double minViewTime) const;
+  void RestartDelay(History& history) const;  // after a press that came too early
+
+  std::map<int, History> m_players;
+  History m_mouse;
+  Vec2 m_lastClickAt;
+  double m_deliberateSince = -10;    // when the last Deliberate prompt came up
+  double m_underPointerSince = -10;  // the same for UnderPointer; -10 again once a click has counted
+};
+
+}  // namespace rt
