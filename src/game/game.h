@@ -274,7 +274,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   // Refuses a guest's drop: it returns to his backpack, or goes into his camp chest if that is full.
   void ReturnDropToGuest(const ev::A2O_ItemDropped& e);
   // What a guest has dropped is still his until he knows that the master has it: his saves have it in his backpack, and
-  // if he leaves, the master removes it (Coop::OnItemDropped). So it is neither lost nor doubled, although a connection
+  // if he leaves, the master removes it (CoopDrops). So it is neither lost nor doubled, although a connection
   // may have been broken for seconds, in one direction or both, before anybody notices.
   struct UnconfirmedDrop {
     SharedItem item;

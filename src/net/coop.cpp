@@ -75,8 +75,7 @@ void Coop::ClearLocationData() {
   m_objects->Clear();
   m_tasks->Clear();
   m_dialogEvents.clear();
-  m_recentThrows.clear();
-  m_unsettledDrops.clear();
+  m_drops.Clear();
   onMapEvent = {};
   m_loadLevelData = {};
 }
@@ -150,7 +149,7 @@ void Coop::RemovePlayer(int playerID) {
   }
   if (const std::string held = App::game()->InHand(player->hero->instanceID()); m_isMaster && !held.empty())
     OnThingThrown(player->hero->instanceID(), held);
-  RemoveUnsettledDrops(*player);
+  m_drops.OnGuestLeft(player->hero->instanceID());
   App::game()->RemoveHero(player->hero);
   if (m_isMaster) m_views->ForgetID(player->hero->instanceID());
   App::game()->UpdateDifficulty();

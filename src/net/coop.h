@@ -1,11 +1,11 @@
 #pragma once
 
-#include <set>
 #include <vector>
 
 #include "data/kinds.h"
 #include "foundation/rate_monitor.h"
 #include "game/events/byte_stream_buffer.h"
+#include "net/coop_drops.h"
 #include "net/coop_player.h"
 #include "net/net_event.h"
 #include "runtime/core/clock.h"
@@ -99,9 +99,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // it again later.
   bool AddNetView_Transform(std::string_view id, rt::SceneObject* go, float speed);
   void TransferOwnership(std::string_view loid, std::string_view toHeroID);
-  // Call it before saving a location. A thing that a guest has just thrown where no hero can get it is saved at the
-  // thrower's feet.
-  void OnSaveLocation();
+  void OnSaveLocation() const { m_drops.OnSaveLocation(); }  // call it before saving a location
 
   // --- effects that are copied to the other peers (coop_objects.h)
   int SendCreateGameObject(std::string_view path, rt::Vec3 position, rt::Quat rotation);  // returns the effect's id
@@ -122,10 +120,6 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
     std::string heroID, secret;
     std::shared_ptr<game::Transformation> place;  // where he was when he left; null once the party has moved on
     int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
-  };
-  struct RecentThrow {
-    rt::Vec3 from;  // where the hero stood
-    double time = 0;
   };
   struct LoadLevelData {
     bool clientReadyToLoad = true;  // false while the world map presents an encounter
@@ -166,11 +160,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void UpdateMaster();
   void RemoveAbsentPlayers();
   void KickSilentJoiners();
-  void ReturnThingsOutOfReach();
   void OnThingThrown(std::string_view heroID, std::string_view loid);
   void OnItemDropped(const std::string& loid);
   void OnDropSettled(const NetEvent& e);
-  void RemoveUnsettledDrops(const Player& owner);
   bool MayAdmit() const;
   void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
@@ -209,11 +201,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool m_heroAdded = false;  // whether another player's hero was added since somebody was last ready
   bool m_isLeaving = false;
 
-  // on the master: what heroes have dropped or thrown lately, by loid
-  rt::OrderedMap<std::string, RecentThrow> m_recentThrows;
-  // On the master: guests' drops that still belong to them (Game::unconfirmedDrops), by loid. Nobody else can pick them
-  // up.
-  std::set<std::string, std::less<>> m_unsettledDrops;
+  CoopDrops m_drops;
   std::vector<NetEvent> m_joinerEvents;  // on the master: Connect, and all after it, of players not yet admitted
   double m_joinersWaitSince = 0, m_lastAdmission = -1;
   // Since when a player has been in the room without sending Connect, by actor id.

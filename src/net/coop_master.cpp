@@ -1,8 +1,5 @@
 // The master's side of an online game: admits joiners, and announces every change of scene.
 
-#include "engine/space/layers.h"
-#include "engine/space/nav_mesh_areas.h"
-#include "foundation/log.h"
 #include "foundation/record_json.h"
 #include "game/events/game_events.h"
 #include "game/events/story.h"
@@ -16,15 +13,11 @@
 #include "game/location/targets.h"
 #include "game/storage/interfaces.h"
 #include "net/coop.h"
-#include "net/coop_object.h"
 #include "net/coop_pass.h"
 #include "net/coop_tasks.h"
 #include "net/coop_views.h"
 #include "net/net_server.h"
 #include "runtime/core/clock.h"
-#include "runtime/nav/navigation.h"
-#include "runtime/physics/physics.h"
-#include "runtime/scene/scene_object.h"
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
 #include "shell/saves/saves.h"
@@ -35,25 +28,6 @@ namespace rpg {
 using game::GameLevels, game::TQEventType, game::Transformation;
 namespace TQEvents = game::TQEvents;
 using vald::ToJSON;
-
-namespace {
-
-// Whether a hero who stood at `start` can walk to the thing, and take it from there.
-bool IsInReach(rt::Vec3 thing, rt::Vec3 start) {
-  constexpr float kMaxHandReach = 2, kMaxHeightDifference = 1.5f, kWallTolerance = 0.4f;  // metres
-  const NavMeshAreas::Mask mask = NavMeshAreas::heroWalkableMask();
-  rt::NavHit ground;
-  rt::NavPath path;
-  if (!rt::Navigation::FindGround(thing, INFINITY, mask, ground) ||
-      !rt::Navigation::FindPath(start, ground.position, mask, path))
-    return true;  // without a navigation mesh nobody can tell
-  const rt::Vec3 end = path.corners().back(), rest{thing.x - end.x, 0, thing.z - end.z};
-  return rest.Length() < kMaxHandReach && std::abs(thing.y - end.y) < kMaxHeightDifference &&
-         !rt::Physics::Cast(rt::Shape::Point(end + rt::kUp / 2), rest, std::max(0.0f, rest.Length() - kWallTolerance),
-                            Layers::ToMask(Layers::wall()), rt::Triggers::Ignore);
-}
-
-}  // namespace
 
 void Coop::UpdateMaster() {
   if (game::Game* game = App::game()) {
@@ -79,7 +53,7 @@ void Coop::UpdateMaster() {
     for (NetEvent& e : std::exchange(m_joinerEvents, {})) ProcessEvent(e);
   }
   KickSilentJoiners();
-  ReturnThingsOutOfReach();
+  m_drops.ReturnThingsOutOfReach(*m_views, m_masterID);
   SendWounds();
 }
 
@@ -118,65 +92,19 @@ void Coop::SendWounds() {
 void Coop::OnThingThrown(std::string_view heroID, std::string_view loid) {
   const Player* player = GetPlayerInt(heroID);
   const std::optional<rt::Vec3> from = player ? m_server->gate.VerifiedPlaceOf(*player) : std::nullopt;
-  if (!from) return;  // the hero has left, and RemovePlayer has called this function before
-  rt::NavHit ground;
-  const bool found = rt::Navigation::FindGround(*from, INFINITY, NavMeshAreas::heroWalkableMask(), ground);
-  m_recentThrows[loid] = {found ? ground.position : *from, rt::Clock::current().unscaledTime};
+  if (from) m_drops.OnThrown(loid, *from);  // else the hero has left, and RemovePlayer has called this function before
 }
 
-// A guest has dropped something. It is his until both know that it has arrived:
-//
-//   guest:  A2O_ItemDropped ->                 (his saves no longer have it)  DropSettled ->
-//   master:                    DropReceived ->                                               (others can pick it up)
-//
-// If he leaves before the end, he has it again, and it is gone here.
 void Coop::OnItemDropped(const std::string& loid) {
   const Player* owner = GetPlayerInt(location::MakerOf(loid));
   if (!owner || owner == m_player) return;
-  m_unsettledDrops.insert(loid);
+  m_drops.OnReceived(loid);
   Send(Events::DropReceived, loid, owner->playerID);
 }
 
 void Coop::OnDropSettled(const NetEvent& e) {
   const std::string& loid = e.Get<std::string>();
-  if (location::MakerOf(loid) == GetPlayerInt(e.senderID)->hero->instanceID()) m_unsettledDrops.erase(loid);
-}
-
-void Coop::RemoveUnsettledDrops(const Player& owner) {
-  std::erase_if(m_unsettledDrops, [&](const std::string& loid) {
-    if (location::MakerOf(loid) != owner.hero->instanceID()) return false;
-    App::game()->RemoveFromLocation(loid);
-    return true;
-  });
-}
-
-// The peer that has thrown an object simulates its flight. Five seconds later the master takes back the ownership, and
-// moves an object that heroes can't reach to where the thrower stood. A modified game could otherwise throw an object
-// that the story needs over a wall.
-void Coop::ReturnThingsOutOfReach() {
-  constexpr double kMaxFlightSeconds = 5;  // seconds
-  m_recentThrows.EraseIf([&](const auto& entry) {
-    const auto& [loid, recentThrow] = entry;
-    if (rt::Clock::current().unscaledTime < recentThrow.time + kMaxFlightSeconds || App::game()->IsInHand(loid))
-      return false;
-    m_views->TransferOwnership(loid, m_masterID);
-    ICoopObject* object = m_views->Find(loid);
-    if (!object || App::game()->GetHero(loid)) return true;
-    rt::Transform& thing = object->sceneObject().transform();
-    if (IsInReach(thing.position(), recentThrow.from)) return true;
-    vald::LOG::LogF("Coop: {0} was out of reach, and is put back", loid);
-    thing.SetPosition(recentThrow.from);
-    object->UpdatePosition();
-    return true;
-  });
-}
-
-void Coop::OnSaveLocation() {
-  location::Location& location = *App::game()->location();
-  for (const auto& [loid, recentThrow] : m_recentThrows)
-    if (const location::ILocationObject* thing = location.GetObject(loid);
-        thing && !App::game()->GetHero(loid) && !IsInReach(thing->transform().position.asVector(), recentThrow.from))
-      location.SetObjectState_Transform(loid, game::Position(recentThrow.from), thing->transform().rotation);
+  if (location::MakerOf(loid) == GetPlayerInt(e.senderID)->hero->instanceID()) m_drops.OnSettled(loid);
 }
 
 // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they

@@ -194,7 +194,7 @@ void Coop::ProcessGameEvent(NetEvent& e) {
     // Waits for a moment if the thing still belongs to the guest who has dropped it.
     constexpr double kMaxWaitForOwner = 1;  // seconds
     const std::string_view loid = e.gameEvent.data().text(), heroID = speaker.hero->instanceID();
-    if (m_unsettledDrops.contains(loid) && location::MakerOf(loid) != heroID) {
+    if (m_drops.IsForOwnerOnly(loid) && location::MakerOf(loid) != heroID) {
       if (e.refusedAt == 0) e.refusedAt = now;
       if (now < e.refusedAt + kMaxWaitForOwner) return m_server->Postpone(std::move(e));
       return game::TQEvents::SendM2P_PickItemFailed(heroID, loid);
