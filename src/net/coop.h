@@ -5,6 +5,7 @@
 #include "data/kinds.h"
 #include "foundation/rate_monitor.h"
 #include "game/events/byte_stream_buffer.h"
+#include "net/coop_admission.h"
 #include "net/coop_drops.h"
 #include "net/coop_player.h"
 #include "net/net_event.h"
@@ -114,13 +115,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void SendMap_LoadEncounter(std::string_view levelUID);
 
  private:
+  friend class CoopAdmission;
   friend class CoopViews;
   struct EventRule;
-  struct AdmittedHero {  // on the master: a hero that has been admitted; kept for a reconnect after its player has left
-    std::string heroID, secret;
-    std::shared_ptr<game::Transformation> place;  // where he was when he left; null once the party has moved on
-    int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
-  };
   struct LoadLevelData {
     bool clientReadyToLoad = true;  // false while the world map presents an encounter
     std::string locationID, enterID, state;
@@ -131,7 +128,6 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   Player* GetPlayerInt(std::string_view heroID) const;
   Player& AddPlayer(const rt::net::Player& netPlayer, SharedHero hero, int coopID);
   void RemovePlayer(int playerID);
-  AdmittedHero* FindAdmittedHero(std::string_view heroID);
   void ResetPlayersStates();
   void SendChangedBackpack();
   void OnReadyToPlayEvent(const NetEvent& e);
@@ -159,12 +155,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   // --- coop_master.cpp
   void UpdateMaster();
   void RemoveAbsentPlayers();
-  void KickSilentJoiners();
   void OnThingThrown(std::string_view heroID, std::string_view loid);
   void OnItemDropped(const std::string& loid);
   void OnDropSettled(const NetEvent& e);
-  bool MayAdmit() const;
-  void OnComeBack(const NetEvent& e);
   void OnConnect(const NetEvent& e);
   void SendCurrentScene(int playerID);
   void SendWounds();
@@ -202,13 +195,9 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   bool m_isLeaving = false;
 
   CoopDrops m_drops;
-  std::vector<NetEvent> m_joinerEvents;  // on the master: Connect, and all after it, of players not yet admitted
-  double m_joinersWaitSince = 0, m_lastAdmission = -1;
-  // Since when a player has been in the room without sending Connect, by actor id.
-  rt::OrderedMap<int, double> m_silentSince;
-  std::vector<AdmittedHero> m_admittedHeroes;  // the latest is last
-  bool m_hasGame = false, m_hasPass = false;   // on a guest
-  int m_refusedIDs = 0;                        // on a joiner: how many ids the master has refused
+  CoopAdmission m_admission{*this};
+  bool m_hasGame = false, m_hasPass = false;  // on a guest
+  int m_refusedIDs = 0;                       // on a joiner: how many ids the master has refused
   State m_state = State::None;
   LoadLevelData m_loadLevelData;
   vald::RateMonitor m_sceneChangeRate{4, 30};

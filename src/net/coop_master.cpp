@@ -40,19 +40,10 @@ void Coop::UpdateMaster() {
   }
 
   RemoveAbsentPlayers();
-  constexpr std::ptrdiff_t kMaxWaitingEvents = 64;  // events of one sender
-  std::erase_if(m_joinerEvents, [&](const NetEvent& e) { return !m_server->FindPlayer(e.senderID); });
-  while (std::optional<NetEvent> e = m_server->PopDueEvent()) {
-    auto waiting = std::ranges::count(m_joinerEvents, e->senderID, &NetEvent::senderID);
-    if (!waiting && (e->eventCode != Events::Connect || GetPlayerInt(e->senderID))) ProcessEvent(*e);
-    else if (waiting < kMaxWaitingEvents) m_joinerEvents.push_back(*std::move(e));
-  }
-  if (m_joinerEvents.empty()) m_joinersWaitSince = rt::Clock::current().unscaledTime;
-  else if (MayAdmit()) {
-    m_lastAdmission = rt::Clock::current().unscaledTime;
-    for (NetEvent& e : std::exchange(m_joinerEvents, {})) ProcessEvent(e);
-  }
-  KickSilentJoiners();
+  while (std::optional<NetEvent> e = m_server->PopDueEvent())
+    if (!m_admission.Holds(*e)) ProcessEvent(*e);
+  for (NetEvent& e : m_admission.TakeDueEvents()) ProcessEvent(e);
+  m_admission.KickSilentJoiners();
   m_drops.ReturnThingsOutOfReach(*m_views, m_masterID);
   SendWounds();
 }
@@ -107,60 +98,7 @@ void Coop::OnDropSettled(const NetEvent& e) {
   if (location::MakerOf(loid) == GetPlayerInt(e.senderID)->hero->instanceID()) m_drops.OnSettled(loid);
 }
 
-// Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
-// would hold their places for good, and delay each exit.
-void Coop::KickSilentJoiners() {
-  constexpr double kHelloTimeout = 10, kLoadingTimeout = 120;  // seconds
-  const double now = rt::Clock::current().unscaledTime;
-  if (!m_server->inGame()) return;
-  rt::OrderedMap<int, double> silent;
-  for (const rt::net::Player& player : m_server->relay().room()->players) {
-    const int id = player.actorID;
-    const Player* known = GetPlayerInt(id);
-    if (known && SecondsWaitedFor(*known) < kLoadingTimeout) continue;
-    if (std::ranges::count(m_joinerEvents, id, &NetEvent::senderID)) continue;
-    const double* since = m_silentSince.Get(id);
-    silent[id] = since ? *since : now;
-    if (now - silent[id] < kHelloTimeout) continue;
-    m_server->CloseConnection(id);
-    silent[id] = INFINITY;  // asks the relay only once: it may take a while, and this runs many times a frame
-  }
-  m_silentSince = std::move(silent);
-}
-
-// Whether joiners can be admitted now. They miss all events that were sent before their copy of the game was made, so
-// that waits until these have been handled, but for a second at most.
-bool Coop::MayAdmit() const {
-  constexpr double kMaxAdmissionWait = 1, kMinAdmissionInterval = 1;  // seconds
-  // Admits somebody at most once a second: each joiner briefly delays all others, and some keep coming and going.
-  if (!App::game() || rt::Clock::current().unscaledTime - m_lastAdmission < kMinAdmissionInterval) return false;
-  if (std::ranges::any_of(m_players, [](auto& player) { return player->leftAt.has_value(); }))
-    return false;  // until RemoveAbsentPlayers has made room
-  bool settled = game::GameEvents::idle() && m_server->idle();
-  return settled || !App::game()->onLocation() ||
-         rt::Clock::current().unscaledTime - m_joinersWaitSince > kMaxAdmissionWait;
-}
-
 // --- Admitting
-
-Coop::AdmittedHero* Coop::FindAdmittedHero(std::string_view heroID) {
-  auto found = std::ranges::find(m_admittedHeroes, heroID, &AdmittedHero::heroID);
-  return found == m_admittedHeroes.end() ? nullptr : &*found;
-}
-
-// A player reconnects. Its old connection may still be open: after a crash it takes seconds to time out.
-void Coop::OnComeBack(const NetEvent& e) {
-  ByteStreamBuffer in(e.Get<vald::Bytes>());
-  const std::string heroID = in.ReadString(), proof = in.ReadString();
-  AdmittedHero* admitted = FindAdmittedHero(heroID);
-  if (!admitted) return;
-  if (proof != CoopPass::ProofOf(admitted->secret)) throw std::runtime_error("the pass is another's");
-  if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
-    m_server->CloseConnection(ghost->playerID);
-    RemovePlayer(ghost->playerID);
-  }
-  admitted->playerID = e.senderID;
-}
 
 void Coop::OnConnect(const NetEvent& e) {
   game::Game& game = *App::game();
@@ -171,7 +109,7 @@ void Coop::OnConnect(const NetEvent& e) {
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
   const std::string& id = hero->instanceID();
-  const AdmittedHero* admitted = FindAdmittedHero(id);
+  const CoopAdmission::Hero* admitted = m_admission.Find(id);
   if (!game::UniqueIDGenerator::IsID(id) || game.GetHero(id) || game.GetHeroTransform(id) ||
       (admitted && admitted->playerID != e.senderID))
     return Send(Events::HeroInUse, {}, e.senderID);  // his game gives the hero another id, and sends Connect again
@@ -183,9 +121,7 @@ void Coop::OnConnect(const NetEvent& e) {
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  constexpr std::size_t kMaxAdmittedHeroes = 1000;
-  if (!admitted && m_admittedHeroes.size() < kMaxAdmittedHeroes)
-    admitted = &m_admittedHeroes.emplace_back(id, CoopPass::NewSecret(), nullptr, newcomer.playerID);
+  if (!admitted) admitted = m_admission.Add(id, newcomer.playerID);
   if (admitted) Send(Events::Pass, admitted->secret, newcomer.playerID);
 
   Transformation place = admitted && admitted->place ? *admitted->place : GameHelpers::FindAddHeroPoint();
@@ -272,8 +208,7 @@ void Coop::OnLoadLevel(std::string_view locationID, std::string_view enterID) {
   if (!m_isMaster) return;
   m_state = State::LevelLoading;
   m_sceneReachedAt = INFINITY;
-  for (AdmittedHero& admitted : m_admittedHeroes)
-    admitted.place = nullptr;  // a generated dungeon is a different one on the next visit
+  m_admission.ForgetPlaces();
   AnnounceGameVariables();
   if (playerCount() > 1) SendLoadLevel(locationID, enterID, false, kOthers);
   ResetPlayersStates();
@@ -322,9 +257,9 @@ void Coop::OnLocationLoaded() {
   m_state = State::OnLevel;
   if (m_server) m_server->gate.OnPeerEnteredLocation();
   m_player->ready = true;
-  // MayAdmit counts its second from here. The quests begin in this frame: a joiner who was admitted before their first
-  // events have been handled would have no tasks.
-  m_joinersWaitSince = rt::Clock::current().unscaledTime;
+  // The quests begin in this frame: a joiner who was admitted before their first events have been handled would have no
+  // tasks.
+  m_admission.RestartWait();
   if (!m_isMaster || playerCount() < 2) return;
   // Sends all view ids again: the other players have dropped those that came before a generated dungeon was announced.
   m_views->SendAllViewIDs(kOthers);

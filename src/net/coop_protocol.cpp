@@ -47,6 +47,7 @@ const Coop::EventRule* Coop::EventRule::For(Events code) {
     };
   };
   auto animator = [](Coop& me, const NetEvent& e) { me.m_views->OnAnimatorState(e); };
+  auto comeBack = [](Coop& me, const NetEvent& e) { me.m_admission.OnComeBack(e); };
   auto tasks = [](Coop&, const NetEvent& e) {
     ByteStreamBuffer in(e.Get<vald::Bytes>());
     CoopTasks::Read(in);
@@ -87,7 +88,7 @@ const Coop::EventRule* Coop::EventRule::For(Events code) {
       {Restart,             Master,   AtGuest,  &Coop::OnRestart, Stop},
       {Tasks,               Master,   AtGuest,  tasks},
       {Pass,                Master,   AtGuest,  &Coop::OnPass},
-      {ComeBack,            Anybody,  AtMaster, &Coop::OnComeBack},
+      {ComeBack,            Anybody,  AtMaster, comeBack},
       {SeenMap,             Master,   AtGuest,  seenMap},
       {HeroInUse,           Master,   AtGuest,  &Coop::OnHeroInUse, Stop},
       {Difficulty,          Master,   AtGuest,  &Coop::OnDifficulty},

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "net/net_event.h"
+#include "runtime/core/ordered_map.h"
+
+namespace rpg {
+
+class Coop;
+namespace game {
+class Transformation;
+}
+
+// On the master: who may join, and when. A joiner misses all events that were sent before his copy of the game was
+// made. So all that he sends waits until these have been handled, but for a second at most.
+class CoopAdmission {
+ public:
+  struct Hero {  // has been admitted; kept for a reconnect after its player has left
+    std::string heroID, secret;
+    std::shared_ptr<game::Transformation> place;  // where he was when he left; null once the party has moved on
+    int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
+  };
+
+  explicit CoopAdmission(Coop& coop) : m_coop(coop) {}
+
+  bool Holds(NetEvent& e);  // true if a joiner has sent it: it is kept
+  std::vector<NetEvent> TakeDueEvents();
+  void RestartWait();
+  // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
+  // would hold their places for good, and delay each exit.
+  void KickSilentJoiners();
+
+  Hero* Find(std::string_view heroID);
+  const Hero* Add(std::string_view heroID, int playerID);  // null if there are too many
+  void ForgetPlaces();
+  void OnComeBack(const NetEvent& e);
+
+ private:
+  bool MayAdmit() const;
+
+  Coop& m_coop;
+  std::vector<NetEvent> m_events;  // Connect, and all after it, of players not yet admitted
+  double m_waitSince = 0, m_lastAdmission = -1;
+  rt::OrderedMap<int, double> m_silentSince;  // since when a player has been in the room without Connect, by actor id
+  std::vector<Hero> m_heroes;                 // the latest is last
+};
+
+}  // namespace rpg
