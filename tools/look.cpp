@@ -25,10 +25,8 @@
 #include <sstream>
 
 #include "data/localization.h"
-#include "levels/gameplay/hero_camera.h"
 #include "levels/level_base.h"
 #include "levels/plans/land.h"
-#include "levels/terrain_areas.h"
 #include "runtime/anim/animator.h"
 #include "runtime/anim/clip_player.h"
 #include "runtime/core/clock.h"
@@ -46,6 +44,8 @@
 #include "runtime/ui/font.h"
 #include "runtime/ui/rect.h"
 #include "shell/settings.h"
+#include "stage/hero_camera.h"
+#include "stage/terrain_areas.h"
 
 namespace {
 

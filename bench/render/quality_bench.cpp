@@ -2,13 +2,13 @@
 
 #include <ctime>
 
-#include "levels/gameplay/hero_camera.h"
-#include "levels/terrain_areas.h"
 #include "runtime/core/peer.h"
 #include "runtime/render/gl/drawer.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/rect.h"
+#include "stage/hero_camera.h"
+#include "stage/terrain_areas.h"
 
 using namespace rt;
 

@@ -1,7 +1,7 @@
 #include "app/app.h"
 
-#include "ai/tasks/enemy_animation_names.h"
 #include "app/scene_flow.h"
+#include "characters/creatures/enemy_animation_names.h"
 #include "characters/hero/in_hand_item.h"
 #include "data/game_item_manager.h"
 #include "data/game_param_manager.h"

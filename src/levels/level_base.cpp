@@ -9,12 +9,12 @@
 #include "game/location/location.h"
 #include "game/location/markers.h"
 #include "levels/shaders.h"
-#include "levels/terrain_areas.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/log_limits.h"
 #include "shell/app.h"
 #include "shell/client_events.h"
 #include "stage/targets/damage.h"
+#include "stage/terrain_areas.h"
 #include "world/drops/drop_object.h"
 
 RT_DESCRIBE(rpg::SceneEditorLoader) {}

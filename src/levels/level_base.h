@@ -48,8 +48,6 @@ class LevelBase : public SceneEditorLoader {
   void Spawn();  // Spawns creatures at a share of the spawn points. Only for the master.
 
   // --- navigation (level_base_navigation.cpp)
-  // The heroes' agent type in navigation.json. Creatures fit through narrower gaps than heroes.
-  static constexpr int kHeroAgent = 2;
   bool navmeshReady() const { return m_navMesh.ready(); }
   bool onRebakeNavmesh() const { return m_navMesh.onBuild(); }
   void UpdateNavMeshAsync() { m_rebakeNavmesh = true; }             // in the next frame in which no bake runs
@@ -86,7 +84,7 @@ class LevelBase : public SceneEditorLoader {
   void UpdateNavigation();
   void DoUpdateNavMeshAsync() { BakeNavMeshAsynk(m_navMesh, 0); }
   void DoUpdateCustomNavMeshAsync() { BakeNavMeshAsynk(m_customNavMesh, 1); }
-  void DoUpdateHeroNavMeshAsync() { BakeNavMeshAsynk(m_heroNavMesh, kHeroAgent); }
+  void DoUpdateHeroNavMeshAsync() { BakeNavMeshAsynk(m_heroNavMesh, NavMeshAreas::kHeroAgent); }
   void BakeNavMeshAsynk(Navmesh& navmesh, int agentType);
   rt::NavSettings GetBuildSettings(int agentType) const;
   std::vector<rt::NavSource> PrepareForNavMeshBaking();

@@ -3,9 +3,9 @@
 #include "data/global_params.h"
 #include "engine/scene_helper.h"
 #include "levels/level_base.h"
-#include "levels/terrain_areas.h"
 #include "runtime/core/clock.h"
 #include "runtime/nav/navigation.h"
+#include "stage/terrain_areas.h"
 
 namespace rpg {
 
@@ -55,7 +55,8 @@ rt::NavSettings LevelBase::GetBuildSettings(int agentType) const {
   rt::NavSettings settings = rt::Navigation::Settings(agentType);
   settings.tileSize = navMeshTileSizeOverride() > 0 ? navMeshTileSizeOverride() : GlobalParams::game().navMeshTileSize;
   // The heroes' mesh keeps its finer voxels: coarse ones would close gaps that a hero fits through, as beside a bush.
-  if (agentType != kHeroAgent) settings.voxelSize = GlobalParams::game().navMeshVoxelSize * settings.radius;
+  if (agentType != NavMeshAreas::kHeroAgent)
+    settings.voxelSize = GlobalParams::game().navMeshVoxelSize * settings.radius;
   return settings;
 }
 

@@ -12,7 +12,7 @@ namespace rpg {
 
 // --- Waiting
 
-bool CoopAdmission::Holds(NetEvent& e) {
+bool CoopAdmission::HoldBack(NetEvent& e) {
   constexpr std::ptrdiff_t kMaxWaitingEvents = 64;  // events of one sender
   const auto waiting = std::ranges::count(m_events, e.senderID, &NetEvent::senderID);
   if (!waiting && (e.eventCode != CoopEvents::Connect || m_coop.GetPlayerInt(e.senderID))) return false;

@@ -22,7 +22,7 @@ class CoopAdmission {
 
   explicit CoopAdmission(Coop& coop) : m_coop(coop) {}
 
-  bool Holds(NetEvent& e);  // true if a joiner has sent it: it is kept
+  bool HoldBack(NetEvent& e);  // keeps what a joiner has sent; false for what needn't wait
   std::vector<NetEvent> TakeDueEvents();
   void RestartWait();
   // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they

@@ -41,7 +41,7 @@ void Coop::UpdateMaster() {
 
   RemoveAbsentPlayers();
   while (std::optional<NetEvent> e = m_server->PopDueEvent())
-    if (!m_admission.Holds(*e)) ProcessEvent(*e);
+    if (!m_admission.HoldBack(*e)) ProcessEvent(*e);
   for (NetEvent& e : m_admission.TakeDueEvents()) ProcessEvent(e);
   m_admission.KickSilentJoiners();
   m_drops.ReturnThingsOutOfReach(*m_views, m_masterID);

@@ -67,6 +67,8 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   location::Behavior* behavior() const { return m_behavior.get(); }
   const SceneTarget& sceneTarget() const { return m_sceneTarget; }  // unset if the object can't be hit
 
+  virtual bool IsWalkingTowards(rt::Vec3) const { return false; }  // see Hero
+
   void UpdatePosition() final;  // call it after moving the object: updates the location object, and moves the sign
   void ShowUI(bool show);       // an inactive object's sign appears only when the object is activated
 

@@ -1,4 +1,4 @@
-#include "ai/tasks/variables.h"
+#include "characters/creatures/tree_variables.h"
 #include "data/game_item_manager.h"
 #include "data/plain_items.h"
 #include "engine/animation/animator_state.h"

@@ -3,7 +3,7 @@
 #include <map>
 #include <set>
 
-#include "ai/tasks/tree_events.h"
+#include "characters/creatures/tree_events.h"
 #include "data/game_item_manager.h"
 #include "data/global_params.h"
 #include "data/localization.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/enemy_animation_names.h"
 #include "characters/creatures/enemy_bt.h"
 #include "data/game_item_manager.h"
 #include "engine/animation/animator_state.h"

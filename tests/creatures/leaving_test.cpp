@@ -4,9 +4,9 @@
 #include "creatures_kit.h"
 #include "data/plain_items.h"
 #include "engine/space/layers.h"
-#include "levels/gameplay/hero_camera.h"
 #include "runtime/physics/physics.h"
 #include "runtime/render/camera.h"
+#include "stage/hero_camera.h"
 
 namespace creatures_test {
 namespace {

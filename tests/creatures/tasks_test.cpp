@@ -2,9 +2,9 @@
 
 #include <set>
 
-#include "ai/tasks/variables.h"
 #include "characters/creatures/new_creatures.h"
 #include "characters/creatures/pet_bt.h"
+#include "characters/creatures/tree_variables.h"
 #include "creatures_kit.h"
 #include "engine/effects/auto_effect.h"
 #include "game/events/custom.h"

@@ -5,7 +5,7 @@
 #include "game/location/state_machines.h"
 #include "game/location/triggers.h"
 #include "hero_kit.h"
-#include "levels/gameplay/hero_camera.h"
+#include "stage/hero_camera.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace hero_test {

@@ -7,10 +7,10 @@
 #include "game/events/tq_event_names.h"
 #include "game/location/triggers.h"
 #include "hero_kit.h"
-#include "levels/gameplay/hero_camera.h"
 #include "runtime/render/camera.h"
 #include "runtime/render/graphics.h"
 #include "shell/client_events.h"
+#include "stage/hero_camera.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace hero_test {

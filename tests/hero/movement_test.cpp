@@ -2,8 +2,8 @@
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "hero_kit.h"
-#include "levels/gameplay/hero_camera.h"
 #include "runtime/anim/animator.h"
+#include "stage/hero_camera.h"
 #include "stage/lights/simple_light.h"
 
 namespace hero_test {

@@ -5,10 +5,10 @@
 #include "game/events/tq_event_names.h"
 #include "hero_kit.h"
 #include "levels/gameplay/gameplay.h"
-#include "levels/gameplay/hero_camera.h"
 #include "runtime/render/camera.h"
 #include "runtime/scene/world.h"
 #include "shell/settings.h"
+#include "stage/hero_camera.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace hero_test {

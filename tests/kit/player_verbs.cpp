@@ -2,8 +2,8 @@
 
 #include <ranges>
 
-#include "ai/tasks/enemy_animation_names.h"
 #include "characters/creatures/creature_host.h"
+#include "characters/creatures/enemy_animation_names.h"
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
 #include "data/plain_items.h"
@@ -18,15 +18,13 @@
 #include "game/location/markers.h"
 #include "game/location/state_machines.h"
 #include "kit/play_test.h"
-#include "levels/gameplay/gameplay.h"
-#include "levels/level_base.h"
-#include "levels/terrain_areas.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/render/graphics.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/control.h"
 #include "shell/on_ui_type.h"
+#include "stage/terrain_areas.h"
 #include "world/interaction/hero_interaction_object.h"
 #include "world/interaction/stove.h"
 
@@ -58,7 +56,7 @@ Vec2 Flat(Vec3 v) {
 // Towards something that is a hole in the ground itself, the way ends at its rim.
 const rt::NavPath& WayBetween(Vec3 from, Vec3 to, float costOfSwamp = 1) {
   static rt::NavPath path;
-  rt::NavFilter filter{.agentType = rpg::LevelBase::kHeroAgent};
+  rt::NavFilter filter{.agentType = rpg::NavMeshAreas::kHeroAgent};
   for (int area : {rpg::NavMeshAreas::swamp(), rpg::NavMeshAreas::hazard()})
     filter.costs[std::size_t(area)] = costOfSwamp;
   for (Vec3* end : {&from, &to})
@@ -84,10 +82,7 @@ bool IsUsable(std::string_view path) {
   return control && control->canBeUsed();
 }
 
-bool IsSwamp(Vec3 point) {
-  const rpg::TerrainAreas* areas = rpg::Gameplay::terrainAreas();
-  return areas && areas->GetTerrainType(point) == rpg::TerrainAreas::TerrainType::Swamp;
-}
+constexpr auto IsSwamp = &rpg::TerrainAreas::IsSwamp;
 
 // Along which something is about to fall; none for a ring.
 rt::SceneObject* LaneOf(const AutoEffect& effect) {

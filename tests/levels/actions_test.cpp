@@ -1,4 +1,4 @@
-#include "levels/actions/actions.h"
+#include "engine/components/actions.h"
 #include "game/events/fights.h"
 #include "game/events/story.h"
 #include "game/events/things.h"

@@ -8,11 +8,11 @@
 #include "input/game_input.h"
 #include "input/touch/touch.h"
 #include "level_kit.h"
-#include "levels/gameplay/hero_camera.h"
 #include "runtime/audio/audio.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/render/material.h"
 #include "runtime/render/renderer.h"
+#include "stage/hero_camera.h"
 
 namespace level_test {
 

@@ -1,4 +1,4 @@
-#include "levels/gameplay/hero_camera.h"
+#include "stage/hero_camera.h"
 #include "game/events/fights.h"
 #include "game/events/story.h"
 

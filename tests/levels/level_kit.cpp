@@ -2,10 +2,10 @@
 
 #include "app/game_state.h"
 #include "data/game_item_manager.h"
-#include "levels/gameplay/hero_camera.h"
 #include "levels/level_base.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/render/graphics.h"
+#include "stage/hero_camera.h"
 
 namespace level_test {
 

@@ -1,11 +1,11 @@
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "level_kit.h"
-#include "levels/gameplay/hero_camera.h"
 #include "runtime/physics/collider.h"
 #include "runtime/physics/rigid_body.h"
 #include "runtime/render/material.h"
 #include "runtime/render/renderer.h"
+#include "stage/hero_camera.h"
 
 namespace level_test {
 

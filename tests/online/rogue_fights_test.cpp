@@ -1,7 +1,7 @@
 // Rogues: fights, effects and rewards.
 
+#include "engine/components/actions.h"
 #include "kit/event_samples.h"
-#include "levels/actions/actions.h"
 #include "net/bytes_in_use.h"
 #include "rogues.h"
 #include "services/social/social.h"

@@ -1,9 +1,9 @@
 // Rogues: where heroes and things can be, and what is within reach.
 
+#include "engine/components/actions.h"
 #include "game/location/interactable.h"
 #include "game/location/targets.h"
 #include "kit/event_samples.h"
-#include "levels/actions/actions.h"
 #include "rogues.h"
 #include "runtime/net/views.h"
 #include "shell/saves/saves.h"

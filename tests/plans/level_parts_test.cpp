@@ -1,10 +1,10 @@
 #include "kit/kit.h"
 #include "levels/nav_mesh_source.h"
-#include "levels/terrain_areas.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/mesh.h"
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
+#include "stage/terrain_areas.h"
 
 namespace {
 

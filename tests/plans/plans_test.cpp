@@ -10,7 +10,6 @@
 #include "levels/nav_mesh_source.h"
 #include "levels/plans/landscape.h"
 #include "levels/plans/undergrowth.h"
-#include "levels/terrain_areas.h"
 #include "runtime/dungeon/dungeon.h"
 #include "runtime/dungeon/dungeon_flow.h"
 #include "runtime/nav/navigation.h"
@@ -22,6 +21,7 @@
 #include "stage/game_item_components.h"
 #include "stage/game_item_object.h"
 #include "stage/scene_uid.h"
+#include "stage/terrain_areas.h"
 
 namespace plans_test {
 class Slot : public rt::Component {

@@ -1,7 +1,7 @@
-#include "levels/gameplay/hero_camera.h"
-#include "levels/terrain_areas.h"
 #include "render/studio.h"
 #include "runtime/render/post_effects.h"
+#include "stage/hero_camera.h"
+#include "stage/terrain_areas.h"
 
 namespace studio {
 

@@ -5,12 +5,10 @@
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/space/layers.h"
 #include "engine/space/nav_mesh_areas.h"
-#include "levels/gameplay/gameplay.h"
-#include "levels/level_base.h"
-#include "levels/terrain_areas.h"
 #include "places.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/physics/physics.h"
+#include "stage/terrain_areas.h"
 
 namespace story {
 namespace {
@@ -23,11 +21,10 @@ class Clicks : public Party, public testing::WithParamInterface<const Visit*> {
  protected:
   // Within the picture, also behind walls and over pits. Who clicks on a swamp wants to go in.
   Vec3 AnyPlace() {
-    const rpg::TerrainAreas* areas = rpg::Gameplay::terrainAreas();
     auto upTo = [&](float limit) { return (float(m_chance() % 2001) / 1000 - 1) * limit; };
     for (;;) {
       const Vec3 place = leader().position() + Vec3{upTo(12), 0, upTo(8)};
-      if (!areas || areas->GetTerrainType(place) != rpg::TerrainAreas::TerrainType::Swamp) return place;
+      if (!rpg::TerrainAreas::IsSwamp(place)) return place;
     }
   }
 
@@ -115,7 +112,7 @@ TEST_P(Clicks, LeadPastSmallObjects) {
   Wait(4);  // until obstacles have been cut out of the navigation mesh, and the hero in the ditch has got up
   const std::vector<rt::Bounds> things = SmallThings();
   const rt::NavFilter dry{
-      .agentType = rpg::LevelBase::kHeroAgent,
+      .agentType = rpg::NavMeshAreas::kHeroAgent,
       .areaMask = rt::kAllNavAreas & ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard})};
   std::mt19937 chance{seed};
   int arrived = 0;
@@ -171,7 +168,7 @@ TEST_P(Clicks, BringHeroBackFromEveryReachablePlace) {
            rt::Physics::Cast(rt::Shape::Point(place + rt::kUp), -rt::kUp, 1.4f, solid, rt::Triggers::Ignore);
   };
 
-  const rt::NavFilter hero{.agentType = LevelBase::kHeroAgent};
+  const rt::NavFilter hero{.agentType = NavMeshAreas::kHeroAgent};
   rt::NavHit ground;
   rt::NavPath way;
   std::vector<Vec3> cutOff;
@@ -193,7 +190,7 @@ TEST_P(Clicks, BringHeroBackFromEveryReachablePlace) {
 
 // Free ground ahead, within half a metre to a side.
 bool HasWayPast(Vec3 from, Vec3 direction) {
-  const rt::NavFilter hero{.agentType = rpg::LevelBase::kHeroAgent};
+  const rt::NavFilter hero{.agentType = rpg::NavMeshAreas::kHeroAgent};
   auto free = [&](Vec3 start, Vec3 way) {
     rt::NavHit hit;
     for (float share = 0; share <= 1; share += 0.125f) {

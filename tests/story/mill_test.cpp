@@ -1,4 +1,4 @@
-#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/enemy_animation_names.h"
 #include "engine/animation/animator_state.h"
 #include "game/journal.h"
 #include "game/location/interactable.h"

@@ -11,12 +11,12 @@
 #include "app/app.h"
 #include "app/scene_flow.h"
 #include "characters/hero/hero.h"
+#include "engine/space/nav_mesh_areas.h"
 #include "game/events/heroes.h"
 #include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "input/game_input.h"
 #include "kit/referee.h"
-#include "levels/level_base.h"
 #include "net/net_server.h"
 #include "random_players_diary.h"
 #include "runtime/nav/navigation.h"
@@ -279,7 +279,7 @@ class Meddling : public Careless {
   // Moves the players to a random thing, since they wouldn't get that far by themselves. Online, guests have to walk
   // there.
   void GoToAnyThing() {
-    const rt::NavFilter heroes{.agentType = rpg::LevelBase::kHeroAgent};
+    const rt::NavFilter heroes{.agentType = rpg::NavMeshAreas::kHeroAgent};
     auto hasRoom = [&](rt::Vec3 at) {  // excludes corners behind things
       for (float turn = 0; turn < 360; turn += 45) {
         const rt::Vec3 wanted = at + rt::Quat::Euler(0, turn, 0) * rt::kRight * 3;

@@ -1,7 +1,7 @@
 // Tasks that set an animator's state, or ask for it. They read the state's name only once, when they are loaded.
 
 #include "ai/generic/operated_object.h"
-#include "ai/tasks/variables.h"
+#include "characters/creatures/tree_variables.h"
 #include "engine/animation/animator_state.h"
 #include "foundation/log.h"
 #include "runtime/anim/animator.h"

@@ -1,6 +1,6 @@
 // Tasks that ask on which areas of the navigation mesh somebody stands.
 
-#include "ai/tasks/variables.h"
+#include "characters/creatures/tree_variables.h"
 #include "engine/space/game_object_nav_mesh_area_mask.h"
 #include "runtime/tree/task.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "ai/generic/variables.h"
-#include "ai/tasks/enemy_animation_names.h"
-#include "ai/tasks/tree_events.h"
 #include "characters/creatures/creature_host.h"
+#include "characters/creatures/enemy_animation_names.h"
+#include "characters/creatures/tree_events.h"
 #include "engine/animation/animator_state.h"
 #include "foundation/game_time.h"
 #include "foundation/random.h"

@@ -1,7 +1,7 @@
 // Tasks that create items, and add, move and remove the objects of the location. They succeed even if there is nothing
 // to do.
 
-#include "ai/tasks/variables.h"
+#include "characters/creatures/tree_variables.h"
 #include "data/game_item_manager.h"
 #include "game/events/things.h"
 #include "game/game.h"

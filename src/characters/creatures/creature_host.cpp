@@ -1,11 +1,11 @@
 #include "characters/creatures/creature_host.h"
 
-#include "ai/tasks/enemy_animation_names.h"
-#include "ai/tasks/tree_events.h"
 #include "characters/creatures/auto_behavior_tree.h"
 #include "characters/creatures/boss_fight.h"
 #include "characters/creatures/damage_point.h"
+#include "characters/creatures/enemy_animation_names.h"
 #include "characters/creatures/enemy_priority_manager.h"
+#include "characters/creatures/tree_events.h"
 #include "data/global_params.h"
 #include "engine/animation/animator_state.h"
 #include "engine/object_helper.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ai/tasks/variables.h"
+#include "characters/creatures/tree_variables.h"
 #include "stage/behavior_tree_params.h"
 #include "stage/game_item_object.h"
 #include "stage/impulse_simulator.h"

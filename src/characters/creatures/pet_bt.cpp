@@ -1,6 +1,6 @@
 #include "characters/creatures/pet_bt.h"
 
-#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/enemy_animation_names.h"
 #include "characters/creatures/enemy_priority_manager.h"
 #include "data/plain_items.h"
 #include "engine/animation/animator_state.h"

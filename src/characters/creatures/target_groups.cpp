@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "ai/tasks/tree_events.h"
 #include "characters/creatures/enemy_bt.h"
+#include "characters/creatures/tree_events.h"
 #include "runtime/core/peer.h"
 #include "runtime/tree/behavior_tree.h"
 

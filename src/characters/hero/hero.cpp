@@ -13,13 +13,13 @@
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/game.h"
-#include "levels/gameplay/hero_camera.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/clock.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/collider.h"
 #include "runtime/render/graphics.h"
 #include "shell/app.h"
+#include "stage/hero_camera.h"
 #include "world/interaction/hero_interaction_object.h"
 
 namespace rpg::gameobject {

@@ -110,7 +110,8 @@ class Hero : public GameItemObject {
   bool fall() const { return state() == State::Fall; }
   bool isCarrying() const;
   bool canBeKicked() const;
-  bool IsWalkingTowards(rt::Vec3 direction) const;  // his player makes him walk that way; also for other peers' heroes
+  // Whether his player makes him walk that way; also for other peers' heroes.
+  bool IsWalkingTowards(rt::Vec3 direction) const override;
 
   // --- called by the controller
   void FinishInit();

@@ -19,6 +19,9 @@ enum class Area {
 RT_ENUM(Area, Walkable, NotWalkable, LightArea, LightAreaExtension, Wall, Swamp, Hazard)
 using Mask = std::uint32_t;  // bit n stands for area n
 
+// The heroes' agent type in that file. Creatures fit through narrower gaps than heroes.
+constexpr int kHeroAgent = 2;
+
 void Init();
 
 int ToAreaIndex(Area area);  // 0 to 31; a value without a name is not walkable

@@ -14,11 +14,9 @@
 #include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
-#include "levels/gameplay/hero_camera.h"
 #include "levels/level_base.h"
 #include "levels/map_render.h"
 #include "levels/shaders.h"
-#include "levels/terrain_areas.h"
 #include "net/coop.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/clock.h"
@@ -26,7 +24,9 @@
 #include "runtime/ui/canvas.h"
 #include "shell/app.h"
 #include "shell/client_events.h"
+#include "stage/hero_camera.h"
 #include "stage/object_creator.h"
+#include "stage/terrain_areas.h"
 #include "world/interaction/hero_interaction_object.h"
 #include "world/late_guests.h"
 
@@ -40,14 +40,8 @@ using gameobject::GameItemObject;
 using rt::Vec3;
 using vald::engine::TransformHelper;
 
-static rt::PerPeer<rt::Ref<TerrainAreas>> s_terrainAreas;
-
 void Gameplay::Error(std::string_view function, std::string_view text) {
   vald::LOG::ErrorF("Gameplay.{0}: {1}", function, text);
-}
-
-TerrainAreas* Gameplay::terrainAreas() {
-  return s_terrainAreas->get();
 }
 
 HeroCamera* Gameplay::heroCamera() const {
@@ -58,7 +52,7 @@ HeroCamera* Gameplay::heroCamera() const {
 
 void Gameplay::Init(LevelBase& level, rt::Canvas& worldCanvas) {
   m_level = &level;
-  *s_terrainAreas = level.terrainAreas();
+  TerrainAreas::current() = level.terrainAreas();
   InitMusic();
   m_heroCamera = rt::World::current().Copy(*_HeroCamera);
   InitHeroes();
@@ -78,7 +72,7 @@ void Gameplay::Init(LevelBase& level, rt::Canvas& worldCanvas) {
 
 void Gameplay::OnDestroy() {
   MusicManager::SetAtEndCallback({}, 0);
-  *s_terrainAreas = nullptr;
+  TerrainAreas::current() = nullptr;
 }
 
 void Gameplay::Pause(bool pause) {

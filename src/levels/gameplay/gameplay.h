@@ -28,7 +28,6 @@ namespace rpg {
 class HeroCamera;
 class IInputActions;
 class LevelBase;
-class TerrainAreas;
 namespace gameobject {
 class Hero;
 }
@@ -71,7 +70,6 @@ class Gameplay : public GameplayBase {
   void Pause(bool pause);  // stops the time
   void OnDestroy() override;
 
-  static TerrainAreas* terrainAreas();  // the swamp map of the running level; may be null
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
   // The lights nearest to this point are lit; null: those nearest to the camera's lightsPoint().

@@ -9,12 +9,12 @@
 #include "game/location/location.h"
 #include "input/game_input.h"
 #include "levels/gameplay/gameplay.h"
-#include "levels/gameplay/hero_camera.h"
 #include "net/coop.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/scene/resources.h"
 #include "shell/add_hero_point.h"
 #include "shell/app.h"
+#include "stage/hero_camera.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 

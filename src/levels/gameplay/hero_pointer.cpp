@@ -10,7 +10,6 @@
 #include "input/input_actions.h"
 #include "input/touch/touch.h"
 #include "levels/gameplay/gameplay.h"
-#include "levels/gameplay/hero_camera.h"
 #include "levels/nav_mesh_source.h"
 #include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
@@ -19,6 +18,7 @@
 #include "runtime/physics/physics.h"
 #include "shell/app.h"
 #include "stage/game_item_components.h"
+#include "stage/hero_camera.h"
 #include "stage/targets/damage.h"
 
 namespace rpg {

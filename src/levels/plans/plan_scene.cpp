@@ -2,11 +2,11 @@
 
 #include "data/game_item_manager.h"
 #include "levels/plans/placement.h"
-#include "levels/terrain_areas.h"
 #include "runtime/core/files.h"
 #include "runtime/core/log.h"
 #include "runtime/core/text.h"
 #include "runtime/scene/content_reader.h"
+#include "stage/terrain_areas.h"
 
 namespace rpg::plans {
 

@@ -1,6 +1,5 @@
 #include "world/interaction/hio_exit.h"
 
-#include "characters/hero/hero.h"
 #include "game/location/behavior.h"
 #include "runtime/physics/collider.h"
 #include "runtime/scene/scene_object.h"
@@ -24,12 +23,6 @@ Vec3 HIO_Exit::ExitDirection(const GameItemObject& gio) const {
   return {0, 0, place.z < 0 ? 1.0f : -1.0f};
 }
 
-// Foes push a hero around, too, while he stands or fights, and that must not bring up the question.
-static bool WalksTowards(const GameItemObject& gio, Vec3 direction) {
-  const auto* hero = gio.Get<Hero>();
-  return hero && hero->IsWalkingTowards(direction);
-}
-
 void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   auto* gio = other.Get<GameItemObject>();
   if (!gio || !gio->behavior() || gio->behavior()->behaviorType() != location::BehaviorType::Hero)
@@ -41,7 +34,8 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   }
   const Vec3 outward = ExitDirection(*gio);
   m_visitors.push_back({gio, outward, Dot(OffsetFromCenter(*gio), outward)});
-  if (WalksTowards(*gio, transform().DirectionToWorld(outward))) Report(*this, *gio, true);
+  // Foes push a hero around, too, while he stands or fights, and that must not bring up the question.
+  if (gio->IsWalkingTowards(transform().DirectionToWorld(outward))) Report(*this, *gio, true);
 }
 
 void HIO_Exit::OnTriggerExit(rt::Collider& other) {
@@ -62,7 +56,7 @@ void HIO_Exit::OnUpdate() {
   std::erase_if(m_visitors, [this](const Visitor& visitor) { return HasLeft(visitor); });
   for (Visitor& visitor : m_visitors) {
     const float distance = Dot(OffsetFromCenter(*visitor.gio), visitor.outward);
-    if (!WalksTowards(*visitor.gio, transform().DirectionToWorld(visitor.outward)))
+    if (!visitor.gio->IsWalkingTowards(transform().DirectionToWorld(visitor.outward)))
       visitor.lastAskedDistance = distance;
     if (distance < visitor.lastAskedDistance + kAskAgainDistance) continue;
     visitor.lastAskedDistance = distance;

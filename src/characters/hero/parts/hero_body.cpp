@@ -7,15 +7,14 @@
 #include "engine/space/layers.h"
 #include "game/events/fights.h"
 #include "game/game.h"
-#include "levels/gameplay/gameplay.h"
-#include "levels/gameplay/hero_camera.h"
-#include "levels/terrain_areas.h"
 #include "net/coop.h"
 #include "runtime/anim/animator.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/physics.h"
 #include "runtime/render/particle_system.h"
 #include "shell/app.h"
+#include "stage/hero_camera.h"
+#include "stage/terrain_areas.h"
 #include "world/interaction/hio_movable.h"
 
 namespace rpg::gameobject {
@@ -121,10 +120,8 @@ Vec3 HeroBody::KeepInView(Vec3 step) const {
 // --- The swamp
 
 void HeroBody::UpdateCurrentTerrainType(float dt) {
-  const TerrainAreas* areas = Gameplay::terrainAreas();
-  if (!areas) return;
   m_currentTerrainTime += dt;
-  bool swamp = areas->GetTerrainType(m_hero._Collider->transform().position()) == TerrainAreas::TerrainType::Swamp;
+  const bool swamp = TerrainAreas::IsSwamp(m_hero._Collider->transform().position());
   if (swamp != m_isOnSwamp) EnterTerrain(swamp);
   else if (swamp) Sink(dt);
 }

@@ -7,12 +7,10 @@
 #include "engine/space/nav_mesh_areas.h"
 #include "game/game.h"
 #include "game/location/behavior.h"
-#include "levels/gameplay/gameplay.h"
-#include "levels/level_base.h"
-#include "levels/terrain_areas.h"
 #include "runtime/nav/nav_agent.h"
 #include "runtime/physics/physics.h"
 #include "shell/app.h"
+#include "stage/terrain_areas.h"
 #include "world/interaction/stove.h"
 
 namespace rpg::gameobject {
@@ -39,7 +37,7 @@ void HeroMovement::Init() {
   m_parts.states.Bind<&Self::Fall_Enter, &Self::Fall_Update>(State::Fall, this);
 
   rt::NavAgent& agent = *m_hero._Agent;
-  agent._AgentType = LevelBase::kHeroAgent;
+  agent._AgentType = NavMeshAreas::kHeroAgent;
   agent._Radius = m_hero.radius();
   agent._Speed = m_hero._Speed;
   agent._AngularSpeed = m_hero._RotationVelocity * rt::kToDegrees;
@@ -204,7 +202,7 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   rt::NavAgent& agent = *m_hero._Agent;
   if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrivalDistance) return true;
 
-  const bool wades = m_parts.body.isOnSwamp() || IsSwamp(point);
+  const bool wades = m_parts.body.isOnSwamp() || TerrainAreas::IsSwamp(point);
   agent._AreaMask = wades ? rt::kAllNavAreas : ~NavMeshAreas::ToMask(NavMeshAreas::swamp());
   p.pathDestination = point;
   p.onPath = agent.Warp(agent.transform().position());
@@ -264,7 +262,7 @@ Vec3 HeroMovement::OffsetToNextCorner(const MoveParams& p) {
   }
   const Vec3 way = OffsetTo(LeaveGapInNavMesh(p.goal));
   const Vec3 ahead = position() + way.Normalized() * std::min(kGroundCheckAhead, way.Length());
-  const bool sinks = IsSwamp(ahead) && !m_parts.body.isOnSwamp() && !IsSwamp(p.goal);
+  const bool sinks = TerrainAreas::IsSwamp(ahead) && !m_parts.body.isOnSwamp() && !TerrainAreas::IsSwamp(p.goal);
   return sinks || !m_parts.body.HasGround(ahead) ? Vec3{} : way;
 }
 
@@ -328,15 +326,10 @@ Vec3 HeroMovement::SteerAroundObstacle(Vec3 direction, Vec3 goal) const {
     for (Vec3 side : {Vec3{direction.z, 0, -direction.x}, Vec3{-direction.z, 0, direction.x}}) {
       const Vec3 beyond = position() + side * far + direction * kFreeDistanceAhead;
       if (findObstacle({}, side, far) || findObstacle(side * far, direction, kFreeDistanceAhead)) continue;
-      if (m_parts.body.HasGround(beyond) && (m_parts.body.isOnSwamp() || !IsSwamp(beyond)))
+      if (m_parts.body.HasGround(beyond) && (m_parts.body.isOnSwamp() || !TerrainAreas::IsSwamp(beyond)))
         return (side + direction * 0.5f).Normalized();
     }
   return direction;
-}
-
-bool HeroMovement::IsSwamp(Vec3 point) {
-  const TerrainAreas* areas = Gameplay::terrainAreas();
-  return areas && areas->GetTerrainType(point) == TerrainAreas::TerrainType::Swamp;
 }
 
 // --- Approach

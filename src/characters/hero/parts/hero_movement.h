@@ -79,7 +79,6 @@ class HeroMovement : public HeroPart {
   bool IsInHoleOf(const MoveParams& p) const;
   rt::Vec3 LeaveGapInNavMesh(rt::Vec3 goal) const;
   rt::Vec3 SteerAroundObstacle(rt::Vec3 direction, rt::Vec3 goal) const;
-  static bool IsSwamp(rt::Vec3 point);
 
   void Approach_Enter(ApproachParams& p);
   void Approach_Update(float dt, ApproachParams& p);

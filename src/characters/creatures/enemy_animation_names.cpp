@@ -1,4 +1,4 @@
-#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/enemy_animation_names.h"
 
 namespace rpg::bt {
 

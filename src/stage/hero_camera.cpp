@@ -1,4 +1,4 @@
-#include "levels/gameplay/hero_camera.h"
+#include "stage/hero_camera.h"
 
 #include "engine/platform.h"
 #include "game/events/fights.h"

@@ -1,4 +1,4 @@
-#include "levels/actions/actions.h"
+#include "engine/components/actions.h"
 
 #include "engine/sound/auto_sound.h"
 #include "foundation/game_time.h"

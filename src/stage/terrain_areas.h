@@ -14,6 +14,9 @@ class TerrainAreas : public rt::Component {
   int areasMapWidth = 0, areasMapHeight = 0;
   rt::Bounds terrainBounds;
 
+  static rt::Ref<TerrainAreas>& current();  // of the running level; may be null
+  static bool IsSwamp(rt::Vec3 position);   // in the running level
+
   // Default outside the map, and everywhere if areasMap is too short
   TerrainType GetTerrainType(rt::Vec3 position) const;
   std::vector<rt::Bounds> Swamps() const;  // boxes that cover all swamps

@@ -1,10 +1,19 @@
-#include "levels/terrain_areas.h"
+#include "stage/terrain_areas.h"
 
 RT_DESCRIBE(rpg::TerrainAreas) {
   RT_EDITOR(areasMap, areasMapWidth, areasMapHeight, terrainBounds);
 }
 
 namespace rpg {
+
+rt::Ref<TerrainAreas>& TerrainAreas::current() {
+  static rt::PerPeer<rt::Ref<TerrainAreas>> areas;
+  return *areas;
+}
+
+bool TerrainAreas::IsSwamp(rt::Vec3 position) {
+  return current() && current()->GetTerrainType(position) == TerrainType::Swamp;
+}
 
 TerrainAreas::TerrainType TerrainAreas::GetTerrainType(rt::Vec3 position) const {
   if (!terrainBounds.Contains(position) || areasMapWidth <= 0 || areasMapHeight <= 0) return TerrainType::Default;

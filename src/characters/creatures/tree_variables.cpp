@@ -1,4 +1,4 @@
-#include "ai/tasks/variables.h"
+#include "characters/creatures/tree_variables.h"
 
 #include "characters/hero/hero.h"
 #include "data/game_item.h"

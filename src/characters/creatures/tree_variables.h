@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ai/tasks/enemy_animation_names.h"
+#include "characters/creatures/enemy_animation_names.h"
 #include "characters/creatures/enemy_sounds.h"
 #include "engine/space/nav_mesh_areas.h"
 #include "runtime/tree/variables.h"
