@@ -116,26 +116,17 @@ void HeroSkills::SetUp(AutoEffect& effect, const Skill& skill) {
     case Ghosts: return ReleaseGhosts(effect, skill);
     case UnleashHounds:
     case Duplicate: return CreatePets(skill.skillType());
-    case Freeze:
-      if (auto* frost = effect.Get<FreezeTrigger>()) frost->Init(loid(), skill.duration());
-      return;
-    case TornadoAttack:
-      if (auto* tornado = effect.Get<Tornado>())
-        tornado->Init(loid(), skill.value(), DamageType::HitNotBlockable, skill.duration());
-      return;
-    case PoisonAttack:
-      if (auto* cloud = effect.Get<AutoDamageRepeatTrigger>())
-        cloud->Init(loid(), skill.value(), DamageType::Poison, skill.duration(), 0);
-      return;
-    case PowerUpArmor:
-    case PowerUpDamage:
-    case PowerUpHeal:
-      if (auto* area = effect.Get<PowerUpArea>()) area->Init(skill.value());
-      return;
-    default:
-      if (auto* blow = effect.Get<AutoDamageTrigger>())
-        blow->Init(loid(), skill.value(), DamageType::Hit, skill.pushBack());
+    default: break;
   }
+  // What the effect does is up to its template.
+  if (auto* blow = effect.Get<AutoDamageTrigger>())
+    blow->Init(loid(), skill.value(), DamageType::Hit, skill.pushBack());
+  if (auto* cloud = effect.Get<AutoDamageRepeatTrigger>())
+    cloud->Init(loid(), skill.value(), DamageType::Poison, skill.duration(), 0);
+  if (auto* tornado = effect.Get<Tornado>())
+    tornado->Init(loid(), skill.value(), DamageType::HitNotBlockable, skill.duration());
+  if (auto* frost = effect.Get<FreezeTrigger>()) frost->Init(loid(), skill.duration());
+  if (auto* area = effect.Get<PowerUpArea>()) area->Init(skill.value());
 }
 
 void HeroSkills::AttachToHero(AutoEffect& effect) {
