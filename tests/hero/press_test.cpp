@@ -1,4 +1,4 @@
-// What a press is for: the table of docs/house.md, row by row. The prompt says the same.
+// What a press is for: the table of docs/reference.md, row by row. The prompt says the same.
 #include "hero_kit.h"
 #include "shell/settings.h"
 #include "world/interaction/hero_interaction_object.h"

@@ -5,8 +5,8 @@
 namespace rpg::gameobject {
 
 // The action button. Decides what a press does: use this thing, attack this target, or strike the air. The prompt, the
-// press, clicks and auto-attacks all ask here. docs/house.md has the rules as a table, and tests/hero/press_test.cpp
-// checks them row by row.
+// press, clicks and auto-attacks all ask here. docs/reference.md has the rules as a table, and
+// tests/hero/press_test.cpp checks them row by row.
 class HeroActionButton : public HeroPart {
  public:
   struct Purpose {  // neither is set: strikes the air
