@@ -21,7 +21,7 @@ using Phase = Touch::Phase;
 
 class TouchTest : public LevelTest {
  protected:
-  static void Finger(int id, Phase phase, Vec3 point) { gameplay().pointer.Process({id, PixelOf(point), 0, phase}); }
+  static void Finger(int id, Phase phase, Vec3 point) { gameplay().ProcessTouch({id, PixelOf(point), 0, phase}); }
   static int Markers() {
     auto& roots = world().activeScene().roots();
     return int(std::ranges::count_if(roots, [](auto* root) { return root->name() == "MoveToPoint"; }));

@@ -44,6 +44,10 @@ void Gameplay::Error(std::string_view function, std::string_view text) {
   vald::LOG::ErrorF("Gameplay.{0}: {1}", function, text);
 }
 
+TerrainAreas* Gameplay::terrainAreas() {
+  return TerrainAreas::current().get();
+}
+
 HeroCamera* Gameplay::heroCamera() const {
   return m_heroCamera.get();
 }
@@ -83,7 +87,7 @@ void Gameplay::Pause(bool pause) {
 
 void Gameplay::ManualUpdate(float dt) {
   if (std::exchange(m_onUI, App::onUI()) != m_onUI && m_onUI == OnUIType::None) m_heroCamera->UpdateEffects();
-  pointer.FollowHeldTouch();
+  m_pointer.FollowHeldTouch();
   // Also during a dialogue: a guest may throw something out of his backpack meanwhile, and leave before its end.
   m_flyingItems.TakeNewDrops(*this);
   if (m_paused) {

@@ -28,6 +28,7 @@ namespace rpg {
 class HeroCamera;
 class IInputActions;
 class LevelBase;
+class TerrainAreas;
 namespace gameobject {
 class Hero;
 }
@@ -70,6 +71,7 @@ class Gameplay : public GameplayBase {
   void Pause(bool pause);  // stops the time
   void OnDestroy() override;
 
+  static TerrainAreas* terrainAreas();  // the swamp map of the running level; may be null
   HeroCamera* heroCamera() const;
   void UpdateCamera(float dt);
   // The lights nearest to this point are lit; null: those nearest to the camera's lightsPoint().
@@ -96,8 +98,10 @@ class Gameplay : public GameplayBase {
   void Block(bool on);
   void Dig();
   void OnJoystick(rt::Vec2 axis);
+  void ProcessTouch(const vald::ui::Touch& t) { m_pointer.Process(t); }
+  bool GetTouchPoint(rt::Vec2 touchPos, rt::Vec3 planePoint,
+                     rt::Vec3& point) const;  // on the horizontal plane through planePoint
   bool isJoystickTouched() const { return m_newJoystickValue; }
-  HeroPointer pointer{*this};
 
  private:
   static void Error(std::string_view function, std::string_view text);
@@ -131,6 +135,7 @@ class Gameplay : public GameplayBase {
   bool m_paused = false;
   OnUIType m_onUI = OnUIType::None;
 
+  HeroPointer m_pointer{*this};
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;
 

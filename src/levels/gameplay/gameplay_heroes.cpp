@@ -25,6 +25,7 @@ using gameobject::GameItemObject;
 using gameobject::Hero;
 using gameobject::SceneTarget;
 using location::BehaviorType;
+using rt::Vec3;
 
 namespace {
 
@@ -150,7 +151,7 @@ void Gameplay::ProcessInput(HeroData& hd) {
   hero.OnAction(hd.touchAction || input.action().pressed(), !hd.touchAction && input.action().changed());
   hero.Block(hd.touchBlock || input.block().pressed(), !hd.touchBlock && input.block().changed());
   if (input.dig().down()) {
-    GameItemObject* cross = pointer.ClickedTreasure(input.dig());
+    GameItemObject* cross = m_pointer.ClickedTreasure(input.dig());
     cross ? hero.MoveToAction(*cross) : hero.Dig();
   }
   for (int slot = 0; const IInputAction* skill : {&input.skill1(), &input.skill2(), &input.skill3()}) {
@@ -197,6 +198,15 @@ void Gameplay::Dig() {
 void Gameplay::OnJoystick(rt::Vec2 axis) {
   m_joystickAxis = axis;
   m_newJoystickValue = true;
+}
+
+bool Gameplay::GetTouchPoint(rt::Vec2 touchPos, Vec3 planePoint, Vec3& point) const {
+  if (!m_heroCamera) return false;
+  const rt::Ray ray = m_heroCamera->camera().ScreenRay(touchPos);
+  const float distance = (planePoint.y - ray.origin.y) / ray.direction.y;
+  if (!(distance > 0 && std::isfinite(distance))) return false;
+  point = ray.origin + ray.direction * distance;
+  return true;
 }
 
 }  // namespace rpg

@@ -76,17 +76,17 @@ void HeroPointer::Process(const Touch& t) {
   const bool lifted = t.phase == Touch::Phase::End;
   if (lifted || t.phase == Touch::Phase::Abort) m_touchID = -1;
   if (isOverruled || hero->parts().inputBuffer.isSteering() || App::lockHeroControl()) return;
-  const std::optional<Vec3> point =
-      lifted && IsTap(t.pos) ? m_tap.point : PointUnder(t.pos, hero->transform().position().y);
-  if (!point) return;
+  Vec3 point;
+  if (lifted && IsTap(t.pos)) point = m_tap.point;
+  else if (!m_gameplay.GetTouchPoint(t.pos, hero->transform().position(), point)) return;
   // A held touch starts a run only if that leads the hero on. Otherwise the view would move on below the touch at the
   // end of each step, and he would follow it in jerks; and a fight isn't broken off to run against a wall.
   constexpr float kMinRun = 1;  // metres
   const bool isStarting = !lifted && hero->state() != Hero::State::Move && hero->state() != Hero::State::PushPull;
-  if (isStarting && hero->parts().movement.LengthOfRunTo(*point) < kMinRun) return;
-  hero->MoveTo(*point, !lifted);
+  if (isStarting && hero->parts().movement.LengthOfRunTo(point) < kMinRun) return;
+  hero->MoveTo(point, !lifted);
   m_gameplay.touchControlledHero->input->walksByMouse = true;
-  if (lifted) AutoEffect::Create(m_gameplay._MoveToPointEffect, *point, {});
+  if (lifted) AutoEffect::Create(m_gameplay._MoveToPointEffect, point, {});
 }
 
 // The view moves on below a mouse or finger that is held still, so this counts as if it had been moved.
@@ -155,26 +155,18 @@ bool HeroPointer::TouchSomething(Hero& hero, rt::Vec2 pixel) {
   return false;
 }
 
-std::optional<Vec3> HeroPointer::PointUnder(rt::Vec2 pixel, float height) const {
-  if (!m_gameplay.heroCamera()) return {};
-  const rt::Ray ray = m_gameplay.heroCamera()->camera().ScreenRay(pixel);
-  const float distance = (height - ray.origin.y) / ray.direction.y;
-  if (!(distance > 0 && std::isfinite(distance))) return {};
-  return ray.origin + ray.direction * distance;
-}
-
 GameItemObject* HeroPointer::ClickedTreasure(const IInputAction& dig) const {
   constexpr float kTapRadius = 0.8f;  // metres from the mouse
   const auto byMouse = [](const auto& controller) { return controller->inputType() == InputType::Mouse; };
-  if (!std::ranges::any_of(dig.GetInputControllers(), byMouse)) return nullptr;
-  const std::optional<Vec3> point = PointUnder(rt::Devices::current().mousePosition(), 0);
-  if (!point) return nullptr;
+  Vec3 point;
+  if (!std::ranges::any_of(dig.GetInputControllers(), byMouse) ||
+      !m_gameplay.GetTouchPoint(rt::Devices::current().mousePosition(), {}, point))
+    return nullptr;
   GameItemObject* found = nullptr;
   App::game()->location()->ForEach([&](location::ILocationObject& object) {
     const auto* treasure = object.behaviorAs<location::Interactable_Treasure>();
     auto* cross = treasure && !treasure->digged() ? GameItemObject::GetByLOID(object.loid()) : nullptr;
-    if (cross && cross->object().activeInHierarchy() &&
-        rt::Distance(cross->transform().position(), *point) < kTapRadius)
+    if (cross && cross->object().activeInHierarchy() && rt::Distance(cross->transform().position(), point) < kTapRadius)
       found = cross;
   });
   return found;

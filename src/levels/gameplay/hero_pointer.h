@@ -29,8 +29,6 @@ class HeroPointer {
  private:
   bool TouchSomething(gameobject::Hero& hero, rt::Vec2 pixel);  // false if nothing was there
   bool IsTap(rt::Vec2 pixel) const;
-  // On the horizontal plane at this height.
-  std::optional<rt::Vec3> PointUnder(rt::Vec2 pixel, float height) const;
 
   Gameplay& m_gameplay;
   int m_touchID = -1;  // the touch that moves the hero; -1: none

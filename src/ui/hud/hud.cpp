@@ -266,7 +266,7 @@ void HUD::Default_Enter() {
 void HUD::Default_Update(float dt) {
   game::Game& game = *App::game();
   if (!App::settings().game.disableGameTouches())
-    for (const vald::ui::Touch& touch : m_touchProcessor.touches()) m_game->pointer.Process(touch);
+    for (const vald::ui::Touch& touch : m_touchProcessor.touches()) m_game->ProcessTouch(touch);
   if (App::isSingle() && !game.firstHero()->alive()) {
     if (topWindow()) ControlWindows();  // otherwise the pause would hold back the question for ever
     return;
