@@ -160,6 +160,14 @@ void UpdateMasterState() {
   (*rt::treeGlobals)["isMaster"] = isMaster();
 }
 
+rpg::NetServer& server() {
+  return *data().server;
+}
+
+bool isMaster() {
+  return !data().server || server().isMaster();
+}
+
 void ReinitServer() {
   server().Disconnect([] { server().ConnectOffline(); });
   if (coop()) coop()->Destroy();

@@ -106,6 +106,23 @@ std::string_view ChapterScreenFor(std::string_view pictureID, std::string_view s
 
 }  // namespace
 
+void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
+  if (!game()) return;
+  const std::string_view entry = gloamfen ? GF_STORY_COMPLETE_DATA_NAME : STORY_COMPLETE_DATA_NAME;
+  auto idOf = [](const auto& item) { return item ? std::string(item->itemID()) : std::string(); };
+  StoryCompleteData story{.princessSaved = princessProtected};
+  for (const auto& hero : game()->heroes()) {
+    const Coop::IPlayer* player = coop() ? coop()->GetPlayer(hero->instanceID()) : nullptr;
+    story.heroes.push_back({idOf(hero->equippedHat()), idOf(hero->weapon()), idOf(hero->equippedShield()),
+                            player ? player->coopID : 0, hero->customisation,
+                            hero->backpackGameItem()->upgradeIndex()});
+  }
+  if (!GetStoryCompleteData(gloamfen)) SaveCustomData(entry, story);
+  // Stores the story in the slot, too: a player who takes the slot back loses only the slot's own trophy.
+  if (currentSave() && !currentSave()->Exist(entry)) currentSave()->Save(entry, story);
+  SaveToFile();
+}
+
 void LoadCleanUpScene(SceneParams param) {
   ClearSceneGameObjects();
   if (const Ending* ending = DueEnding()) {

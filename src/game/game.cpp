@@ -12,7 +12,6 @@
 #include "game/journal.h"
 #include "game/location/location.h"
 #include "game/spawn_manager.h"
-#include "quests/quest_system.h"
 
 RT_DESCRIBE(rpg::game::Game) {
   type.stored("dropManager", &Game::m_dropManager)
@@ -120,9 +119,7 @@ bool Game::CanGoTo(Text hubID) const {
 // --- The step
 
 void Game::Update(float dt) {
-  // Doesn't run a guest's quests: the master sends him their state (net/coop_tasks.h).
-  const bool guest = multiplayer() && !master();
-  if (m_questSystem && !guest) m_questSystem->Update(dt);
+  UpdateQuests(dt);
   if (m_currentLocation) m_currentLocation->Update(dt);
   if (dt > 0) {
     KillFallenHeroes();

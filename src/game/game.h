@@ -162,7 +162,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   bool CanGoSwamp() const { return CanGoTo(swampLocationID); }
   bool CanGoVillage() const { return CanGoTo(villageLocationID); }
 
-  // --- quests (model/game_quests.cpp). Quest items belong to the whole party, and are never in a backpack.
+  // --- quests (src/quests/game_quests.cpp). Quest items belong to the whole party, and are never in a backpack.
   static bool IsQuestItem(Text itemID) { return itemID.starts_with("item_quest_"); }
   static bool IsQuestItem(const SharedItem& gi) { return gi && IsQuestItem(gi->itemID()); }
   const std::vector<std::string>& questGameItems() const { return m_questItems; }
@@ -424,8 +424,10 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void OnA2M_DropFromHand(const ev::A2M_DropFromHand& e);
   void OnA2M_PlaceFromHand(const ev::A2M_PlaceFromHand& e);
 
-  // --- model/game_quests.cpp
+  // --- src/quests/game_quests.cpp
   void LoadQuests();
+  void UpdateQuests(float dt);
+  void StoreQuests() const;
   const std::string& questHeroID() const { return onDialog() ? m_currentDialogHeroID : firstHeroID(); }
   // For a quest item, the amount that the party has; for any other item, the hero's.
   int GetPartyAmount(Text heroID, Text itemID) const;

@@ -110,6 +110,10 @@ const Coop::IPlayer* Coop::GetPlayer(std::string_view heroID) const {
   return GetPlayerInt(heroID);
 }
 
+const Coop::IPlayer* Coop::GetPlayer(int playerID) const {
+  return GetPlayerInt(playerID);
+}
+
 const Coop::IPlayer* Coop::GetMasterPlayer() const {
   return m_server ? GetPlayerInt(m_server->masterID()) : nullptr;
 }

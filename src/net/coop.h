@@ -66,6 +66,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   std::vector<const IPlayer*> players() const;
   int playerCount() const { return int(m_players.size()); }
   const IPlayer* GetPlayer(std::string_view heroID) const;
+  const IPlayer* GetPlayer(int playerID) const;
   const IPlayer* GetMasterPlayer() const;
   // Ignores its argument: every hero has the same name. The one that a player has typed is IPlayer::name.
   static std::string GetPlayerName(std::string_view heroID);
@@ -115,7 +116,6 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void SendMap_LoadEncounter(std::string_view levelUID);
 
  private:
-  friend class CoopAdmission;
   friend class CoopViews;
   struct EventRule;
   struct LoadLevelData {
@@ -159,6 +159,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   void OnItemDropped(const std::string& loid);
   void OnDropSettled(const NetEvent& e);
   void OnConnect(const NetEvent& e);
+  void OnComeBack(const NetEvent& e);
   void SendCurrentScene(int playerID);
   void SendWounds();
   void SendTasks(int playerID = kOthers);  // to all players, sends only what has changed

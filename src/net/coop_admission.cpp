@@ -15,15 +15,15 @@ namespace rpg {
 bool CoopAdmission::HoldBack(NetEvent& e) {
   constexpr std::ptrdiff_t kMaxWaitingEvents = 64;  // events of one sender
   const auto waiting = std::ranges::count(m_events, e.senderID, &NetEvent::senderID);
-  if (!waiting && (e.eventCode != CoopEvents::Connect || m_coop.GetPlayerInt(e.senderID))) return false;
+  if (!waiting && (e.eventCode != CoopEvents::Connect || m_coop.GetPlayer(e.senderID))) return false;
   if (waiting < kMaxWaitingEvents) m_events.push_back(std::move(e));
   return true;
 }
 
-std::vector<NetEvent> CoopAdmission::TakeDueEvents() {
-  std::erase_if(m_events, [&](const NetEvent& e) { return !m_coop.m_server->FindPlayer(e.senderID); });
+std::vector<NetEvent> CoopAdmission::TakeDueEvents(const NetServer& server) {
+  std::erase_if(m_events, [&](const NetEvent& e) { return !server.FindPlayer(e.senderID); });
   if (m_events.empty()) RestartWait();
-  if (m_events.empty() || !MayAdmit()) return {};
+  if (m_events.empty() || !MayAdmit(server)) return {};
   m_lastAdmission = rt::Clock::current().unscaledTime;
   return std::exchange(m_events, {});
 }
@@ -32,25 +32,24 @@ void CoopAdmission::RestartWait() {
   m_waitSince = rt::Clock::current().unscaledTime;
 }
 
-bool CoopAdmission::MayAdmit() const {
+bool CoopAdmission::MayAdmit(const NetServer& server) const {
   constexpr double kMaxAdmissionWait = 1, kMinAdmissionInterval = 1;  // seconds
   // Admits somebody at most once a second: each joiner briefly delays all others, and some keep coming and going.
   if (!App::game() || rt::Clock::current().unscaledTime - m_lastAdmission < kMinAdmissionInterval) return false;
-  if (std::ranges::any_of(m_coop.m_players, [](auto& player) { return player->leftAt.has_value(); }))
+  if (std::ranges::any_of(m_coop.players(), [](auto* player) { return player->leftAt.has_value(); }))
     return false;  // until Coop::RemoveAbsentPlayers has made room
-  const bool settled = game::GameEvents::idle() && m_coop.m_server->idle();
+  const bool settled = game::GameEvents::idle() && server.idle();
   return settled || !App::game()->onLocation() || rt::Clock::current().unscaledTime - m_waitSince > kMaxAdmissionWait;
 }
 
-void CoopAdmission::KickSilentJoiners() {
+void CoopAdmission::KickSilentJoiners(NetServer& server) {
   constexpr double kHelloTimeout = 10, kLoadingTimeout = 120;  // seconds
   const double now = rt::Clock::current().unscaledTime;
-  NetServer& server = *m_coop.m_server;
   if (!server.inGame()) return;
   rt::OrderedMap<int, double> silent;
   for (const rt::net::Player& player : server.relay().room()->players) {
     const int id = player.actorID;
-    const Coop::Player* known = m_coop.GetPlayerInt(id);
+    const Coop::IPlayer* known = m_coop.GetPlayer(id);
     if (known && m_coop.SecondsWaitedFor(*known) < kLoadingTimeout) continue;
     if (std::ranges::count(m_events, id, &NetEvent::senderID)) continue;
     const double* since = m_silentSince.Get(id);
@@ -78,20 +77,6 @@ const CoopAdmission::Hero* CoopAdmission::Add(std::string_view heroID, int playe
 // A generated dungeon is a different one on the next visit.
 void CoopAdmission::ForgetPlaces() {
   for (Hero& hero : m_heroes) hero.place = nullptr;
-}
-
-// A player reconnects. Its old connection may still be open: after a crash it takes seconds to time out.
-void CoopAdmission::OnComeBack(const NetEvent& e) {
-  ByteStreamBuffer in(e.Get<vald::Bytes>());
-  const std::string heroID = in.ReadString(), proof = in.ReadString();
-  Hero* admitted = Find(heroID);
-  if (!admitted) return;
-  if (proof != CoopPass::ProofOf(admitted->secret)) throw std::runtime_error("the pass is another's");
-  if (const Coop::Player* ghost = m_coop.GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
-    m_coop.m_server->CloseConnection(ghost->playerID);
-    m_coop.RemovePlayer(ghost->playerID);
-  }
-  admitted->playerID = e.senderID;
 }
 
 }  // namespace rpg

@@ -6,6 +6,7 @@
 namespace rpg {
 
 class Coop;
+class NetServer;
 namespace game {
 class Transformation;
 }
@@ -20,24 +21,23 @@ class CoopAdmission {
     int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
   };
 
-  explicit CoopAdmission(Coop& coop) : m_coop(coop) {}
+  explicit CoopAdmission(const Coop& coop) : m_coop(coop) {}
 
   bool HoldBack(NetEvent& e);  // keeps what a joiner has sent; false for what needn't wait
-  std::vector<NetEvent> TakeDueEvents();
+  std::vector<NetEvent> TakeDueEvents(const NetServer& server);
   void RestartWait();
   // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
   // would hold their places for good, and delay each exit.
-  void KickSilentJoiners();
+  void KickSilentJoiners(NetServer& server);
 
   Hero* Find(std::string_view heroID);
   const Hero* Add(std::string_view heroID, int playerID);  // null if there are too many
   void ForgetPlaces();
-  void OnComeBack(const NetEvent& e);
 
  private:
-  bool MayAdmit() const;
+  bool MayAdmit(const NetServer& server) const;
 
-  Coop& m_coop;
+  const Coop& m_coop;
   std::vector<NetEvent> m_events;  // Connect, and all after it, of players not yet admitted
   double m_waitSince = 0, m_lastAdmission = -1;
   rt::OrderedMap<int, double> m_silentSince;  // since when a player has been in the room without Connect, by actor id

@@ -42,8 +42,8 @@ void Coop::UpdateMaster() {
   RemoveAbsentPlayers();
   while (std::optional<NetEvent> e = m_server->PopDueEvent())
     if (!m_admission.HoldBack(*e)) ProcessEvent(*e);
-  for (NetEvent& e : m_admission.TakeDueEvents()) ProcessEvent(e);
-  m_admission.KickSilentJoiners();
+  for (NetEvent& e : m_admission.TakeDueEvents(*m_server)) ProcessEvent(e);
+  m_admission.KickSilentJoiners(*m_server);
   m_drops.ReturnThingsOutOfReach(*m_views, m_masterID);
   SendWounds();
 }
@@ -146,6 +146,20 @@ void Coop::OnConnect(const NetEvent& e) {
     SendPlayerPlatform(*player, newcomer.playerID);
   }
   SendCurrentScene(newcomer.playerID);
+}
+
+// A player reconnects. Its old connection may still be open: after a crash it takes seconds to time out.
+void Coop::OnComeBack(const NetEvent& e) {
+  ByteStreamBuffer in(e.Get<vald::Bytes>());
+  const std::string heroID = in.ReadString(), proof = in.ReadString();
+  CoopAdmission::Hero* admitted = m_admission.Find(heroID);
+  if (!admitted) return;
+  if (proof != CoopPass::ProofOf(admitted->secret)) throw std::runtime_error("the pass is another's");
+  if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {
+    m_server->CloseConnection(ghost->playerID);
+    RemovePlayer(ghost->playerID);
+  }
+  admitted->playerID = e.senderID;
 }
 
 void Coop::SendAddHero(const Player& about, game::ITransformation& place, std::vector<int> playerIDs,

@@ -47,7 +47,6 @@ const Coop::EventRule* Coop::EventRule::For(Events code) {
     };
   };
   auto animator = [](Coop& me, const NetEvent& e) { me.m_views->OnAnimatorState(e); };
-  auto comeBack = [](Coop& me, const NetEvent& e) { me.m_admission.OnComeBack(e); };
   auto tasks = [](Coop&, const NetEvent& e) {
     ByteStreamBuffer in(e.Get<vald::Bytes>());
     CoopTasks::Read(in);
@@ -88,7 +87,7 @@ const Coop::EventRule* Coop::EventRule::For(Events code) {
       {Restart,             Master,   AtGuest,  &Coop::OnRestart, Stop},
       {Tasks,               Master,   AtGuest,  tasks},
       {Pass,                Master,   AtGuest,  &Coop::OnPass},
-      {ComeBack,            Anybody,  AtMaster, comeBack},
+      {ComeBack,            Anybody,  AtMaster, &Coop::OnComeBack},
       {SeenMap,             Master,   AtGuest,  seenMap},
       {HeroInUse,           Master,   AtGuest,  &Coop::OnHeroInUse, Stop},
       {Difficulty,          Master,   AtGuest,  &Coop::OnDifficulty},

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "net/net_server.h"
 #include "runtime/core/log.h"
 #include "runtime/core/peer.h"
 #include "shell/app_data.h"
@@ -27,20 +26,12 @@ rpg::Social* social() {
   return data().social.get();
 }
 
-rpg::NetServer& server() {
-  return *s_data->server;
-}
-
 const rpg::GameVersion& gameVersion() {
   return s_data->gameVersion;
 }
 
 const rpg::Aliases& aliases() {
   return s_data->aliases;
-}
-
-bool isMaster() {
-  return !s_data->server || s_data->server->isMaster();
 }
 
 bool isSingle() {

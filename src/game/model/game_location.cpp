@@ -9,7 +9,6 @@
 #include "game/location/markers.h"
 #include "game/location/object_makers.h"
 #include "game/storage/interfaces.h"
-#include "quests/quest_system.h"
 
 namespace rpg::game {
 
@@ -212,9 +211,7 @@ void Game::StoreCurrentLocation() const {
   customData->fogOfWar = m_fogOfWar;
   state->customData = customData;
   m_initData.locationStateProvider->Save(m_currentLocationID, state);
-  // Keeps the saved quests while the script has a mistake: there is no graph then.
-  if (!m_questSystem->nodes().empty() || !m_initData.questStateProvider->Exist(m_currentLocationID))
-    m_initData.questStateProvider->Save(m_currentLocationID, m_questSystem->GetState());
+  StoreQuests();
 }
 
 void Game::SaveCurrentLocationState(Text heroID) {

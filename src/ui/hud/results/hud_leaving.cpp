@@ -25,7 +25,7 @@
 #include "ui/hud/hud.h"
 #include "ui/hud/results/death_windows.h"
 #include "ui/hud/results/level_complete_window.h"
-#include "ui/menus/pause_window.h"
+#include "ui/hud/pause_window.h"
 
 namespace rpg::ui {
 

@@ -1,4 +1,4 @@
-#include "ui/menus/pause_window.h"
+#include "ui/hud/pause_window.h"
 
 #include "data/localization.h"
 #include "engine/android.h"

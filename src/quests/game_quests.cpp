@@ -97,6 +97,18 @@ void Game::LoadQuests() {
   m_questSystem->Init(master() || !multiplayer() ? state.get() : nullptr, std::move(answers));
 }
 
+void Game::UpdateQuests(float dt) {
+  // Doesn't run a guest's quests: the master sends him their state (net/coop_tasks.h).
+  const bool guest = multiplayer() && !master();
+  if (m_questSystem && !guest) m_questSystem->Update(dt);
+}
+
+void Game::StoreQuests() const {
+  // Keeps the saved quests while the script has a mistake: there is no graph then.
+  if (!m_questSystem->nodes().empty() || !m_initData.questStateProvider->Exist(m_currentLocationID))
+    m_initData.questStateProvider->Save(m_currentLocationID, m_questSystem->GetState());
+}
+
 int Game::CalculateFoundSecrets(QuestSystem* questSystem) {
   int found = 0;
   if (questSystem) questSystem->ForeachNode<SecretFoundNode>([&](SecretFoundNode& secret) { found += secret.found; });
