@@ -1,3 +1,4 @@
+#include "data/localization.h"
 #include "places.h"
 #include "runtime/scene/world.h"
 #include "stage/game_item_object.h"
@@ -149,6 +150,16 @@ const Visit kMire{
 
 using Mire = Party;
 VISIT_TESTS(Mire, kMire)
+
+TEST_F(Mire, WarnHeroBeforeHeEntersInk) {
+  Player& player = Arrive(kMire);
+  for (float x : {11.5f, 13.5f, 15.5f}) {  // the whole ford
+    player.WalkTo({9, 0, 4});
+    EXPECT_FALSE(player.Sees("Card/Words"));
+    player.WalkTo({x, 0, 7});
+    EXPECT_EQ(player.Read("Card/Words"), rpg::Localization::GetUIText("lesson_ink"));
+  }
+}
 
 TEST_F(Mire, InkHurtsAndDrownsHeroWhoStaysInIt) {
   Player& player = Arrive(kMire);
