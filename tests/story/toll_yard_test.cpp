@@ -51,11 +51,10 @@ void FightWithKegs(Party& party) {
       if (player.Alive(keg)) throw;
       continue;  // it went up on the last steps
     }
-    player.Until("the hero to stand before the keeper", [&] {
-      if (!beaten()) player.Steer(toKeeper());
-      return beaten() || toKeeper().Length() < 3.2f;
-    });
-    player.Steer({});
+    player.fightsOnTheWay = false;                   // a blow would put the keg down
+    while (!beaten() && toKeeper().Length() > 3.2f)  // he walks as well, and may be behind a hedge
+      player.WalkTo(player.PlaceOf("keeper"), std::max(toKeeper().Length() - 1, 3.1f));
+    player.fightsOnTheWay = true;
     if (App::game()->IsInHand(player.heroID()))  // else that would lift the keg that lies there already
       player.Tap(ControlType::Action);
     if (beaten()) break;  // by another keg, on the way
