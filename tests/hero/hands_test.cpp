@@ -28,12 +28,12 @@ TEST_P(HeroWithEachDevice, OpensChest) {
 
 TEST_F(Interaction, TellsWhichItemIsMissing) {
   Player& player = PlayArmed({"@,t"});
-  ClientEvents::Subscribe("test", {"notification"});
+  ClientEvents::Subscribe("test", {"answer"});
   player.Approach("t");
   player.Tap(ControlType::Action);
   Wait(1);
   std::string told;
-  ClientEvents::PopEvents("test", "notification", [&](const rt::Value& text) { told += text.text(); });
+  ClientEvents::PopEvents("test", "answer", [&](const rt::Value& text) { told += text.text(); });
   EXPECT_EQ(told, "You need: " + gameitem::GameItemManager::CreateGameItem("item_torch")->title());
   EXPECT_EQ(machine().Heard(TQEventType::A2M_Interact), 0);
   EXPECT_EQ(StateOf(player), State::Idle);

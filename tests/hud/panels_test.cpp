@@ -132,10 +132,11 @@ TEST_F(Panels, NoticesAppearOneAfterAnother) {
   auto say = [](const char* text) { ClientEvents::SendEvent("notification", text); };
   Lines shown;
   auto watch = [&](float seconds) {
-    for (bool was = player.Sees("Banner"); seconds > 0; seconds -= kFrame) {
+    auto banner = [&] { return player.Sees("Banner") ? player.Read("Banner") : ""; };
+    for (std::string was = banner(); seconds > 0; seconds -= kFrame) {
       Frames();
-      bool is = player.Sees("Banner");
-      if (!std::exchange(was, is) && is) shown.push_back(player.Read("Banner"));
+      const std::string text = banner();
+      if (std::exchange(was, text) != text && !text.empty()) shown.push_back(text);
     }
   };
   say("One");
@@ -150,10 +151,12 @@ TEST_F(Panels, NoticesAppearOneAfterAnother) {
   watch(5);
   shown.clear();
   for (const char* text : {"Three", "Four"}) say(text);
-  watch(1);
+  watch(0.5f);
   TQEvents::SendS2S_BackpackFull(player.heroID());
+  watch(0.1f);  // an answer doesn't wait
+  EXPECT_EQ(shown, (Lines{"Three", "Your backpack is full. Tace can make it larger."}));
   watch(12);
-  EXPECT_EQ(shown, (Lines{"Three", "Your backpack is full. Tace can make it larger.", "Four"}));
+  EXPECT_EQ(shown, (Lines{"Three", "Your backpack is full. Tace can make it larger.", "Three", "Four"}));
 
   App::social()->CompleteAchievement("questSmithHammer");
   Wait(0.5f);
@@ -221,9 +224,8 @@ TEST_F(Panels, PhoneControlsWorkAndHideForGamepad) {
 
 TEST_F(Panels, QuestsWindowPromisesNoTasksAfterBothEndings) {
   Player& player = Play(Yard());
-  game().gameVariables()->SetGlobalQuestVariable("kill_final_boss", "true");
   for (bool both : {false, true}) {
-    if (both) game().gameVariables()->CompleteLevel("level_gloamfen_07");
+    if (both) game().gameVariables()->OpenLevel("coming_soon");
     hud().UI_OpenQuestsWindow();
     EXPECT_EQ(player.Read("_NoTasks").find("Elsewhere") == std::string::npos, both);
     ExpectToFit("quests");

@@ -152,7 +152,8 @@ void HUD::OnPutToBackpack(const ev::S2S_OnPutToBackpack& e) {
   if (e->itemID.starts_with("item_map_")) Show(m_mapButtonEffect, true);
   if (!e->byInteraction) return;
   AddResourceAnim(ItemOf(e.data()), e->amount, e.receiver());
-  if (e->type == gameitem::Hero::BackpackType::CampChest) AddNotification(Localization::GetUIText("notif_in_chest"));
+  if (e->type == gameitem::Hero::BackpackType::CampChest)
+    m_notifications.Add({.text = std::string(Localization::GetUIText("notif_in_chest")), .answer = true});
 }
 
 void HUD::OnItemPicked(const ev::M2P_ItemPicked& e) {

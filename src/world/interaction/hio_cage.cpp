@@ -38,7 +38,7 @@ void HIO_Cage::OnDamaged(const ev::S2S_Damaged& e) {
   if (target && e->receivedDamage < kNegligibleDamageShare * target->maxHealth()) {
     Sound::PlaySoundAtPoint(_DamageSound.get(), transform().position());
     if (App::game()->IsLocalHero(e->attacker))
-      ClientEvents::SendEvent("notification", Localization::GetUIText("notif_no_scratch"));
+      ClientEvents::SendEvent("answer", Localization::GetUIText("notif_no_scratch"));
     return;
   }
   m_flash.Show(_DamageSound.get(), transform().position());

@@ -265,8 +265,7 @@ void HeroInteractions::SendRequest(ActionParams& p) {
     return ForgetSelection(p.obj.get());
   }
   auto item = Shop::GetStoreGameItem(needed);
-  ClientEvents::SendEvent("notification",
-                          Localization::GetUIText("notif_need") + " " + (item ? item->title() : needed));
+  ClientEvents::SendEvent("answer", Localization::GetUIText("notif_need") + " " + (item ? item->title() : needed));
   m_parts.idling.Idle();
 }
 

@@ -34,10 +34,9 @@ void HeroPickups::OnPickTriggerEnter(rt::Collider& other) {
   if (!drop || !drop->dropItem || !m_hero.alive()) return;
   const Coop::IPlayer* owner = App::coop() ? App::coop()->GetPlayer(drop->meantFor) : nullptr;
   if (owner && drop->meantFor != loid())
-    return ClientEvents::SendEvent("notification",
-                                   ui::FormatText(Localization::GetUIText("notif_not_yours"), owner->name));
+    return ClientEvents::SendEvent("answer", ui::FormatText(Localization::GetUIText("notif_not_yours"), owner->name));
   if (!drop->meantFor.empty() && !owner && !App::isMaster())
-    return ClientEvents::SendEvent("notification", Localization::GetUIText("notif_left_behind"));
+    return ClientEvents::SendEvent("answer", Localization::GetUIText("notif_left_behind"));
   m_dropsInReach.push_back({object});
 }
 

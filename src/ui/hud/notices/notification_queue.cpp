@@ -18,29 +18,39 @@ bool IsNew(const NotificationData& n) {
 }  // namespace
 
 void NotificationQueue::Add(NotificationData n) {
-  bool recent = vald::GameTime::realTime() - m_lastNotificationTime < NOTIFICATION_DUPLICATE_TIME;
-  if (n.text.empty() || (recent && n.text == m_lastNotificationText)) return;
-  // If a task is complete, drops its announcement if that is still waiting. If many notifications are waiting, adds no
-  // text that already waits: otherwise players who come and go all the time would fill the queue.
+  bool recent = vald::GameTime::realTime() - m_shownAt < NOTIFICATION_DUPLICATE_TIME;
+  if (n.text.empty() || (recent && n.text == m_shown.text)) return;
+  // If a task is complete, drops its announcement if that is still waiting. Gives an answer once, however often the
+  // player presses. If many notifications are waiting, adds no text that already waits: otherwise players who come and
+  // go all the time would fill the queue.
   constexpr std::size_t kManyWaiting = 3;
-  if (n.iconType == NotificationData::IconType::Task || m_notifications.size() >= kManyWaiting)
+  if (n.iconType == NotificationData::IconType::Task || n.answer || m_notifications.size() >= kManyWaiting)
     std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });
   n.addedAt = vald::GameTime::realTime();
   const auto place = std::ranges::find_if(m_notifications, [&](const NotificationData& waiting) {
-    if (n.answer) return !waiting.answer && !IsNew(waiting);  // nobody understands an answer that comes seconds later
     return n.iconType == NotificationData::IconType::Task && waiting.iconType != n.iconType && IsNew(waiting);
   });
   m_notifications.insert(place, std::move(n));
 }
 
+// Nobody understands an answer that comes seconds after the press. So it replaces what is on the banner, which comes
+// again if there was no time to read it. Only another answer, maybe to another player, can be read first.
 void NotificationQueue::ShowNext(UINotification& banner, float dt, bool onlyAnswers) {
+  constexpr double kSecondsToRead = 1;
   banner.ManualUpdate(dt);
-  auto next = std::ranges::find_if(m_notifications, [&](const auto& n) { return n.answer || !onlyAnswers; });
-  if (next == m_notifications.end() || !banner.hidden() || (IsNew(*next) && !next->answer)) return;
-  banner.Show(*next);
-  m_lastNotificationText = std::move(next->text);
-  m_lastNotificationTime = vald::GameTime::realTime();
+  auto next = std::ranges::find_if(m_notifications, &NotificationData::answer);
+  const bool isAnswer = next != m_notifications.end();
+  if (!isAnswer) next = m_notifications.begin();
+  if (!isAnswer && (onlyAnswers || !banner.hidden() || m_notifications.empty() || IsNew(*next))) return;
+  const double now = vald::GameTime::realTime();
+  const bool isUnread = !banner.hidden() && now - m_shownAt < kSecondsToRead;
+  if (isUnread && m_shown.answer) return;
+
+  NotificationData before = std::exchange(m_shown, std::move(*next));
   m_notifications.erase(next);
+  if (isUnread) m_notifications.push_front(std::move(before));
+  m_shownAt = now;
+  banner.Show(m_shown);
 }
 
 }  // namespace rpg::ui

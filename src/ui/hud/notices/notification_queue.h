@@ -10,7 +10,7 @@ struct NotificationData {
 
   std::string text;
   IconType iconType = IconType::Default;
-  // A reply to what the player does: also shown over an open window; all others wait until that is closed.
+  // A reply to what the player does: shown at once, also over an open window. All others wait.
   bool answer = false;
   double addedAt = 0;  // real time, set by the queue
 };
@@ -31,8 +31,8 @@ class NotificationQueue {
 
  private:
   std::deque<NotificationData> m_notifications;
-  std::string m_lastNotificationText;
-  double m_lastNotificationTime = 0;
+  NotificationData m_shown;  // the latest
+  double m_shownAt = 0;      // real time
 };
 
 }  // namespace rpg::ui

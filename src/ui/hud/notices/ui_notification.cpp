@@ -11,10 +11,10 @@ RT_DESCRIBE(rpg::ui::UINotification) {
 namespace rpg::ui {
 
 bool UINotification::Show(const NotificationData& n) {
-  if (n.text.empty() || !_Text || !hidden()) return false;
+  if (n.text.empty() || !_Text || (!hidden() && !n.answer)) return false;
   _Text->SetText(n.text);
-  rpg::Show(_DefaultIcon, n.iconType == NotificationData::IconType::Default);
-  rpg::Show(_TaskIcon, n.iconType == NotificationData::IconType::Task);
+  for (const auto& icon : {_DefaultIcon, _TaskIcon}) rpg::Show(icon, false);  // each has a sound, which begins anew
+  rpg::Show(n.iconType == NotificationData::IconType::Task ? _TaskIcon : _DefaultIcon, true);
   Display(true);
   return true;
 }

@@ -23,7 +23,7 @@ class UINotification : public rt::Component {
   rt::Ref<rt::Animator> _Animator;  // the bool "display" switches between "NotificationOn" and "NotificationOff"
 
   bool hidden() const { return m_state == State::Hidden; }
-  bool Show(const NotificationData& n);  // false without a text, or while another one is visible
+  bool Show(const NotificationData& n);  // false without a text. Only an answer replaces a visible one.
   void ManualUpdate(float dt);
 
  private:

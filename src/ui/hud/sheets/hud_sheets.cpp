@@ -1,3 +1,4 @@
+#include "data/global_params.h"
 #include "game/game.h"
 #include "shell/app.h"
 #include "ui/hud/hud.h"
@@ -22,9 +23,8 @@ void HUD::InitSheets() {
     m_tasks.onChanged.Add(_Quests.get(), [this] { _Quests->tasks = m_tasks.all(); });
     _Quests->noTasksTextID = [this] {
       if (m_tasks.GetTaskArrow()) return m_showTaskArrow ? "sheets_follow_arrow" : "sheets_look_around";
-      const game::Game& game = *App::game();
-      const bool isAllTold = game.storyComplete() && game.gameVariables()->IsLevelCompleted("level_gloamfen_07");
-      return isAllTold ? "sheets_all_told" : "sheets_no_tasks";
+      const bool bothStoriesTold = App::game()->gameVariables()->IsLevelOpen(GlobalParams::comingSoonSceneName);
+      return bothStoriesTold ? "sheets_all_told" : "sheets_no_tasks";
     };
   }
   if (_HeroTabsWindow)
