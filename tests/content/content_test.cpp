@@ -5,6 +5,7 @@
 #include "runtime/render/renderer.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/resources.h"
+#include "runtime/scene/theme.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
 
@@ -66,29 +67,91 @@ TEST_F(ContentTest, HouseSizedSceneryShowsOnMap) {
   EXPECT_GT(houses, 0);
 }
 
-// Prices show icons without names, also to people who can't tell red from green.
-TEST_F(ContentTest, ItemIconsDifferAlsoWithRedAndGreenMixed) {
-  constexpr float kLeastDifference = 0.035f;  // of the average pixel
-  std::vector<std::pair<std::string, const rt::Texture*>> icons;
-  for (const std::string& file : rt::Resources::ListFiles())
-    if (file.starts_with("Icons/Items/"))
-      icons.emplace_back(file, static_cast<rt::Texture*>(rt::Resources::LoadFile(file)));
-  ASSERT_GT(icons.size(), 1u);
+// How people see colours, who can't tell red from green (deuteranopia, protanopia) or blue from yellow (tritanopia):
+// what their eyes make of red, green and blue light.
+struct Sight {
+  const char* name;
+  float red[3], green[3], blue[3];
+};
+constexpr Sight kSights[] = {
+    {"usual", {1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+    {"protanopia", {0.152f, 1.053f, -0.205f}, {0.115f, 0.786f, 0.099f}, {-0.004f, -0.048f, 1.052f}},
+    {"deuteranopia", {0.367f, 0.861f, -0.228f}, {0.280f, 0.673f, 0.047f}, {-0.012f, 0.043f, 0.969f}},
+    {"tritanopia", {1.256f, -0.077f, -0.179f}, {-0.078f, 0.931f, 0.148f}, {0.005f, 0.691f, 0.304f}}};
 
-  auto mixed = [](rt::Color c) { return rt::Vec2{0.3f * c.r + 0.7f * c.g, c.b} * c.a; };
-  for (const auto& [file, icon] : icons) {
-    for (const auto& [otherFile, other] : icons) {
-      if (file >= otherFile) continue;
-      float difference = 0;
-      for (int y = 0; y < icon->height(); ++y) {
-        for (int x = 0; x < icon->width(); ++x) {
-          const rt::Vec2 apart = mixed(icon->Pixel(x, y)) - mixed(other->Pixel(x, y));
-          difference += std::abs(apart.x) + std::abs(apart.y);
+// A place in the colour space Lab, where distances are as large as differences look. 2 can just be seen.
+rt::Vec3 Seen(rt::Color color, const Sight& sight) {
+  auto linear = [](float c) { return std::pow(std::max(c, 0.0f), 2.2f); };
+  const rt::Vec3 light{linear(color.r), linear(color.g), linear(color.b)};
+  auto part = [&](const float(&of)[3]) {
+    return std::clamp(of[0] * light.x + of[1] * light.y + of[2] * light.z, 0.0f, 1.0f);
+  };
+  const float r = part(sight.red), g = part(sight.green), b = part(sight.blue);
+  const float x = std::cbrt(0.434f * r + 0.376f * g + 0.190f * b), y = std::cbrt(0.213f * r + 0.715f * g + 0.072f * b),
+              z = std::cbrt(0.018f * r + 0.109f * g + 0.873f * b);
+  return {116 * y - 16, 500 * (x - y), 200 * (y - z)};
+}
+
+TEST_F(ContentTest, ColoursWithMeaningDifferToColourBlind) {
+  constexpr float kLeastDifference = 25;
+  for (const std::vector<const char*>& group : {std::vector{"player1", "player2", "player3", "player4"},
+                                                {"better", "worse", "ink"},
+                                                {"betterOverIcon", "worseOverIcon", "cream"},
+                                                {"health", "gold"}})
+    for (const Sight& sight : kSights)
+      for (const char* one : group)
+        for (const char* other : group) {
+          if (one == other) break;
+          const rt::Color a = rt::Theme::Get<rt::Color>(one), b = rt::Theme::Get<rt::Color>(other);
+          EXPECT_GT(Distance(Seen(a, sight), Seen(b, sight)), kLeastDifference)
+              << one << " and " << other << ": " << sight.name;
         }
+}
+
+// Prices and the map show icons without names.
+TEST_F(ContentTest, IconsDifferToColourBlind) {
+  constexpr float kLeastDifference = 18;  // of the average pixel that one of the two icons covers
+  std::vector<std::string> items, marks{"UI/Pictures/star",
+                                        "UI/Pictures/quest",
+                                        "UI/Pictures/person",
+                                        "UI/Pictures/cave",
+                                        "UI/Pictures/flame",
+                                        "UI/Pictures/cold_torch",
+                                        "UI/Pictures/cross",
+                                        "Icons/Interactables/inter_exit",
+                                        "Icons/Interactables/inter_door",
+                                        "Icons/Interactables/inter_chest"};
+  for (const std::string& file : rt::Resources::ListFiles())
+    if (file.starts_with("Icons/Items/")) items.push_back(file.substr(0, file.find('.')));
+  ASSERT_GT(items.size(), 40u);
+
+  struct Pixel {
+    rt::Vec3 seen;
+    float alpha;
+  };
+  for (const std::vector<std::string>& icons : {items, marks})
+    for (const Sight& sight : kSights) {
+      std::vector<std::vector<Pixel>> pictures;
+      for (const std::string& path : icons) {
+        const auto& icon = *rt::Resources::Load<rt::Texture>(path);
+        std::vector<Pixel>& pixels = pictures.emplace_back();
+        for (int y = 0; y < icon.height(); y += 2)
+          for (int x = 0; x < icon.width(); x += 2)
+            pixels.push_back({Seen(icon.Pixel(x, y), sight), icon.Pixel(x, y).a});
       }
-      EXPECT_GT(difference / float(icon->width() * icon->height()), kLeastDifference) << file << " and " << otherFile;
+      for (std::size_t i = 0; i < icons.size(); ++i)
+        for (std::size_t k = 0; k < i; ++k) {
+          constexpr float kOutline = 50;  // an edge is seen on any background
+          float difference = 0, covered = 0;
+          for (std::size_t at = 0; at < pictures[i].size(); ++at) {
+            const auto [a, alphaA] = pictures[i][at];
+            const auto [b, alphaB] = pictures[k][at];
+            covered += std::max(alphaA, alphaB);
+            difference += std::min(alphaA, alphaB) * Distance(a, b) + kOutline * std::abs(alphaA - alphaB);
+          }
+          EXPECT_GT(difference / covered, kLeastDifference) << icons[i] << " and " << icons[k] << ": " << sight.name;
+        }
     }
-  }
 }
 
 }  // namespace
