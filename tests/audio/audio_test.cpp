@@ -33,7 +33,7 @@ class AudioTest : public kit::PeerTest {
 
   int m_clips = 0;
   rt::World& world = rt::World::current();
-  AudioClip* hum = Clip(R"("tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500, "volume": 0.12}])");
+  AudioClip* hum = Clip(R"("tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500, "volume": 0.08}])");
   AudioSource& source = NewSource(hum);
   rt::AudioMixer& mixer = *Resources::Load<rt::AudioMixer>("Mixer/mixer");
 };
@@ -316,15 +316,47 @@ TEST_F(HearingTest, PansTowardsSideOfSource) {
   }
 }
 
-TEST_F(HearingTest, StoppedSoundFadesOutWithoutClick) {
-  Audio::Record(0.0505f);  // up to a peak of the wave
+TEST_F(HearingTest, NoSoundClicksWhenItStops) {
+  AddFile("Music/Instruments/hum.asset.json", R"({"class": "rt.Instrument", "layers": [{"harmonics": [1]}]})");
+  AddFile("piece.score", "tempo 60\nvoice v hum 2 0\npart a\nchords: C\nv: c5");
+  // A click is far steeper than the wave before it.
+  auto steepest = [](float seconds) {
+    const std::vector<float> samples = Audio::Record(seconds);
+    float slope = 0;
+    for (std::size_t i = 2; i < samples.size(); ++i) slope = std::max(slope, std::abs(samples[i] - samples[i - 2]));
+    return slope;
+  };
+  AudioSource& crowd = NewSource();
+  AudioClip* silence = Clip(R"("length": 0.3)");
+  const std::pair<const char*, std::function<void(AudioSource&)>> kEnds[]{
+      {"stopped", [](AudioSource& one) { one.Stop(); }},
+      {"begun again", [](AudioSource& one) { one.Play(); }},
+      {"destroyed", [](AudioSource& one) { rt::World::current().DestroyImmediate(&one.object()); }},
+      {"with another clip", [&](AudioSource& one) { one._Clip = silence, one.Play(); }},
+      {"inaudible", [](AudioSource& one) { one._Volume = 0; }},
+      {"crowded out",
+       [&](AudioSource& one) {
+         one._Priority = 200;
+         for (std::size_t i = 0; i < rt::AudioDevice::kMaxVoices; ++i) crowd.PlayOneShot(silence);
+       }},
+  };
   source.Stop();
-  Step(1, 0);
-  const std::vector<float> samples = Audio::Record(0.1f);
-  float steepest = 0;
-  for (std::size_t i = 2; i < samples.size(); ++i) steepest = std::max(steepest, std::abs(samples[i] - samples[i - 2]));
-  EXPECT_LT(steepest, 0.1f * full);
-  EXPECT_LT(Listen().both(), 1e-4f);
+  for (AudioClip* clip : {hum, Resources::Load<AudioClip>("piece")})
+    for (const auto& [how, end] : kEnds) {
+      Step(5, 0.1f);
+      steepest(0.5f);
+      rt::Ref<AudioSource> one = &NewSource(clip);
+      one->Play();
+      Step(5, 0);  // a score is synthesised bit by bit
+      steepest(0.3f);
+      const float wave = steepest(0.2005f);  // up to a peak
+      ASSERT_GT(wave, 0.005f);
+      Step(1, 0.5f);
+      end(*one);
+      Step(1, 0);
+      EXPECT_LT(steepest(0.1f), 2.5f * wave) << how << " " << clip->path();
+      if (one) world.DestroyImmediate(&one->object());
+    }
 }
 
 TEST_F(HearingTest, OnlyPositionalSourcesFadeWithDistance) {
@@ -358,7 +390,7 @@ TEST_F(HearingTest, SourceVolumeIsScaledByMixerVolume) {
 
 TEST_F(HearingTest, OneShotsMixWithLoopUntilSourceIsDestroyed) {
   auto beep = [&](std::string pitch) {
-    return Clip(R"("tones": [{"length": 9, "hold": 8, "volume": 0.12, "pitch": )" + pitch + "}]");
+    return Clip(R"("tones": [{"length": 9, "hold": 8, "volume": 0.08, "pitch": )" + pitch + "}]");
   };
   source._Volume = 0.5f;
   source.PlayOneShot(beep("800"));

@@ -9,7 +9,7 @@ TEST(LimiterTest, LimitsSuddenPeaksWithoutClipping) {
   std::vector<float> in(3 * kSecond);
   for (std::size_t i = 0; i < in.size(); ++i) {
     const bool loud = i >= kSecond && i < kSecond + kSecond / 10;
-    in[i] = (loud ? 5 : 0.5f) * std::sin(float(i / 2) * 0.1f);
+    in[i] = (loud ? 5 : 0.15f) * std::sin(float(i / 2) * 0.1f);
   }
   std::vector<float> out = in;
   rt::Limiter limiter;
@@ -30,6 +30,21 @@ TEST(LimiterTest, LimitsSuddenPeaksWithoutClipping) {
   EXPECT_LE(loudest, rt::Limiter::kCeiling + 1e-5f);
   EXPECT_GT(loudest, 0.7f);
   EXPECT_LT(sharpest, 0.015f);
+}
+
+TEST(LimiterTest, LowersWhatStaysTooLoud) {
+  rt::Limiter limiter;
+  auto power = [&](float volume) {  // the mean square of both channels in the second half of a second
+    std::vector<float> samples(2 * 44100);
+    for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = volume * std::sin(float(i / 2) * 0.03f);
+    limiter.Apply(samples);
+    float sum = 0;
+    for (float sample : std::span(samples).last(44100)) sum += sample * sample / 22050;
+    return sum;
+  };
+  EXPECT_NEAR(power(0.15f), 0.0225f, 0.001f);
+  EXPECT_NEAR(power(0.7f), rt::Limiter::kMaxPower, 0.004f);
+  EXPECT_NEAR(power(0.15f), 0.0225f, 0.001f);
 }
 
 }  // namespace

@@ -51,27 +51,38 @@ struct SoundTest : test::TemplateTest {
   rt::AudioClip *two, *four;
 };
 
-TEST_F(SoundTest, MusicIsSilentUnderFanfareOnly) {
+TEST_F(SoundTest, FanfareIsHeardAlone) {
   AddFile("Music/Instruments/plain.asset.json", R"({"class": "rt.Instrument", "layers": [{"harmonics": [1]}]})");
-  AddFile("fanfare.score", "tempo 60\nvoice v plain 1 0\npart a\nchords: C\nv: c4");
-  auto* fanfare = Resources::Load<rt::AudioClip>("fanfare");
-  auto gainAfter = [](float seconds) {
-    for (; seconds > 0; seconds -= 0.125f) Sound::UpdateDucking(false, 0.125f);
+  auto score = [&](std::string name) {
+    AddFile(name + ".score", "tempo 60\nvoice v plain 1 0\npart a\nchords: C\nv: c4");
+    return Resources::Load<rt::AudioClip>(name);
+  };
+  rt::AudioClip *victory = score("victory"), *death = score("death");
+  auto musicAfter = [](float seconds) {
+    for (; seconds > 0; seconds -= 0.125f) {
+      Wait(0.125f);
+      Sound::UpdateDucking(false, 0.125f);
+    }
     return Sound::musicGroup()->gain();
   };
-  const float gain = gainAfter(1);
+  const float full = musicAfter(1);
   Sound::Play2DSound(two);
-  Sound::PlaySoundAtPoint(fanfare, {}, true);  // a place's own sounds are written like music
-  EXPECT_EQ(gainAfter(1), gain);
-  for (bool isNear : {false, true}) {
-    if (isNear) Sound::PlaySoundAtPoint(fanfare, {});
-    else Sound::Play2DSound(fanfare);
-    EXPECT_LT(gainAfter(2), gain / 10);
-    EXPECT_EQ(gainAfter(12), gain);
-  }
+  Sound::PlaySoundAtPoint(victory, {}, true);  // a place's own sounds are written like music
+  EXPECT_EQ(musicAfter(1), full);
+
+  Sound::Play2DSound(victory);
+  EXPECT_LT(musicAfter(0.75f), full / 50);
+  MusicManager::PlayMusic(four, 0, 0, true);  // the place's music comes back meanwhile
+  EXPECT_LT(musicAfter(1), full / 50);
+  Sound::PlayFanfare(death, 1);
+  EXPECT_FALSE(world.Find("@Sound.Fanfare")->Get<AudioSource>()->IsPlayingClip(victory));
+  EXPECT_LT(musicAfter(4.5f), full / 50);
+  EXPECT_GT(musicAfter(3.5f), full / 4);
+  EXPECT_EQ(musicAfter(8), full);
+
   Sound::SetSoundVolume(0);
-  Sound::Play2DSound(fanfare);
-  EXPECT_EQ(gainAfter(2), gain);
+  Sound::Play2DSound(victory);
+  EXPECT_EQ(musicAfter(2), full);
 }
 
 TEST_F(SoundTest, SliderVolumeConvertsToDecibels) {
@@ -124,7 +135,9 @@ TEST_F(SoundTest, NonPositionalSoundsMixAndObeySoundVolume) {
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   auto beep = [&](int pitch) {
     AddFile(fmt::format("{}.asset.json", pitch),
-            fmt::format(R"({{"class": "rt.AudioClip", "tones": [{{"length": 9, "hold": 8, "pitch": {}}}]}})", pitch));
+            fmt::format(
+                R"({{"class": "rt.AudioClip", "tones": [{{"length": 9, "hold": 8, "pitch": {}, "volume": 0.12}}]}})",
+                pitch));
     Sound::Play2DSound(Resources::Load<rt::AudioClip>(std::to_string(pitch)));
   };
   auto energy = [] {
@@ -140,7 +153,7 @@ TEST_F(SoundTest, NonPositionalSoundsMixAndObeySoundVolume) {
   Sound::Play2DSound(nullptr);
   beep(800);
   const float one = energy();
-  ASSERT_GT(one, 1);
+  ASSERT_GT(one, 0.1f);
   beep(1300);
   EXPECT_NEAR(energy() / one, 2, 0.1f);
   Sound::SetSoundVolume(0);

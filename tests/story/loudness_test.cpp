@@ -17,6 +17,9 @@ class Meter {
   void Add(std::span<const float> samples) {
     ebur128_add_frames_float(m_state.get(), samples.data(), samples.size() / 2);
     m_pairs += samples.size() / 2;
+    double lufs = 0;
+    ebur128_loudness_momentary(m_state.get(), &lufs);
+    m_loudestMoment = std::max(m_loudestMoment, lufs);
   }
   double seconds() const { return double(m_pairs) / kRate; }
   double loudness() const {
@@ -24,6 +27,7 @@ class Meter {
     ebur128_loudness_global(m_state.get(), &lufs);
     return lufs;
   }
+  double loudestMoment() const { return m_loudestMoment; }  // of 0.4 s
   double peak() const {
     double left = 0, right = 0;
     ebur128_true_peak(m_state.get(), 0, &left);
@@ -38,6 +42,7 @@ class Meter {
   };
   std::unique_ptr<ebur128_state, End> m_state{ebur128_init(2, kRate, EBUR128_MODE_I | EBUR128_MODE_TRUE_PEAK)};
   std::size_t m_pairs = 0;
+  double m_loudestMoment = -HUGE_VAL;
 };
 
 class Loudness : public Party {
@@ -96,9 +101,10 @@ TEST_F(Loudness, AveragesMinus23LufsWithoutOverload) {
   Wait(2);
   end("all cries at once");
   EXPECT_LT(evening.peak(), -1) << parts;
+  EXPECT_LT(evening.loudestMoment(), -13) << parts;
 }
 
-TEST_F(Loudness, TreasureIsAboutAsLoudAsFight) {
+TEST_F(Loudness, TreasureIsNoLouderThanFight) {
   Player& player = Arrive(kTollYard);
   Meter treasure, fight;
   player.Attack(player.Nearest("hp_bush"));
@@ -107,7 +113,8 @@ TEST_F(Loudness, TreasureIsAboutAsLoudAsFight) {
   Wait(2);
   hear = [&](auto samples) { fight.Add(samples); };
   FightTheKeeper(player);
-  EXPECT_LT(treasure.loudness(), fight.loudness() + 3);
+  EXPECT_LT(treasure.loudestMoment(), fight.loudestMoment());
+  EXPECT_LT(treasure.loudness(), fight.loudness());
 }
 
 // Music and sounds are heard in turns, a second each.

@@ -38,18 +38,19 @@ std::vector<float> Audio::Record(float seconds) {
 }
 
 // Equal sounds that begin together would add up to one that is many times as loud: the coins from a chest would drown
-// everything else. So together they are as loud as the loudest of them.
+// everything else. So together they are as loud as the loudest of them. Loops are not: the others would get louder when
+// one of them ends.
 static void ShareLoudness(std::span<Voice> voices) {
   constexpr double kTogether = 0.03;  // seconds
   std::vector<float> shares;
   for (const Voice& voice : voices) {
     float loudest = 0, sum = 0;
     for (const Voice& other : voices) {
-      if (other.clip != voice.clip || std::abs(other.start - voice.start) > kTogether) continue;
+      if (other.clip != voice.clip || other.loop || std::abs(other.start - voice.start) > kTogether) continue;
       loudest = std::max(loudest, other.gain);
       sum += other.gain;
     }
-    shares.push_back(loudest / sum);
+    shares.push_back(voice.loop ? 1 : loudest / sum);
   }
   for (std::size_t i = 0; i < voices.size(); ++i) voices[i].gain *= shares[i];
 }

@@ -12,9 +12,18 @@ void Limiter::Apply(std::span<float> samples) {
     if (inBlock == 0) BeginBlock();
     const float progress = float(inBlock / 2) / kBlockSize;
     m_peak = std::max(m_peak, std::abs(sample));
+    Weigh(sample, m_lows[inBlock % 2]);
     sample = std::exchange(m_delayLine[m_delayIndex], sample) * (m_gain + (m_nextGain - m_gain) * progress);
     m_delayIndex = (m_delayIndex + 1) % m_delayLine.size();
   }
+}
+
+// To the ear, treble is 4 dB louder than the rest.
+void Limiter::Weigh(float sample, float& lows) {
+  constexpr float kTreble = 0.6f, kLowPass = 0.2f, kPerSample = 1 / (0.1f * 2 * 44100);
+  lows += kLowPass * (sample - lows);
+  const float heard = sample + kTreble * (sample - lows);
+  m_power += kPerSample * (2 * heard * heard - m_power);
 }
 
 void Limiter::BeginBlock() {
@@ -22,7 +31,8 @@ void Limiter::BeginBlock() {
   // second.
   constexpr float kRecoveryPerBlock = 0.01f;
   const float leaving = m_safeGain;
-  m_safeGain = std::min(1.0f, kCeiling / std::max(std::exchange(m_peak, 0.0f), kCeiling));
+  m_safeGain = std::min(kCeiling / std::max(std::exchange(m_peak, 0.0f), kCeiling),
+                        std::sqrt(kMaxPower / std::max(m_power, kMaxPower)));
   m_gain = m_nextGain;
   m_nextGain = std::min({leaving, m_safeGain, m_gain + (1 - m_gain) * kRecoveryPerBlock});
 }
