@@ -1,10 +1,12 @@
 // What heroes do for each other, and to each other.
+#include "engine/sound/sound.h"
 #include "game/events/fights.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/location/state_machines.h"
 #include "game/location/triggers.h"
 #include "hero_kit.h"
+#include "runtime/audio/audio_mixer.h"
 #include "stage/hero_camera.h"
 #include "world/interaction/hero_interaction_object.h"
 
@@ -61,6 +63,17 @@ TEST_F(CouchHeroes, HeroWithoutLivingFriendBreaksCageAlone) {
   ASSERT_EQ(cage->state(), "closed");
   for (int press = 0; press < 60 && cage->state() == "closed"; ++press) caught.Tap(ControlType::Action), Wait(0.3f);
   EXPECT_EQ(cage->state(), "broken");
+}
+
+TEST_F(CouchHeroes, MusicPlaysOnUntilLastHeroDies) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({"@,@,,,,"}), 2);
+  auto musicAfterDeathOf = [this](Player& player) {
+    Hit(player, 1e6f);
+    Wait(3);
+    return Sound::musicGroup()->duckingDecibels;
+  };
+  EXPECT_GT(musicAfterDeathOf(*players[1]), -7);
+  EXPECT_LT(musicAfterDeathOf(*players[0]), -30);
 }
 
 TEST_F(CouchHeroes, DeadHeroRevivesAtAnyLitBrazierFriendReaches) {

@@ -19,9 +19,8 @@ struct SoundState {
   rt::Ref<rt::AudioGroup> soundsGroup, musicGroup;
   Sound::Templates templates;
   rt::Ref<rt::AudioListener> listener;
-  rt::Ref<rt::AudioSource> defaulAudioSource, source2D;
-  float fightSeconds = 0;    // until the fight counts as over
-  float fanfareSeconds = 0;  // until it has ended
+  rt::Ref<rt::AudioSource> defaulAudioSource, source2D, fanfare;
+  float fightSeconds = 0;  // until the fight counts as over
 };
 rt::PerPeer<SoundState> s_sound;
 
@@ -37,11 +36,16 @@ AutoSound* NewSound(Sound3DRange range) {
   return sound ? rt::World::current().Copy(*sound) : nullptr;
 }
 
-// A fanfare is in another key than the music, so one of them has to be silent.
-void NoticeFanfare(const rt::AudioClip* clip, float delay) {
-  const rt::AudioGroup* sounds = Sound::soundsGroup();
-  const bool isHeard = clip && clip->score() && sounds && sounds->gain() > 0;
-  if (isHeard) s_sound->fanfareSeconds = delay + clip->length();
+// Heard alike everywhere, also across changes of scene.
+rt::AudioSource* NewSource2D(std::string name) {
+  auto& source = MakePersistent(rt::World::current().Create(std::move(name))).Add<rt::AudioSource>();
+  source._PlayOnActivation = false;
+  source._Group = Sound::soundsGroup();
+  return &source;
+}
+
+bool IsFanfareHeard() {
+  return s_sound->fanfare && s_sound->fanfare->isPlaying() && Sound::soundVolume() > 0;
 }
 
 }  // namespace
@@ -68,9 +72,8 @@ void Sound::Init(rt::AudioMixer* mixer, Templates templates) {
     vald::LOG::Error("there is no template with an AutoSound for sounds in the world");
   }
 
-  s_sound->source2D = &MakePersistent(world.Create("@Sound.2D")).Add<rt::AudioSource>();
-  s_sound->source2D->_PlayOnActivation = false;
-  s_sound->source2D->_Group = s_sound->soundsGroup;
+  s_sound->source2D = NewSource2D("@Sound.2D");
+  s_sound->fanfare = NewSource2D("@Sound.Fanfare");
 }
 
 rt::AudioGroup* Sound::soundsGroup() {
@@ -101,16 +104,15 @@ float Sound::FromDb(float db) {
 
 void Sound::UpdateDucking(bool inDialogue, float dt) {
   // dB a second: fades down at once, and back up unnoticed, but soon after a fanfare
-  constexpr float kFadeDownSpeed = 30, kFadeUpSpeed = 2, kFadeInSpeed = 10;
+  constexpr float kFadeDownSpeed = 60, kFadeUpSpeed = 2, kFadeInSpeed = 10;
   auto approach = [dt](rt::AudioGroup* group, float goal) {
     if (!group) return;
     float& volume = group->duckingDecibels;
     volume = std::clamp(goal, volume - kFadeDownSpeed * dt, volume + (volume < -9 ? kFadeInSpeed : kFadeUpSpeed) * dt);
   };
   approach(soundsGroup(), inDialogue ? -9 : -6);
-  approach(musicGroup(), s_sound->fanfareSeconds > 0 ? -30 : s_sound->fightSeconds > 0 ? -6 : 0);
+  approach(musicGroup(), IsFanfareHeard() ? -40 : s_sound->fightSeconds > 0 ? -6 : 0);
   s_sound->fightSeconds = std::max(0.0f, s_sound->fightSeconds - dt);
-  s_sound->fanfareSeconds = std::max(0.0f, s_sound->fanfareSeconds - dt);
 }
 
 void Sound::OnHitLanded(rt::Vec3 place) {
@@ -126,7 +128,6 @@ void Sound::SetListenerPos(rt::Vec3 pos, rt::Quat rot) {
 
 AutoSound* Sound::PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, float delay, bool loop, Sound3DRange range,
                                    bool keepAlive) {
-  if (!loop) NoticeFanfare(clip, delay);
   AutoSound* sound = clip ? NewSound(range) : nullptr;
   if (sound) sound->Init(clip, position, delay, 1, loop, soundsGroup(), keepAlive);
   return sound;
@@ -141,8 +142,14 @@ void Sound::PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, bool loop) 
 }
 
 void Sound::Play2DSound(rt::AudioClip* clip) {
-  NoticeFanfare(clip, 0);
-  if (s_sound->source2D) s_sound->source2D->PlayOneShot(clip);
+  if (clip && clip->score()) PlayFanfare(clip, 0.5f);  // seconds in which the music fades out
+  else if (s_sound->source2D) s_sound->source2D->PlayOneShot(clip);
+}
+
+void Sound::PlayFanfare(rt::AudioClip* clip, float delay) {
+  if (!s_sound->fanfare) return;
+  s_sound->fanfare->_Clip = clip;
+  s_sound->fanfare->PlayDelayed(delay);
 }
 
 rt::AudioSource* Sound::CreateDefaulAudioSource() {

@@ -38,8 +38,8 @@ class Sound {
   static float ToDb(float v);
   static float FromDb(float db);
 
-  // Ducking, on top of those volumes: lowers the music near a fight, and under a fanfare, and everything else in a
-  // dialogue.
+  // Ducking, on top of those volumes: lowers the music near a fight, silences it under a fanfare, and lowers everything
+  // else in a dialogue.
   static void UpdateDucking(bool inDialogue, float dt);  // call it every frame, with the unscaled step
   static void OnHitLanded(rt::Vec3 place);               // call it when a hit lands at `place`
 
@@ -49,7 +49,10 @@ class Sound {
                                      bool keepAlive);
   static void PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, Sound3DRange range = Sound3DRange::Default);
   static void PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, bool loop);
-  static void Play2DSound(rt::AudioClip* clip);
+  static void Play2DSound(rt::AudioClip* clip);  // a score is played as a fanfare
+  // Plays a short piece of music that is heard alone: the music is silent meanwhile, since it is in another key, and
+  // the last fanfare ends.
+  static void PlayFanfare(rt::AudioClip* clip, float delay);
   static rt::AudioSource* CreateDefaulAudioSource();  // on a new object of the scene, which the caller owns
 };
 

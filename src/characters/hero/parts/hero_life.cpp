@@ -143,8 +143,9 @@ void HeroLife::Die_Enter(DieParams& p) {
   m_parts.social.DestroySigns();
   m_parts.interactions.LeaveCameraZones();
   if (m_parts.isOwned) {
-    Sound::PlaySoundAtPoint(m_hero._DeathMusic.get(), position(), m_hero._DeathMusicDelay, false, Sound3DRange::Default,
-                            false);
+    // While another hero on the couch fights on, so does the music.
+    if (std::ranges::none_of(App::game()->localHeroes(), [](const auto& hero) { return hero->alive(); }))
+      Sound::PlayFanfare(m_hero._DeathMusic.get(), m_hero._DeathMusicDelay);
     Vibration::PlayVibration(Vibrations::HeroDeath, loid());
   }
   rt::Physics::DisableColliders(m_hero.object());
