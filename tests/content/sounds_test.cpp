@@ -103,7 +103,8 @@ TEST_F(SoundsTest, AmbienceIsQuieterThanMusicButNeverSilent) {
   for (AudioClip* clip : clips) {
     SCOPED_TRACE(clip->path());
     ASSERT_TRUE(clip->score());
-    std::vector<std::int16_t> samples = PastTheSeam(*clip);
+    std::vector<std::int16_t> samples(90 * kSecond);  // each voice has repeated by then
+    rt::ScorePlayer(clip->score(), 0, true).Play(samples);
     Levels levels = Measure(Samples(samples).subspan(kSecond), kSecond);  // it swells in its first second
     EXPECT_LT(levels.peak, -16);
     EXPECT_LT(levels.loudest, -36);
