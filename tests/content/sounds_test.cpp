@@ -128,7 +128,7 @@ TEST_F(MenuMusicTest, MusicPlaysInMainMenuAndIntro) {
   EXPECT_GT(loudest(), 0.03f);
 }
 
-TEST_F(MenuMusicTest, ChapterScreensAreNotSilent) {
+TEST_F(MenuMusicTest, LoadingScreensAreNotSilent) {
   Launch();
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   rpg::MusicManager::FadeOutPlayingMusic(0);
@@ -140,9 +140,9 @@ TEST_F(MenuMusicTest, ChapterScreensAreNotSilent) {
     return std::ranges::max(rt::Audio::Record(1));
   };
   EXPECT_EQ(loudest(), 0);
-  for (const char* chapter : {"Chapter1", "Chapter2", "Chapter3"}) {
-    App::CreateLoading(chapter);
-    EXPECT_GT(loudest(), 0) << chapter;
+  for (const char* kind : {"", "Chapter1", "Chapter2", "Chapter3"}) {
+    App::CreateLoading(kind);
+    EXPECT_GT(loudest(), 0) << kind;
   }
 }
 
