@@ -240,7 +240,7 @@ TEST_F(AudioTest, MissingSoundCardLogsOneLine) {
   EXPECT_EXIT(withoutCard(), testing::ExitedWithCode(0), "^opened 0, playing 1, lines 1$");
 }
 
-TEST_F(AudioTest, SoundContinuesWhileGameHangs) {
+TEST_F(AudioTest, SoundCardPlaysWhileGameHangsAndEndsWithoutClick) {
   kit::TemporaryFolder folder;
   const std::string file = folder.path() + "/heard";
   setenv("SDL_AUDIODRIVER", "disk", 1);  // a card that writes down what it gets
@@ -260,6 +260,10 @@ TEST_F(AudioTest, SoundContinuesWhileGameHangs) {
   for (int tries = 0; tries < 500 && loudest() < 0.1f; ++tries) usleep(10'000);  // its time is the real one
   EXPECT_GT(loudest(), 0.1f);
   Audio::Close();
+  const std::string bytes = rt::ReadFile(file);
+  float last = 1;
+  std::memcpy(&last, bytes.data() + bytes.size() - sizeof last, sizeof last);
+  EXPECT_NEAR(last, 0, 1e-3f) << "the game ends in a click";
 }
 
 // --- what comes out of the speakers

@@ -184,6 +184,10 @@ std::unique_ptr<AudioDevice> AudioDevice::Open(bool intoMemory) {
 }
 
 AudioDevice::~AudioDevice() {
+  if (m_data->card) {
+    Play({});
+    SDL_Delay(100);  // the sounds fade out: otherwise the game would end in a click
+  }
   m_data->CloseCard();
   if (m_data->context) {
     alcMakeContextCurrent(m_data->context);
