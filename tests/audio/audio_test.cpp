@@ -33,7 +33,8 @@ class AudioTest : public kit::PeerTest {
 
   int m_clips = 0;
   rt::World& world = rt::World::current();
-  AudioClip* hum = Clip(R"("tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500, "volume": 0.08}])");
+  AudioClip* hum =
+      Clip(R"("varies": false, "tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500, "volume": 0.08}])");
   AudioSource& source = NewSource(hum);
   rt::AudioMixer& mixer = *Resources::Load<rt::AudioMixer>("Mixer/mixer");
 };
@@ -394,7 +395,7 @@ TEST_F(HearingTest, SourceVolumeIsScaledByMixerVolume) {
 
 TEST_F(HearingTest, OneShotsMixWithLoopUntilSourceIsDestroyed) {
   auto beep = [&](std::string pitch) {
-    return Clip(R"("tones": [{"length": 9, "hold": 8, "volume": 0.08, "pitch": )" + pitch + "}]");
+    return Clip(R"("varies": false, "tones": [{"length": 9, "hold": 8, "volume": 0.08, "pitch": )" + pitch + "}]");
   };
   source._Volume = 0.5f;
   source.PlayOneShot(beep("800"));
@@ -414,8 +415,8 @@ TEST_F(HearingTest, EqualSoundsAtOnceAreAsLoudAsOne) {
   EXPECT_NEAR(Listen().both() / full, 1, 0.01f);
 }
 
-TEST_F(HearingTest, FrequentSoundVariesInPitchExceptInLoop) {
-  source._Clip = Clip(R"("varies": true, "tones": [{"length": 2, "hold": 1.9, "pitch": 1000}])");
+TEST_F(HearingTest, SoundVariesInPitchEachTimeExceptInLoop) {
+  source._Clip = Clip(R"("tones": [{"length": 2, "hold": 1.9, "pitch": 1000}])");
   auto waves = [&] {  // in a second, by the rising zero crossings
     source.Play();
     Step(1, 0);

@@ -66,6 +66,7 @@ std::unique_ptr<Asset> AudioClip::FromScore(std::string_view text) {
   clip->m_length = clip->m_score->length;
   clip->m_rate = Score::kSampleRate;
   clip->m_channels = 2;
+  clip->m_varies = false;
   return clip;
 }
 

@@ -16,8 +16,8 @@ struct Score;
 //   {"class": "rt.AudioClip", "parts": [{"clip": "Sounds/World/hit_wood"},
 //                                       {"clip": "Sounds/World/hit_iron", "start": 0.1, "pitch": 1.5, "volume": 0.4}]}
 //
-// It lasts until its last tone ends, or for its own "length" where that is longer. "varies": true is for what is heard
-// often, such as blows, but never for tunes: unless it loops, it has a slightly different pitch and loudness each time.
+// It lasts until its last tone ends, or for its own "length" where that is longer. Unless it loops, it has a slightly
+// different pitch and loudness each time, as a real blow or cry has. Tunes say "varies": false.
 class AudioClip : public Asset {
   RT_CLASS(AudioClip, Asset)
  public:
@@ -65,7 +65,7 @@ class AudioClip : public Asset {
   std::shared_ptr<const Score> m_score;
   float m_length = 0;
   int m_rate = 44100, m_channels = 1;
-  bool m_varies = false;
+  bool m_varies = true;
   mutable std::vector<std::int16_t> m_samples;
 };
 
