@@ -1,8 +1,11 @@
 #include "data/game_item_manager.h"
+#include "engine/sound/sound.h"
 #include "game/game.h"
 #include "game/hero/hero.h"
 #include "game/location/location.h"
 #include "kit/play_test.h"
+#include "runtime/audio/audio.h"
+#include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 #include "stage/game_item_object.h"
 #include "world/hazards/hazards.h"
@@ -75,6 +78,37 @@ TEST_F(EffectsInPlay, SpikesAndEmbersHurtHeroWhoStepsOnThem) {
         hazard, [&] { return HealthOf(player.heroID()) < health; }, 4);
     machine().Picture(hazard);
     player.WalkTo(player.PlaceOf(hazard) - rt::Vec3{0, 0, 2});
+  }
+}
+
+// The loudest sample of the next 0.9 s.
+float Loudest() {
+  EXPECT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
+  rt::World::current().Frame(0);
+  return std::ranges::max(rt::Audio::Record(0.9f));
+}
+
+TEST_F(EffectsInPlay, SpikesAreHeardBeforeTheyRise) {
+  Player& player = Play(Yard({"enemy_trap_spikes"}));
+  Sound::SetMusicVolume(0);
+  player.WalkTo(player.PlaceOf("A") - rt::Vec3{0, 0, 2});
+  for (Trap::State state : {Trap::State::Up, Trap::State::Down})
+    Until(
+        "the spikes to move", [&] { return GameItemObject::GetByLOID<Trap>("A")->state() == state; }, 4);
+  Wait(0.6f);
+  EXPECT_GT(Loudest(), 0.1f);
+}
+
+TEST_F(EffectsInPlay, FireBrewAndHotInkAreHeardBeforeTheyHurt) {
+  Player& player = Play(Yard({}));
+  Sound::SetMusicVolume(0);
+  Wait(1);
+  const float quiet = Loudest();
+  for (const char* hazard : {"Enemies/enemy_area_fire", "Enemies/enemy_area_brew", "Effects/Creatures/hot_ink"}) {
+    auto* effect = rt::World::current().Copy(*rt::Resources::Load<rt::SceneObject>(hazard));
+    effect->transform().SetPosition(player.position() + rt::Vec3{2, 0, 0});
+    EXPECT_GT(Loudest(), 2 * quiet) << hazard;
+    rt::World::current().DestroyImmediate(effect);
   }
 }
 
