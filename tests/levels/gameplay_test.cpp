@@ -139,7 +139,7 @@ TEST_F(TouchTest, TouchThatNeverEndsBlocksNoLaterInput) {
       "the chest", [&] { return machine().Heard(TQEventType::M2A_Interacted, "c"); }, 6);
 }
 
-TEST_F(LevelTest, PressingEmptyQuickSlotCanBeHeard) {
+TEST_F(LevelTest, PressingEmptySlotOfItemOrSkillCanBeHeard) {
   Player& player = Play(Meadow({"@"}));
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   Sound::SetMusicVolume(0);
@@ -151,9 +151,13 @@ TEST_F(LevelTest, PressingEmptyQuickSlotCanBeHeard) {
   loudness = 0;
   Wait(0.3f);
   const float ambience = std::exchange(loudness, 0);
-  player.Tap(ControlType::QuickPanel1);
-  Wait(0.3f);
-  EXPECT_GT(loudness, 2 * ambience);
+  for (ControlType slot : {ControlType::QuickPanel1, ControlType::Skill1}) {
+    player.Tap(slot);
+    Wait(0.3f);
+    EXPECT_GT(std::exchange(loudness, 0), 2 * ambience) << rt::EnumName(slot);
+    Wait(1);
+    loudness = 0;
+  }
 }
 
 TEST_F(LevelTest, TargetSignMarksCreaturesButNotObjects) {

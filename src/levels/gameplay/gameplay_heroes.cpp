@@ -165,15 +165,21 @@ void Gameplay::ProcessInput(HeroData& hd) {
   }
 }
 
+static void PlayEmptySlotSound() {
+  Sound::Play2DSound(rt::Resources::Load<rt::AudioClip>("Sounds/UI/refuse"));
+}
+
 void Gameplay::UseSkill(int skillSlotIndex, std::string_view heroID) {
-  if (HeroData* hd = GetHeroData(heroID); hd && hd->valid())
-    hd->hero->UseSkill(hd->hero->hero().GetQuickSkill(skillSlotIndex));
+  HeroData* hd = GetHeroData(heroID);
+  if (!hd || !hd->valid()) return;
+  const auto skill = hd->hero->hero().GetQuickSkill(skillSlotIndex);
+  if (skill == gameitem::HeroKinds::SkillType::None) PlayEmptySlotSound();
+  else hd->hero->UseSkill(skill);
 }
 
 void Gameplay::UseQuickPanelItem(int quickSlotIndex, std::string_view heroID) {
   const auto hero = App::game()->GetHero(heroID);
-  if (hero && hero->backpack().GetAmount(hero->quickPanel().GetItem(quickSlotIndex)) == 0)
-    Sound::Play2DSound(rt::Resources::Load<rt::AudioClip>("Sounds/UI/refuse"));
+  if (hero && hero->backpack().GetAmount(hero->quickPanel().GetItem(quickSlotIndex)) == 0) PlayEmptySlotSound();
   TQEvents::SendS2S_UseItem(heroID, {.slot = quickSlotIndex, .quickPanel = true});
 }
 
