@@ -44,6 +44,25 @@ std::vector<AudioClip*> ClipsIn(std::string_view folder) {
   return clips;
 }
 
+// The pitch of a sine that moves as much as the sound does in its loudest tenth of a second, in hertz.
+double BrightnessOf(std::string_view path) {
+  const AudioClip& clip = *rt::Resources::Load<AudioClip>(path);
+  const std::vector<std::int16_t>& samples = clip.samples();
+  const std::size_t stretch = std::min(samples.size(), std::size_t(clip.rate() / 10));
+  double most = 0, brightness = 0;
+  for (std::size_t from = 0; from + stretch <= samples.size(); from += stretch / 4) {
+    double power = 0, change = 0;
+    for (std::size_t i = from + 1; i < from + stretch; ++i) {
+      power += std::pow(samples[i], 2);
+      change += std::pow(samples[i] - samples[i - 1], 2);
+    }
+    if (power <= most) continue;
+    most = power;
+    brightness = clip.rate() / std::numbers::pi * std::asin(std::sqrt(change / power) / 2);
+  }
+  return brightness;
+}
+
 constexpr std::size_t kSecond = 2 * rt::Score::kSampleRate;
 
 // A score, played in a loop until it has begun again.
@@ -68,6 +87,19 @@ TEST_F(SoundsTest, SoundsAreAudibleWithoutClippingOrClicks) {
     EXPECT_GT(levels.loudest, -32);
     EXPECT_LT(std::abs(samples.front()) + std::abs(samples.back()), 10) << "a click, alone or in a loop";
   }
+}
+
+TEST_F(SoundsTest, IronSoundsBrighterThanWood) {
+  const double wood = BrightnessOf("Sounds/World/hit_wood");
+  std::string text;
+  int count = 0;
+  for (const std::string& file : rt::Resources::ListFiles("Sounds/")) {
+    if (file.starts_with("Sounds/Creatures/")) continue;  // there it may be softer than the voice
+    if (!rt::Resources::Read(file, text) || text.find("Sounds/World/hit_iron") == text.npos) continue;
+    ++count;
+    EXPECT_GT(BrightnessOf(file.substr(0, file.find('.'))), 2 * wood) << file;
+  }
+  EXPECT_GT(count, 10);
 }
 
 TEST_F(SoundsTest, MusicPiecesAreEquallyLoudAndLoopSeamlessly) {
