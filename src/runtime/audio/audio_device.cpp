@@ -13,6 +13,7 @@
 #include <unordered_map>
 
 #include "runtime/audio/limiter.h"
+#include "runtime/audio/orchestra.h"
 #include "runtime/audio/score_player.h"
 
 namespace rt {
@@ -220,6 +221,7 @@ void AudioDevice::Play(std::span<const Voice> voices) {
   for (const Voice& voice : voices) {
     auto known = std::ranges::find(channels, voice.id, &Channel::voice);
     bool isNew = known == channels.end();
+    if (isNew && voice.clip->score() && m_data->card && Orchestra::isLoading()) continue;  // rather than wait
     Channel* channel = isNew ? &m_data->FreeChannel() : &*known;
     ALuint source = channel->source;
     bool placed = voice.place != Vec3{};

@@ -33,6 +33,10 @@ struct Library {
   FUNCTION(synth_all_sounds_off, int, void* synth, int channel)
   FUNCTION(synth_write_float, int, void* synth, int count, float*, int first, int step, float*, int first2, int step2)
 #undef FUNCTION
+  void* (*get_collection)(void* synth, int id) = Find<void* (*)(void*, int)>("fluid_synth_get_sfont_by_id");
+  void (*add_loader)(void* synth, void* loader) = Find<void (*)(void*, void*)>("fluid_synth_add_sfloader");
+  void* (*new_loader)(void* (*load)(void*, const char*), void (*free)(void*)) =
+      Find<void* (*)(void* (*)(void*, const char*), void (*)(void*))>("new_fluid_sfloader");
   void* (*new_settings)() = Find<void* (*)()>("new_fluid_settings");
   void* (*new_synth)(void* settings) = Find<void* (*)(void*)>("new_fluid_synth");
 
@@ -50,52 +54,65 @@ const Library& Fluid() {
   return s_library;
 }
 
+constexpr int kTestVelocity = 64;
+std::map<std::pair<int, int>, float> s_loudness;  // of a program's keys at that velocity
+
 // Kept until the end of the process, since making one takes long.
 std::vector<Orchestra*>& s_idle = *new std::vector<Orchestra*>;
 std::future<void> s_loading;
 
 }  // namespace
 
-Orchestra* Orchestra::New() {
-  if (!Fluid().isComplete) return nullptr;
+void Orchestra::LoadAll(const std::vector<Instrument::Recording>& recordings) {
+  constexpr int kOrchestras = 3;  // a fight's music fades out under a fanfare, and the place's fades in
+  if (!Fluid().isComplete) return;
   constexpr int kMaxLevel = 3;  // of messages that would be written to the terminal
   for (int level = 0; level <= kMaxLevel; ++level) Fluid().set_log_function(level, nullptr, nullptr);
-  static void* const s_settings = [] {
-    void* settings = Fluid().new_settings();
-    Fluid().settings_setnum(settings, "synth.sample-rate", Score::kSampleRate);
-    // About as loud as the synthesised instruments: in Debian 14 it plays 1.5 dB louder than in Debian 12.
-    Fluid().settings_setnum(settings, "synth.gain", 0.44);
-    Fluid().settings_setint(settings, "synth.midi-channels", kChannels);
-    Fluid().settings_setint(settings, "synth.dynamic-sample-loading", 1);
-    Fluid().settings_setint(settings, "synth.reverb.active", 0);  // the score has a room of its own
-    Fluid().settings_setint(settings, "synth.chorus.active", 0);
-    return settings;
-  }();
-  Orchestra orchestra;
-  orchestra.m_synth = Fluid().new_synth(s_settings);
-  if (orchestra.m_synth) orchestra.m_collection = Fluid().synth_sfload(orchestra.m_synth, kCollection, 0);
-  return orchestra.m_synth && orchestra.m_collection >= 0 ? new Orchestra(orchestra) : nullptr;
+  void* settings = Fluid().new_settings();
+  Fluid().settings_setnum(settings, "synth.sample-rate", Score::kSampleRate);
+  Fluid().settings_setnum(settings, "synth.gain", 1.5);
+  Fluid().settings_setint(settings, "synth.midi-channels", kChannels);
+  Fluid().settings_setint(settings, "synth.polyphony", 96);
+  Fluid().settings_setint(settings, "synth.dynamic-sample-loading", 1);
+  Fluid().settings_setint(settings, "synth.reverb.active", 0);  // the score has a room of its own
+  Fluid().settings_setint(settings, "synth.chorus.active", 0);
+  static void* s_collection = nullptr;  // the first orchestra loads it, and the others share it
+  for (int i = 0; i < kOrchestras; ++i) {
+    Orchestra orchestra;
+    orchestra.m_synth = Fluid().new_synth(settings);
+    if (s_collection) {
+      auto load = [](void*, const char*) { return s_collection; };
+      Fluid().add_loader(orchestra.m_synth, Fluid().new_loader(load, [](void*) {}));
+    }
+    orchestra.m_collection = Fluid().synth_sfload(orchestra.m_synth, kCollection, 0);
+    if (orchestra.m_collection < 0) return;
+    s_collection = Fluid().get_collection(orchestra.m_synth, orchestra.m_collection);
+    s_idle.push_back(new Orchestra(orchestra));
+  }
+  Orchestra& first = *s_idle.front();
+  for (const Instrument::Recording& recording : recordings) {
+    Fluid().synth_pin_preset(first.m_synth, first.m_collection, 0, recording.program);  // loads it, for good
+    first.MeasureKeys(recording);
+  }
 }
 
 void Orchestra::LoadAhead() {
-  static bool s_isLoaded = false;
-  if (std::exchange(s_isLoaded, true)) return;
-  std::vector<int> programs;
+  if (s_loading.valid()) return;
+  std::vector<Instrument::Recording> recordings;
   for (const std::string& file : Resources::ListFiles("Music/Instruments/"))
     if (auto* instrument = Resources::Load<Instrument>(file.substr(0, file.find('.'))))
-      if (instrument->recording().program >= 0) programs.push_back(instrument->recording().program);
-  s_loading = std::async(std::launch::async, [programs] {
-    s_idle = {New(), New(), New()};  // a fight's music fades out under a fanfare, and the place's fades in
-    for (Orchestra* orchestra : s_idle)
-      for (int program : programs)
-        if (orchestra) orchestra->Load(program);
-  });
+      if (instrument->recording().program >= 0) recordings.push_back(instrument->recording());
+  s_loading = std::async(std::launch::async, &Orchestra::LoadAll, recordings);
+}
+
+bool Orchestra::isLoading() {
+  return s_loading.valid() && s_loading.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
 }
 
 std::shared_ptr<Orchestra> Orchestra::Hire() {
-  if (s_loading.valid()) s_loading.get();
-  if (s_idle.empty()) s_idle.push_back(New());
-  if (!s_idle.back()) return nullptr;
+  LoadAhead();
+  s_loading.wait();
+  if (s_idle.empty()) return nullptr;
   std::shared_ptr<Orchestra> orchestra(s_idle.back(), [](Orchestra* idle) { s_idle.push_back(idle); });
   s_idle.pop_back();
   Fluid().synth_all_sounds_off(orchestra->m_synth, -1);
@@ -104,8 +121,22 @@ std::shared_ptr<Orchestra> Orchestra::Hire() {
   return orchestra;
 }
 
-void Orchestra::Load(int program) {
-  Fluid().synth_pin_preset(m_synth, m_collection, 0, program);
+// One key of a recorded instrument may be ten times as loud as another, and releases of the library differ, too.
+void Orchestra::MeasureKeys(const Instrument::Recording& recording) {
+  constexpr int kLowest = 28, kHighest = 100, kBlocks = int(0.3 * Score::kSampleRate / kBlockSize);
+  m_parts.clear();
+  const int channel = ChannelOf(recording, 0);
+  for (int key = kLowest; key <= kHighest; ++key) {
+    Fluid().synth_noteon(m_synth, channel, key, kTestVelocity);
+    float power = 0;
+    for (int i = 0; i < kBlocks; ++i) {
+      float left[kBlockSize] = {}, right[kBlockSize] = {};
+      Add(left, right);
+      for (float sample : left) power += sample * sample / kBlocks / kBlockSize;
+    }
+    Fluid().synth_all_sounds_off(m_synth, channel);
+    s_loudness[{recording.program, key}] = std::sqrt(power);
+  }
 }
 
 int Orchestra::ChannelOf(const Instrument::Recording& recording, float place) {
@@ -116,7 +147,6 @@ int Orchestra::ChannelOf(const Instrument::Recording& recording, float place) {
   m_parts.push_back(part);
   enum Control { Volume = 7, Pan = 10 };
   enum Generator { StartOffset = 0, Attack = 34 };
-  Load(part.program);
   Fluid().synth_program_select(m_synth, channel, m_collection, 0, part.program);
   Fluid().synth_cc(m_synth, channel, Volume, 127);
   Fluid().synth_cc(m_synth, channel, Pan, 64 + int(63 * place));
@@ -125,13 +155,18 @@ int Orchestra::ChannelOf(const Instrument::Recording& recording, float place) {
   return channel;
 }
 
-void Orchestra::Begin(const Instrument::Recording& recording, float place, float pitch, float volume, double seconds) {
+bool Orchestra::Begin(const Instrument::Recording& recording, float place, float pitch, float volume, double seconds) {
+  constexpr float kNoteLoudness = 0.03f;  // as loud as the layers
   const int channel = ChannelOf(recording, place), key = int(std::lround(69 + 12 * std::log2(pitch / 440)));
+  const auto measured = s_loudness.find({recording.program, key});
+  const float loudness = measured != s_loudness.end() ? measured->second : kNoteLoudness;
+  if (loudness == 0) return false;
   std::erase_if(m_notes, [&](const Note& note) { return note.channel == channel && note.key == key; });
-  // The volume grows with the velocity's square.
-  const float velocity = 100 * std::sqrt(volume * recording.volume);
+  // The loudness grows with the velocity's square.
+  const float velocity = kTestVelocity * std::sqrt(volume * recording.volume * kNoteLoudness / loudness);
   Fluid().synth_noteon(m_synth, channel, key, std::clamp(int(std::lround(velocity)), 1, 127));
   m_notes.push_back({channel, key, seconds});
+  return true;
 }
 
 void Orchestra::Add(float* left, float* right) {

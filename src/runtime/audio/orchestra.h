@@ -10,12 +10,12 @@ class Orchestra {
  public:
   static constexpr std::size_t kBlockSize = 64;  // samples
 
-  // On a thread of its own: otherwise the game would halt for a moment whenever an instrument is first heard.
-  static void LoadAhead();
-  static std::shared_ptr<Orchestra> Hire();  // a silent one
+  static void LoadAhead();  // on a thread of its own, which takes about half a second
+  static bool isLoading();
+  static std::shared_ptr<Orchestra> Hire();  // a silent one; null also while all are playing
 
-  // `pitch` is in hertz, `place` from -1 (left) to 1.
-  void Begin(const Instrument::Recording& recording, float place, float pitch, float volume, double seconds);
+  // `pitch` is in hertz, `place` from -1 (left) to 1. Returns false if this instrument has no such note.
+  bool Begin(const Instrument::Recording& recording, float place, float pitch, float volume, double seconds);
   void Add(float* left, float* right);  // the next block
 
  private:
@@ -29,9 +29,9 @@ class Orchestra {
     double seconds;  // until it ends
   };
 
-  static Orchestra* New();  // null if a package is missing
-  void Load(int program);   // for good
+  static void LoadAll(const std::vector<Instrument::Recording>& recordings);
   int ChannelOf(const Instrument::Recording& recording, float place);
+  void MeasureKeys(const Instrument::Recording& recording);
 
   void* m_synth = nullptr;
   int m_collection = 0;

@@ -48,8 +48,7 @@ bool ScorePlayer::BeginRecorded(const Score::Note& note, double seconds) {
   if (!note.instrument || note.instrument->recording().program < 0) return false;
   if (!m_orchestra) m_orchestra = Orchestra::Hire();
   if (!m_orchestra) return false;
-  if (seconds > 0) m_orchestra->Begin(note.instrument->recording(), note.place, note.pitch, note.volume, seconds);
-  return true;
+  return seconds <= 0 || m_orchestra->Begin(note.instrument->recording(), note.place, note.pitch, note.volume, seconds);
 }
 
 bool ScorePlayer::Add(Sound& sound, Block& block) const {
