@@ -99,12 +99,13 @@ TEST_F(EffectsInPlay, SpikesAreHeardBeforeTheyRise) {
   EXPECT_GT(Loudest(), 0.1f);
 }
 
-TEST_F(EffectsInPlay, FireBrewAndHotInkAreHeardBeforeTheyHurt) {
+TEST_F(EffectsInPlay, FirePlatesAndInkAreHeardBeforeTheyHurt) {
   Player& player = Play(Yard({}));
   Sound::SetMusicVolume(0);
   Wait(1);
   const float quiet = Loudest();
-  for (const char* hazard : {"Enemies/enemy_area_fire", "Enemies/enemy_area_brew", "Effects/Creatures/hot_ink"}) {
+  for (const char* hazard : {"Enemies/enemy_area_fire", "Enemies/enemy_area_brew", "Enemies/enemy_trap_trigger",
+                             "Effects/Creatures/hot_ink"}) {
     auto* effect = rt::World::current().Copy(*rt::Resources::Load<rt::SceneObject>(hazard));
     effect->transform().SetPosition(player.position() + rt::Vec3{2, 0, 0});
     EXPECT_GT(Loudest(), 2 * quiet) << hazard;
