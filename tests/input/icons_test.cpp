@@ -74,6 +74,8 @@ TEST_F(Icons, KeyHintsNameLatinLettersOnEveryKeyboard) {
         {"Thai", 0xE01, SDL_SCANCODE_1, 0xE45, "1"},
         {"Russian", 0x432, SDL_SCANCODE_LSHIFT, SDLK_LSHIFT, "Left Shift"},
         {"French", 'd', SDL_SCANCODE_W, 'z', "Z"},
+        {"French", 'd', SDL_SCANCODE_LEFTBRACKET, SDLK_SCANCODE_MASK, "^"},
+        {"German", 'd', SDL_SCANCODE_EQUALS, SDLK_SCANCODE_MASK, "\u00B4"},
         {"Turkish", 'd', SDL_SCANCODE_SEMICOLON, 0x15F, "\u015F"},
         {"Dvorak", 'e', SDL_SCANCODE_Q, '\'', "'"},
         {"Hausa", 0x257, SDL_SCANCODE_W, 0xFC, "\u00FC"}})

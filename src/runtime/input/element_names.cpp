@@ -71,6 +71,15 @@ std::string KeyLabel(int key, int keycode, int keycodeOfD) {
   constexpr int kLastLatinLetter = 0x2AF;
   const bool isCharacter = key >= SDL_SCANCODE_A && key <= SDL_SCANCODE_SLASH;
   if (isCharacter && keycodeOfD > kLastLatinLetter) return KeyName(key);
+  // A key that only puts an accent on the next letter has no character as its key code. These are the accents that most
+  // keyboards have there.
+  constexpr std::pair<int, const char*> kAccents[] = {{SDL_SCANCODE_EQUALS, "\u00B4"},
+                                                      {SDL_SCANCODE_GRAVE, "^"},
+                                                      {SDL_SCANCODE_LEFTBRACKET, "^"},
+                                                      {SDL_SCANCODE_RIGHTBRACKET, "\u00A8"},
+                                                      {SDL_SCANCODE_APOSTROPHE, "\u00B4"}};
+  const auto accent = std::ranges::find(kAccents, key, &std::pair<int, const char*>::first);
+  if (accent != std::end(kAccents) && keycode & SDLK_SCANCODE_MASK) return accent->second;
   std::string label = SDL_GetKeyName(keycode);
   return label.empty() ? KeyName(key) : label;  // SDL knows the keyboard's layout only once there is a window
 }
