@@ -150,13 +150,14 @@ TEST_F(Panels, NoticesAppearOneAfterAnother) {
   EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace can make it larger."}));
   watch(5);
   shown.clear();
+  game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem("item_apple"), 1);
   for (const char* text : {"Three", "Four"}) say(text);
   watch(0.5f);
-  TQEvents::SendS2S_BackpackFull(player.heroID());
-  watch(0.1f);  // an answer doesn't wait
-  EXPECT_EQ(shown, (Lines{"Three", "Your backpack is full. Tace can make it larger."}));
+  player.hero().SetHealth(float(player.hero().maxHealth()));
+  player.Tap(QuickPanel1);
+  EXPECT_EQ(player.Read("Banner"), "You aren't hurt.") << "an answer doesn't wait";
   watch(12);
-  EXPECT_EQ(shown, (Lines{"Three", "Your backpack is full. Tace can make it larger.", "Three", "Four"}));
+  EXPECT_EQ(shown, (Lines{"Three", "Three", "Four"})) << "nobody has read the first one";
 
   App::social()->CompleteAchievement("questSmithHammer");
   Wait(0.5f);
