@@ -68,7 +68,7 @@ struct Channel {
   // two over a few frames.
   void Feed() {
     constexpr int kFramesPerBuffer = 32 * ScorePlayer::kBlockSize,
-                  kBuffersAhead = 2 * Score::kSampleRate / kFramesPerBuffer, kMaxBuffersAtOnce = 6;
+                  kBuffersAhead = 2 * Score::kSampleRate / kFramesPerBuffer, kMaxBuffersAtOnce = 3;
     // Asked before new buffers are queued. If the source stops after this, the next frame restarts it: restarting it
     // now would repeat buffers that have been played.
     bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;
