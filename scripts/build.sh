@@ -78,7 +78,8 @@ install_packages() {
     echo "  apt-get install --no-install-recommends ${missing[*]}" >&2
     exit 1
   fi
-  $sudo apt-get update -qq
+  [ -n "${knows_packages:-}" ] || $sudo apt-get update -qq
+  knows_packages=yes
   $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
