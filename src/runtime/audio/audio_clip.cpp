@@ -106,12 +106,19 @@ static float Loudness(const Tone& tone, float time) {
   return tone.volume * left * left * left;
 }
 
+// The sine of a phase from 0 to 1, to 0.1 %. Most sounds are synthesised in the frame in which they are first heard, so
+// it has to be fast.
+static float Sine(float phase) {
+  const float x = 1 - 2 * phase, arch = 4 * x * (1 - std::abs(x));
+  return arch * (0.775f + 0.225f * std::abs(arch));
+}
+
 static float Wave(Tone::Wave wave, float phase) {
   switch (wave) {
     case Tone::Wave::Triangle: return 1 - std::abs(4 * phase - 2);
     case Tone::Wave::Square: return phase < 0.5f ? 1 : -1;
     case Tone::Wave::Saw: return 2 * phase - 1;
-    default: return std::sin(2 * kPi * phase);
+    default: return Sine(phase);
   }
 }
 
@@ -136,8 +143,9 @@ static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
       grain *= 1 - 0.1f * step;  // the higher, the shorter
     }
     if ((i - first) % 8 == 0) {  // these take long to compute, but change slowly
-      step = detune * tone.pitch * std::pow(tone.toPitch / tone.pitch, time / tone.length) / rate;
-      swell = 0.6f + 0.4f * std::cos(2 * kPi * tone.flutter * time);
+      const float sweep = tone.toPitch == tone.pitch ? 1 : std::pow(tone.toPitch / tone.pitch, time / tone.length);
+      step = detune * tone.pitch * sweep / rate;
+      if (tone.flutter > 0) swell = 0.6f + 0.4f * std::cos(2 * kPi * tone.flutter * time);
       if (tone.wave == Tone::Wave::Noise) noise.Tune(step);
     }
     filtered += open * ((tone.wave == Tone::Wave::Noise ? noise.Next() : Wave(tone.wave, phase)) - filtered);
@@ -152,6 +160,7 @@ const std::vector<std::int16_t>& AudioClip::samples() const {
   if (m_score || !m_samples.empty()) return m_samples;
   std::vector<float> mix(std::size_t(std::lround(double(m_length) * m_rate)));
   for (const Tone& tone : m_tones) AddTone(tone, float(m_rate), mix);
+  m_samples.reserve(mix.size());
   for (float sample : mix) m_samples.push_back(std::int16_t(std::clamp(sample, -1.0f, 1.0f) * 32767));
   return m_samples;
 }

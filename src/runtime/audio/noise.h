@@ -14,13 +14,13 @@ class Noise {
 
   void Tune(float cyclesPerSample) {
     m_filterCoefficient = std::tan(std::numbers::pi_v<float> * cyclesPerSample);
+    m_damping = 1 / (1 + m_filterCoefficient * (m_filterCoefficient + 1));
     m_gain = 0.7f * std::sqrt((1 + m_filterCoefficient) / m_filterCoefficient);
   }
   float Next() {
     m_randomState = m_randomState * 1664525 + 1013904223;
     float white = float(std::int32_t(m_randomState)) * 0x1p-31f;
-    float band =
-        (m_band + m_filterCoefficient * (white - m_low)) / (1 + m_filterCoefficient * (m_filterCoefficient + 1));
+    float band = (m_band + m_filterCoefficient * (white - m_low)) * m_damping;
     m_low += 2 * m_filterCoefficient * band;
     m_band = 2 * band - m_band;
     return band * m_gain;
@@ -28,7 +28,7 @@ class Noise {
 
  private:
   std::uint32_t m_randomState;
-  float m_filterCoefficient = 0, m_gain = 0, m_band = 0, m_low = 0;
+  float m_filterCoefficient = 0, m_damping = 1, m_gain = 0, m_band = 0, m_low = 0;
 };
 
 }  // namespace rt
