@@ -415,6 +415,19 @@ TEST_F(HearingTest, EqualSoundsAtOnceAreAsLoudAsOne) {
   EXPECT_NEAR(Listen().both() / full, 1, 0.01f);
 }
 
+TEST_F(HearingTest, LoopIsNoLouderAfterAnotherHasStopped) {
+  AudioSource& other = NewSource(hum);
+  other._Loop = true;
+  other._Positional = source._Positional = true;
+  ears.SetPosition({10, 0, 0});
+  source.transform().SetPosition({20, 0, 0});
+  other.Play();
+  source.Play();  // in the same frame
+  const float before = Listen().right;
+  other.Stop();
+  EXPECT_NEAR(Listen().right / before, 1, 0.1f);
+}
+
 TEST_F(HearingTest, SoundVariesInPitchEachTimeExceptInLoop) {
   source._Clip = Clip(R"("tones": [{"length": 2, "hold": 1.9, "pitch": 1000}])");
   auto waves = [&] {  // in a second, by the rising zero crossings
