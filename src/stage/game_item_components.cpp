@@ -1,7 +1,11 @@
 #include "stage/game_item_components.h"
 
 #include "engine/effects/auto_effect.h"
+#include "engine/space/layers.h"
 #include "game/location/location_object_params.h"
+#include "runtime/physics/physics.h"
+#include "runtime/render/renderer.h"
+#include "runtime/scene/world.h"
 #include "stage/game_item_object.h"
 
 RT_DESCRIBE(rpg::gameobject::GameItemObjectTransformWatcher) {}
@@ -48,6 +52,26 @@ void GameItemLocationParams::ApplyGameInstanceParams(const rt::SceneObject* sour
     if (kind == ParamType::Hidden || kind == ParamType::LocationComplete) params->Set(name, true);
     else if (!value.empty()) params->Set(name, value);
   }
+}
+
+std::vector<GameItemObject*> TouchRaycastTarget::FindObjects(const rt::Ray& ray) {
+  std::vector<GameItemObject*> objects;
+  float nearest = INFINITY;
+  for (const rt::MeshRenderer* part : rt::World::current().All<rt::MeshRenderer>()) {
+    // Marks on the ground belong to creatures, too, but aren't solid and cast no shadow.
+    const float distance = part->visible() && part->_CastShadow ? part->DistanceAlong(ray) : INFINITY;
+    if (distance >= nearest) continue;
+    auto* object = part->object().GetInParents<GameItemObject>();
+    if (!object || !object->object().GetInChildren<TouchRaycastTarget>()) continue;
+    nearest = distance;
+    objects = {object};
+  }
+  std::vector<rt::CastHit> hits;
+  rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits, Layers::ToMask(Layers::touchRaycast()));
+  for (const rt::CastHit& hit : hits)
+    if (auto* target = hit.collider->Get<TouchRaycastTarget>(); target && target->gameItemObject())
+      objects.push_back(target->gameItemObject());
+  return objects;
 }
 
 }  // namespace rpg::gameobject

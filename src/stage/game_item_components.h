@@ -54,13 +54,18 @@ class DecorationArea : public rt::Component {
   AutoEffect* effect() const { return _Effect.get(); }
 };
 
-// A collider that takes touches and clicks for an object.
+// Makes touches and clicks count for an object: those on its figure, and those on the colliders beside this component,
+// so that nobody has to hit a narrow figure exactly.
 class TouchRaycastTarget : public rt::Component {
   RT_CLASS(TouchRaycastTarget, rt::Component)
  public:
   rt::Ref<GameItemObject> _GameObject;
 
   GameItemObject* gameItemObject() const { return _GameObject.get(); }
+
+  // The objects that a click may mean, by the ray of its pixel. First the one that is seen there, if there is one; then
+  // those whose colliders the ray meets, nearest first.
+  static std::vector<GameItemObject*> FindObjects(const rt::Ray& ray);
 };
 
 }  // namespace rpg::gameobject

@@ -4,14 +4,12 @@
 
 #include "app/scene_flow.h"
 #include "characters/hero/hero.h"
-#include "engine/space/layers.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "input/im_controller.h"
 #include "input/touch/touch_providers.h"
 #include "kit/play_test.h"
 #include "runtime/input/devices.h"
-#include "runtime/physics/physics.h"
 #include "runtime/render/camera.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/controls/toggle.h"
@@ -377,15 +375,10 @@ void Player::Click(Vec3 point) {
 bool Player::TakesClicks(Vec2 pixel) const {
   const rt::SceneObject* above = rt::Focus::HitAt(pixel);
   if (!above || !above->Get<vald::ui::LocalTouchProvider>()) return true;
-  const rt::Ray ray = Eye()->ScreenRay(pixel);
-  std::vector<rt::CastHit> hits;
-  rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
-                       rpg::Layers::ToMask(rpg::Layers::touchRaycast()));
-  return std::ranges::any_of(hits, [this](const rt::CastHit& hit) {
-    const auto* target = hit.collider->Get<rpg::gameobject::TouchRaycastTarget>();
-    const auto* thing = target ? target->gameItemObject() : nullptr;
+  const auto objects = rpg::gameobject::TouchRaycastTarget::FindObjects(Eye()->ScreenRay(pixel));
+  return std::ranges::any_of(objects, [this](const rpg::gameobject::GameItemObject* thing) {
     const auto* tool = dynamic_cast<const rpg::gameobject::HeroInteractionObject*>(thing);
-    return thing && thing->loid() != heroID() && (!tool || tool->availableForInteraction()) &&
+    return thing->loid() != heroID() && (!tool || tool->availableForInteraction()) &&
            !App::game()->IsInHand(thing->loid());
   });
 }

@@ -30,15 +30,6 @@ using vald::ui::Touch;
 
 namespace {
 
-std::vector<GameItemObject*> ObjectsHit(std::span<const rt::CastHit> hits) {
-  std::vector<GameItemObject*> touched;
-  for (const rt::CastHit& hit : hits) {
-    auto* touchable = hit.collider->Get<gameobject::TouchRaycastTarget>();
-    if (touchable && touchable->gameItemObject()) touched.push_back(touchable->gameItemObject());
-  }
-  return touched;
-}
-
 // The drop under a click on the ground; may be null.
 GameItemObject* FindClickedDrop(const rt::Ray& ray, Vec3 ground) {
   constexpr float kTapRadius = 0.25f;  // metres beside the ray
@@ -108,11 +99,8 @@ bool HeroPointer::IsTap(rt::Vec2 pixel) const {
 bool HeroPointer::TouchSomething(Hero& hero, rt::Vec2 pixel) {
   const GlobalParams::Game& tuning = GlobalParams::game();
   const rt::Ray ray = m_gameplay.heroCamera()->camera().ScreenRay(pixel);
-  std::vector<rt::CastHit> hits;
-  rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits,
-                       Layers::ToMask(Layers::touchRaycast()) | Layers::groundMask());
-
-  const gameobject::HeroActionButton::Purpose purpose = hero.parts().actionButton.PurposeForClick(ObjectsHit(hits));
+  const gameobject::HeroActionButton::Purpose purpose =
+      hero.parts().actionButton.PurposeForClick(gameobject::TouchRaycastTarget::FindObjects(ray));
   GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
   const bool isFoe = gameobject::IsFoe(purpose.target);
   // Ignores the second click of a double click: something else may be under the mouse by now. A third click counts
@@ -136,6 +124,8 @@ bool HeroPointer::TouchSomething(Hero& hero, rt::Vec2 pixel) {
     else m_gameplay.Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
     return true;
   }
+  std::vector<rt::CastHit> hits;
+  rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits, Layers::groundMask());
   for (const rt::CastHit& hit : hits) {
     auto* ground = hit.collider->Get<NavMeshSource>();
     if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;

@@ -71,6 +71,30 @@ void MeshRenderer::Draw(DrawList& list, const Matrix4& place, Color color) const
   }
 }
 
+static float DistanceToTriangle(const Ray& ray, Vec3 a, Vec3 b, Vec3 c) {
+  const Vec3 ab = b - a, ac = c - a, aside = Cross(ray.direction, ac), offset = ray.origin - a, up = Cross(offset, ab);
+  const float volume = Dot(ab, aside);
+  const float u = Dot(offset, aside) / volume, v = Dot(ray.direction, up) / volume, distance = Dot(ac, up) / volume;
+  return u >= 0 && v >= 0 && u + v <= 1 && distance >= 0 ? distance : INFINITY;
+}
+
+float MeshRenderer::DistanceAlong(const Ray& ray) const {
+  const Bounds box = bounds();
+  const Vec3 nearest = ray.origin + ray.direction * Dot(box.center - ray.origin, ray.direction);
+  if (!_Mesh || Distance(nearest, box.center) > box.extents.Length()) return INFINITY;
+  const Matrix4 toLocal = transform().matrix().Inverse();
+  const Ray local{toLocal.TransformPoint(ray.origin), toLocal.TransformDirection(ray.direction)};
+  const std::shared_ptr<const Mesh> mesh = _Mesh->WithVertices();
+  float first = INFINITY;
+  for (const Mesh::Submesh& submesh : mesh->submeshes) {
+    if (submesh.topology != Mesh::Topology::Triangles) continue;
+    auto corner = [&](std::size_t i) { return mesh->vertices[submesh.indices[i]]; };
+    for (std::size_t i = 0; i + 2 < submesh.indices.size(); i += 3)
+      first = std::min(first, DistanceToTriangle(local, corner(i), corner(i + 1), corner(i + 2)));
+  }
+  return first;
+}
+
 RT_DESCRIBE(rt::SpriteRenderer) {
   RT_EDITOR(_Sprite, _Height, _FaceCamera);
 }

@@ -50,6 +50,8 @@ class MeshRenderer : public Renderer {
   Bounds bounds() const override;
   void Draw(DrawList& list) const override;
   void Draw(DrawList& list, const Matrix4& place, Color color) const;  // at that place instead of its object's
+  // The distance to the first triangle on a ray, whose direction has length 1; infinite if there is none.
+  float DistanceAlong(const Ray& ray) const;
 };
 
 // Shows a sprite in the world, upright and seen from -z, with its pivot at the object.

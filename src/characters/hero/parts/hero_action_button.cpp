@@ -245,31 +245,29 @@ HeroActionButton::ViewOffset HeroActionButton::ViewOffsetTo(Vec3 place, float ra
 // --- Clicks
 
 HeroActionButton::Purpose HeroActionButton::PurposeForClick(std::span<GameItemObject* const> under) const {
-  auto first = [&](auto&& wanted) {
-    auto found = std::ranges::find_if(under, wanted);
-    return found == under.end() ? nullptr : *found;
-  };
-  auto isFoe = [](GameItemObject* gio) { return IsFoe(gio->sceneTarget()); };
+  constexpr const char* kClicked = "it was clicked";
   // Foes in reach come first: in a crowd, a click must not choose somebody further back.
+  auto isFoe = [](GameItemObject* gio) { return IsFoe(gio->sceneTarget()); };
   auto isInReach = [&](GameItemObject* gio) {
     return isFoe(gio) && m_parts.targets.AtMeleeDistance(gio->sceneTarget());
   };
-  auto isSmashable = [](GameItemObject* gio) { return IsSmashable(gio->sceneTarget()); };
-  auto isTower = [](GameItemObject* gio) { return IsTower(gio->sceneTarget()); };
-  auto isUsable = [&](GameItemObject* gio) {
-    if (IsHero(gio)) return gio != &m_hero && gio->sceneTarget().alive() && HeroCombat::friendlyKick();
-    auto* hio = dynamic_cast<const HeroInteractionObject*>(gio);
-    return hio && hio->availableForInteraction() && !App::game()->IsInHand(gio->loid());
-  };
-  GameItemObject* struck = first(isInReach);
-  if (!struck) struck = first(isFoe);
-  if (!struck) struck = first(isSmashable);
-  if (!struck && !isFighting()) struck = first(isTower);
-  constexpr const char* kClicked = "it was clicked";
-  if (struck) return {.target = struck->sceneTarget(), .rule = kClicked};
-  GameItemObject* thing = first(isUsable);
-  if (!thing && m_hero.isCarrying()) thing = first([](GameItemObject* gio) { return AcceptsFirewood(*gio); });
-  return thing ? Purpose{.thing = thing, .rule = kClicked} : Purpose();
+  auto foe = std::ranges::find_if(under, isInReach);
+  if (foe == under.end()) foe = std::ranges::find_if(under, isFoe);
+  if (foe != under.end()) return {.target = (*foe)->sceneTarget(), .rule = kClicked};
+
+  for (GameItemObject* gio : under) {
+    const SceneTarget target = gio->sceneTarget();
+    if (IsSmashable(target) || (IsTower(target) && !isFighting())) return {.target = target, .rule = kClicked};
+    if (IsUsableByClick(*gio)) return {.thing = gio, .rule = kClicked};
+  }
+  return {};
+}
+
+bool HeroActionButton::IsUsableByClick(const GameItemObject& thing) const {
+  if (IsHero(&thing)) return &thing != &m_hero && thing.sceneTarget().alive() && HeroCombat::friendlyKick();
+  if (m_hero.isCarrying() && AcceptsFirewood(thing)) return true;
+  auto* hio = dynamic_cast<const HeroInteractionObject*>(&thing);
+  return hio && hio->availableForInteraction() && !App::game()->IsInHand(thing.loid());
 }
 
 }  // namespace rpg::gameobject

@@ -25,7 +25,7 @@ class HeroActionButton : public HeroPart {
   Purpose DecidePurpose() const;
   Purpose PurposeForButton() const;        // like DecidePurpose, but a prompt that was up until just now still counts
   void NotePrompt(GameItemObject& thing);  // call it while the thing's prompt is up
-  // `under`: everything under the cursor, the nearest first
+  // `under`: everything under the cursor, in the order in which it may be meant
   Purpose PurposeForClick(std::span<GameItemObject* const> under) const;
   SceneTarget Target() const;  // a foe, or else something that can be smashed
   SceneTarget FindFoe() const;
@@ -53,6 +53,7 @@ class HeroActionButton : public HeroPart {
   GameItemObject* FindThing() const;
   bool HelpsInFight(const GameItemObject& thing) const;
   bool MayShowPrompt(const GameItemObject& thing) const;
+  bool IsUsableByClick(const GameItemObject& thing) const;
 
   rt::Ref<GameItemObject> m_promptedThing;  // the last thing whose prompt was up
   double m_promptTime = 0;
