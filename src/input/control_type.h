@@ -16,6 +16,7 @@ enum class ControlType {
   DialogAnswer1 = 51, DialogAnswer2, DialogAnswer3,
   Pause = 100, Inventory, Character, Map, Dig, Info, Journal, SocialMenu, SocialMenu2, Quests,
   MoveToChestBackpack = 200, SellAll,
+  PutDown = 300,  // only for hints: puts down what the hero carries
   Submit = 1000, Cancel, ScrollUp, ScrollDown, ScrollLeft, ScrollRight, TabLeft, TabRight, Up, Down, Left, Right,
   UIAction1 = 1012, Vertical, Horizontal, UINavigation, VerticalScroll, HorizontalScroll, Scroll, UIAction2,
   Modifier = 10000,
@@ -23,7 +24,7 @@ enum class ControlType {
 // clang-format on
 RT_ENUM(ControlType, None, MoveLeft, MoveRight, MoveUp, MoveDown, Action, Block, Skill1, Skill2, Skill3, QuickPanel1,
         QuickPanel2, QuickPanel3, QuickPanel4, DialogAnswer1, DialogAnswer2, DialogAnswer3, Pause, Inventory, Character,
-        Map, Dig, Info, Journal, SocialMenu, SocialMenu2, Quests, MoveToChestBackpack, SellAll, Submit, Cancel,
+        Map, Dig, Info, Journal, SocialMenu, SocialMenu2, Quests, MoveToChestBackpack, SellAll, PutDown, Submit, Cancel,
         ScrollUp, ScrollDown, ScrollLeft, ScrollRight, TabLeft, TabRight, Up, Down, Left, Right, UIAction1, Vertical,
         Horizontal, UINavigation, VerticalScroll, HorizontalScroll, Scroll, UIAction2, Modifier)
 

@@ -41,18 +41,25 @@ static std::string NameOf(ControlType control, const IInputActions& input) {
   return button.empty() ? input.GetBindingName(control, InputType::Keyboard) : button;
 }
 
+// Action and Block both put down what the hero carries. But a left click, which stands for Action, would let him walk
+// on with it.
+static ControlType ButtonFor(ControlType control, InputType used) {
+  if (control != ControlType::PutDown) return control;
+  return used == InputType::Mouse ? ControlType::Block : ControlType::Action;
+}
+
 void ControlHint::UpdateHint() {
   if (_ControlType == ControlType::None || (_ControllerOnlyPlatform && !vald::engine::Platform::console()))
     return object().SetActive(false);
   IInputActions* input = actions();
   if (!input) return;
 
+  const ControlType control = ButtonFor(_ControlType, input->lastUsed());
   const bool pad = input->lastUsed() == InputType::Joystick, named = !pad || !_ControlIcon;
   Show(_ControlIcon, !named);
   if (!named)
-    vald::engine::UIHelper::SetSprite(_ControlIcon,
-                                      GameInput::GetControllerIcon(_ControlType, input->GetFirstJoystic()));
-  const std::string name = named ? Localization::GetControlName(NameOf(_ControlType, *input)) : "";
+    vald::engine::UIHelper::SetSprite(_ControlIcon, GameInput::GetControllerIcon(control, input->GetFirstJoystic()));
+  const std::string name = named ? Localization::GetControlName(NameOf(control, *input)) : "";
   Show(_ControlNameObject, !name.empty() && (pad || !vald::engine::Platform::android()));
   if (named && _ControlName) _ControlName->SetText(name);
 }
