@@ -111,6 +111,10 @@ void GameInput::IgnoreEarlyPresses(rt::PromptDelay answer) {
   if (data().inputModule) data().inputModule->IgnoreEarlyPresses(answer);
 }
 
+bool GameInput::AcceptsKeys(const IInputActions& player) {
+  return !data().inputModule || data().inputModule->AcceptsKeys(player.systemID());
+}
+
 void GameInput::ClearInputState() {
   if (data().inputModule) data().inputModule->ClearInputState();
 }

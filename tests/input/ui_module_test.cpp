@@ -156,14 +156,30 @@ TEST_F(Windows, SecondPurchaseOfSameItemNeedsPause) {
   tap(SDL_SCANCODE_S, 2);
   tap(SDL_SCANCODE_SPACE, 2);
   EXPECT_EQ(clicked, "AB");
+}
 
-  Frames(60);
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Costly);  // by a click
-  Frames(10);
-  tap(SDL_SCANCODE_SPACE, 40);
-  EXPECT_EQ(clicked, "AB");
-  tap(SDL_SCANCODE_SPACE, 2);
-  EXPECT_EQ(clicked, "ABB");
+TEST_F(Windows, KeyRightAfterClickThatLedThereAnswersNothing) {
+  for (rt::PromptDelay window : {rt::PromptDelay::Costly, rt::PromptDelay::Usual, rt::PromptDelay::UnderPointer}) {
+    clicked.clear();
+    mouse.Click({5, 5});  // the hero sets out
+    Frames(100);
+    GameInput::IgnoreEarlyPresses(window);
+    rt::Focus::Select(screen->Find("A"));
+    for (SDL_Scancode key : {SDL_SCANCODE_SPACE, SDL_SCANCODE_S, SDL_SCANCODE_SPACE}) keyboard.Tap(key), Frames(7);
+    EXPECT_EQ(clicked, "");
+    EXPECT_FALSE(GameInput::AcceptsKeys(single()));
+    Frames(10);
+    EXPECT_TRUE(GameInput::AcceptsKeys(single()));
+    keyboard.Tap(SDL_SCANCODE_SPACE);
+    Frames(2);
+    EXPECT_EQ(clicked.size(), 1);
+  }
+  keyboard.Tap(SDL_SCANCODE_SPACE);  // the hero strikes
+  Frames(40);
+  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);
+  keyboard.Tap(SDL_SCANCODE_SPACE);
+  Frames(2);
+  EXPECT_EQ(clicked.size(), 3) << "a window that no click has led to answers at once";
 }
 
 TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {

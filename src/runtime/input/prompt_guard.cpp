@@ -1,6 +1,7 @@
 #include "runtime/input/prompt_guard.h"
 
 #include "runtime/core/clock.h"
+#include "runtime/input/input_mapping.h"
 #include "runtime/input/press_trace.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/canvas.h"
@@ -23,15 +24,25 @@ static double Now() {
   return Clock::current().unscaledTime;
 }
 
+static bool HasClickedLast(const InputPlayer& player) {
+  const auto& devices = player.controllers();
+  auto lastUsed = std::ranges::max_element(devices, {}, [](auto& held) { return held.controller->lastActiveFrame(); });
+  return lastUsed != devices.end() && lastUsed->controller->type == ControllerType::Mouse;
+}
+
 void PromptGuard::OnPrompt(PromptDelay answer) {
   if (answer == PromptDelay::Deliberate) m_deliberateSince = Now();
   auto wait = [](History& history, PromptDelay delay) {
     history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(delay)]);
   };
-  for (auto& [player, history] : m_players) {
+  // An older click has not opened this by itself, but may have sent the hero here.
+  const bool mayHaveWalked = Now() - m_mouse.lastPress > kMinViewTime && answer != PromptDelay::Quick;
+  for (const InputPlayer& player : InputMapping::current().players()) {
+    History& history = m_players[player.id];
     wait(history, answer);
-    // A click may have led the hero there, and the key that he would have needed comes a moment too late.
-    if (answer == PromptDelay::Costly) history.acceptedFrom = std::max(history.acceptedFrom, Now() + kMinAimTime);
+    // On arrival, the player may be pressing the key that he would have needed without the click.
+    if ((mayHaveWalked && HasClickedLast(player)) || answer == PromptDelay::Costly)
+      history.keysFrom = Now() + kMinAimTime;
   }
   wait(m_mouse, answer == PromptDelay::Details ? PromptDelay::Usual : answer);
   if (answer == PromptDelay::UnderPointer) {
@@ -62,8 +73,12 @@ void PromptGuard::RestartDelay(History& history) const {
   if (hadDeliberatePrompt()) history.acceptedFrom = Now() + kPromptDelays[int(PromptDelay::Deliberate)];
 }
 
+bool PromptGuard::AcceptsKeys(int player) {
+  return Now() >= m_players[player].keysFrom;
+}
+
 bool PromptGuard::AcceptsPress(int player) {
-  const bool answers = Accepts(m_players[player], kMinViewTime);
+  const bool answers = AcceptsKeys(player) && Accepts(m_players[player], kMinViewTime);
   TracePress("the interface {}", answers ? "submits" : "ignores it: too soon for what has just come up");
   if (!answers) RestartDelay(m_players[player]);
   return answers;

@@ -30,8 +30,11 @@ class PromptGuard {
   void OnNewDirection(int player);
   void OnMove(int player);  // the selection has moved
 
-  bool AcceptsPress(int player);
-  bool AcceptsMove(int player);  // also for "cancel": only a Deliberate prompt ignores these
+  // False for half a second if a click has led the player to the prompt, or if it is Costly. Also for the keys that
+  // choose an answer directly.
+  bool AcceptsKeys(int player);
+  bool AcceptsPress(int player);  // of "submit"
+  bool AcceptsMove(int player);   // also for "cancel": only a Deliberate prompt ignores these
   bool AcceptsClick(Vec2 position);
 
  private:
@@ -39,6 +42,7 @@ class PromptGuard {
   struct History {
     double lastPress = -1;
     double acceptedFrom = 0;  // earlier presses are ignored
+    double keysFrom = 0;      // the same, but moving the selection doesn't change it
   };
 
   bool hadDeliberatePrompt() const;  // in the last few seconds

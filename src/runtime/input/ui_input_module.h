@@ -23,6 +23,7 @@ class UiInputModule : public Component {
   // Call it when a prompt comes up: ignores presses that were meant for what was there before.
   void IgnoreEarlyPresses(PromptDelay answer);
   void IgnoreHeldDirections();  // until they are released
+  bool AcceptsKeys(int player) { return m_prompts.AcceptsKeys(player); }
 
  private:
   void TrackDevices();

@@ -143,7 +143,7 @@ void Dialog::UpdateNavigation() {
 
 void Dialog::ManualUpdate(float) {
   const IInputActions* input = m_owner ? UI::input() : nullptr;
-  if (!input) return;
+  if (!input || !GameInput::AcceptsKeys(*input)) return;
   const IInputAction* keys[] = {&input->dialogAnswer1(), &input->dialogAnswer2(), &input->dialogAnswer3()};
   for (int i = 0; i < kAnswerCount; ++i) {
     if (!keys[i]->down()) continue;

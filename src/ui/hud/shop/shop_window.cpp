@@ -159,7 +159,8 @@ void ShopWindow::ProcessInput(const IInputActions& input) {
     while (!tabs()[index]->enabled);
     tabs()[index]->toggle->SetOn(true);
   }
-  rt::SceneObject* selected = input.sellAll().down() ? rt::Focus::hoveredOrSelected() : nullptr;
+  const bool sells = input.sellAll().down() && GameInput::AcceptsKeys(input);
+  rt::SceneObject* selected = sells ? rt::Focus::hoveredOrSelected() : nullptr;
   ShopSlot* row = selected && selected->activeInHierarchy() ? selected->GetInParents<ShopSlot>() : nullptr;
   if (row && row->mode() == Mode::Sell) SellAllItems(*row);
 }
