@@ -43,11 +43,12 @@ TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
   MakeObject(R"({"name": "All", "template": "UI/Kit/row", "rpg.ui.AutoLocalization": {}, "children": [
     {"name": "Up", "template": "UI/Kit/hint", "control": "MoveUp"}, {"name": "Left", "template": "UI/Kit/hint", "control": "MoveLeft"},
     {"name": "Use", "template": "UI/Kit/hint", "control": "Action"}, {"name": "Block", "template": "UI/Kit/hint", "control": "Block"},
-    {"name": "Dig", "template": "UI/Kit/hint", "control": "Dig"}]})");
-  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift F");
+    {"name": "Dig", "template": "UI/Kit/hint", "control": "Dig"},
+    {"name": "PutDown", "template": "UI/Kit/hint", "control": "PutDown"}]})");
+  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift F Space");
   UI::input()->walksByMouse = true;
   Tap(SDL_SCANCODE_1);
-  EXPECT_EQ(ui.Read("All"), "Left Click Left Click Right Click F") << "a touchpad has no middle button";
+  EXPECT_EQ(ui.Read("All"), "Left Click Left Click Right Click F Right Click") << "a touchpad has no middle button";
 
   PlugGamepad();
   EXPECT_FALSE(ui.Find("Use/Icon")) << "it hasn't been touched yet";
@@ -55,7 +56,7 @@ TEST_F(Hints, HintShowsKeyOfDeviceUsedLast) {
   EXPECT_TRUE(ui.Find("Use/Icon"));
   UI::input()->walksByMouse = false;
   Tap(SDL_SCANCODE_W);
-  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift F");
+  EXPECT_EQ(ui.Read("All"), "W A Space Left Shift F Space");
 }
 
 TEST_F(Hints, HintShowsButtonOfGamepadInUse) {
@@ -170,16 +171,26 @@ TEST_F(Bindings, PromptNamesKeyThatCancels) {
   }
 }
 
-TEST_F(Bindings, DoubleClickOnRowBindsNothing) {
-  ControlSlot& slot = Row(ControlType::Action);
+TEST_F(Bindings, DoublePressOnRowBindsNothing) {
+  PlugGamepad();
   kit::Mouse mouse;
-  slot.UI_ListenForBiniding(InputType::Mouse);
-  for (const char* shown : {"Attack or use Space", "Attack or use Space Left Click"}) {
+  ControlSlot& slot = Row(ControlType::Dig);
+  const std::tuple<InputType, rt::Button*, std::function<void()>, std::string> kDevices[] = {
+      {InputType::Keyboard, slot.control1(), [&] { Tap(SDL_SCANCODE_RETURN); }, "Return"},
+      {InputType::Mouse, slot.control2(), [&] { mouse.Click(slot.control2()->rect().ToScreen({})); },
+       "Left Mouse Button"},
+      {InputType::Joystick, slot.control3(), [&] { Tap(SDL_CONTROLLER_BUTTON_A); }, "A"}};
+  for (const auto& [device, field, press, name] : kDevices) {
+    UI::Select(field);
+    press();
     Frames(10);
-    mouse.Click({5, 5});
+    press();
     Frames(30);
-    slot.UpdateSlot();
-    EXPECT_EQ(ui.Read("ControlSlot"), shown);
+    EXPECT_TRUE(GameInput::IsListeningForBindings());
+    EXPECT_NE(UI::input()->GetBindingName(ControlType::Dig, device), name);
+    press();
+    Frames(5);
+    EXPECT_EQ(UI::input()->GetBindingName(ControlType::Dig, device), name);
   }
 }
 

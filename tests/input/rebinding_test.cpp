@@ -17,6 +17,7 @@ class Rebinding : public InputTest {
   }
   void Rebind(ControlType control, SDL_Scancode key) {
     ASSERT_TRUE(Listen(control));
+    Frames(30);  // otherwise the key might count as the second half of a double press
     keyboard.Tap(key);
     Frames(3);
   }

@@ -21,6 +21,7 @@ bool BindingMapper::Start(Target target) {
   if (m_target) return false;
   m_target = std::move(target);
   m_secondsWaited = 0;
+  m_pressedBefore = m_target->controller->lastPressed();
   const ControllerMap* map = TargetMap();
   if (!map || !map->userAssignable) m_target.reset();
   return m_target.has_value();
@@ -81,11 +82,9 @@ bool BindingMapper::IsDefault(Source key) const {
 }
 
 bool BindingMapper::Bind(Source source, ControllerMap& map) {
-  // Ignores the second half of the double click that began this.
-  constexpr float kDoubleClickSeconds = 0.5f;
-  constexpr Source kLeftButton{};
-  if (m_secondsWaited < kDoubleClickSeconds && map.device == ControllerType::Mouse && source == kLeftButton)
-    return false;
+  // Ignores the second half of the double click or double press that began this.
+  constexpr float kDoublePressSeconds = 0.5f;
+  if (m_secondsWaited < kDoublePressSeconds && source == m_pressedBefore) return false;
   const InputConfig& config = InputMapping::current().config();
   const Binding wanted{m_target->action, m_target->direction == Direction::Negative, source};
 

@@ -120,7 +120,7 @@ void Controller::Advance() {
     m_hasChanges = true;
     source.negative = element.wentDown(true);
     if (!element.wentDown(source.negative)) continue;
-    if (!m_pressed) m_pressed = source;
+    if (!m_pressed) m_pressed = m_lastPressed = source;
     m_buttonDown |= source.element >= firstButton;
     m_lastActive = Clock::current().frame;
   }

@@ -87,7 +87,8 @@ class Controller {
   void Advance();
 
   float strength(Source source) const { return m_elements[std::size_t(source.element)].strength(source.negative); }
-  std::optional<Source> pressed() const { return m_pressed; }  // the first that went down in this frame
+  std::optional<Source> pressed() const { return m_pressed; }          // the first that went down in this frame
+  std::optional<Source> lastPressed() const { return m_lastPressed; }  // the same, but of any frame until now
   bool anyButtonDown() const { return m_buttonDown; }
   int lastActiveFrame() const { return m_lastActive; }  // the frame in which something on the device was last pressed
 
@@ -97,7 +98,7 @@ class Controller {
   std::vector<Element> m_elements;
   std::array<Stick, 2> m_sticks;  // a gamepad's
   bool m_hasChanges = false;      // some element has changed, or has values in its queue
-  std::optional<Source> m_pressed;
+  std::optional<Source> m_pressed, m_lastPressed;
   bool m_buttonDown = false;
   int m_lastActive = 0;
 };
