@@ -6,8 +6,11 @@
 #include "foundation/record_json.h"
 #include "map_test.h"
 #include "runtime/ui/controls/button.h"
+#include "runtime/ui/focus.h"
 #include "runtime/ui/image.h"
 
+using kit::Hands;
+using kit::Player;
 using rpg::ui::MapDarkness;
 using rpg::ui::MapParams;
 using Bytes = std::vector<std::uint8_t>;
@@ -106,18 +109,25 @@ TEST_F(MapTest, EveryRoadOnMapConnectsTwoMarkers) {
   EXPECT_FALSE(level()._RoadLevels->GetLevelsForHero(99, rpg::Chapter::One).empty());  // logs those that are missing
 }
 
-TEST_F(MapTest, StickLeadsAlongEveryRoad) {
-  Play(kPlace);
+TEST_F(MapTest, StickLeadsAlongEveryOpenRoad) {
+  Player& player = Play(kPlace, Hands::Gamepad);
   OpenMap();
-  for (const auto& marker : level().levels()) variables().OpenLevel(marker->levelID());
-  OpenMap();
-  for (rpg::MapRoad* road : level()._Roads->GetAllInChildren<rpg::MapRoad>())
-    for (auto [from, to] : {std::pair(road->_Level1, road->_Level2), {road->_Level2, road->_Level1}}) {
-      const rt::Vec3 way = to->transform().localPosition() - from->transform().localPosition();
-      const auto side = std::abs(way.x) > std::abs(way.y) ? (way.x > 0 ? rt::Side::Right : rt::Side::Left)
-                                                          : (way.y > 0 ? rt::Side::Up : rt::Side::Down);
-      const rt::Control* next = from->_Button->FindNeighbour(side);
-      EXPECT_EQ(next, to->_Button.get()) << from->name() << " to " << to->name() << ": "
-                                         << (next ? next->object().path() : "");
-    }
+  std::vector<std::string> story;
+  for (const auto& marker : level().levels()) story.push_back(marker->levelID());
+  for (const std::string& opened : story) {
+    OpenMap({opened});
+    Wait(1);  // nobody has seen the map any sooner
+    for (rpg::MapRoad* road : level()._Roads->GetAllInChildren<rpg::MapRoad>())
+      for (auto [from, to] : {std::pair(road->_Level1, road->_Level2), {road->_Level2, road->_Level1}}) {
+        if (!from->_Button->canBeUsed() || !to->_Button->canBeUsed()) continue;
+        from->_Button->Select();
+        const rt::Vec3 way = to->transform().localPosition() - from->transform().localPosition();
+        player.gamepad().LeftStick(rt::Vec2{way.x, way.y}.Normalized());
+        Frames(2);
+        player.gamepad().LeftStick({});
+        Frames(4);
+        EXPECT_EQ(rt::Focus::selected(), &to->_Button->object())
+            << from->name() << " to " << to->name() << " once " << opened << " is open";
+      }
+  }
 }
