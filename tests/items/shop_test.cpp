@@ -152,6 +152,19 @@ TEST_F(Shops, BuyingQuicklyLosesNoPress) {
   EXPECT_EQ(player.Has("item_apple"), 5);
 }
 
+TEST_F(Shops, KeyRightAfterClickThatLedThereBuysNothing) {
+  Player& player = PlayWith({{"item_sc", 300}, {"item_wood", 10}, {"item_stone", 4}}, Hands::Mouse);
+  player.Click(player.PlaceOf("smith") + rt::kUp * 0.5f);
+  player.Until("the shop", [] { return App::onUI() == OnUIType::OnShop; });
+  for (float seconds = 0; seconds < 0.4f; seconds += 2 * kFrame)
+    machine().keyboard().Tap(SDL_SCANCODE_SPACE), Frames(2);
+  EXPECT_EQ(player.Has("item_sc"), 300);
+  Wait(0.8f);
+  machine().keyboard().Tap(SDL_SCANCODE_SPACE);
+  Frames(3);
+  EXPECT_LT(player.Has("item_sc"), 300);
+}
+
 TEST_F(Shops, SellAllSellsEveryStackOfItem) {
   Player& player = PlayWith({{"item_stone", 1}, {"item_gold", 2}, {"item_wood", 1}, {"item_gold", 3}}, Hands::Gamepad);
   Open(player, "huckster");

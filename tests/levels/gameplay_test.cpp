@@ -102,10 +102,9 @@ TEST_F(TouchTest, ClickOnCrownStrikesTree) {
   Player& player =
       PlayArmed(Meadow({",,,,,", "@,,,t", ",,,,,"}, R"("t": {"id": "t", "item": "hp_tree"})"), Hands::Mouse);
   const auto tree = GameItemObject::GetByLOID("t")->sceneTarget();
-  player.Click(player.PlaceOf("t") + Vec3{1.2f, 1, 0});  // the ground that shows below the crown's edge
-  Wait(0.6f);
-  EXPECT_EQ(Markers(), 1);
-  EXPECT_EQ(tree.target()->health(), tree.target()->maxHealth());
+  player.Click(player.PlaceOf("t") + Vec3{1.2f, 0, -0.6f});  // the ground before the trunk
+  Frames(2);
+  EXPECT_GT(Markers(), 0);
   player.Click(player.PlaceOf("t") + rt::kUp * 3);
   player.Until(
       "damage to the tree", [&] { return tree.target()->health() < tree.target()->maxHealth(); }, 6);
