@@ -104,6 +104,45 @@ TEST_F(CreaturesTest, NoAttackHitsWithinItsFirstHalfSecond) {
     }
 }
 
+// The foot that carries a creature may slide over a fifth of the way.
+TEST_F(CreaturesTest, FeetStayOnGroundWhileWalking) {
+  using rpg::GameParamManager;
+  constexpr std::string_view kLegs[] = {"LeftLeg", "RightLeg", "ForeLeft", "ForeRight", "HindLeft", "HindRight"};
+  constexpr float kSeconds = 4, kMaxSlide = 0.2f;
+  struct Foot {
+    rt::Transform* leg;
+    rt::Vec3 sole;  // in the leg's space
+    rt::Vec3 place() const { return leg->ToWorld(sole); }
+  };
+  kit::StartGameData();
+  int walkers = 0;
+  for (const std::string& path : creatures()) {
+    const std::string id = path.substr(path.rfind('/') + 1);
+    const float speed =
+        id.starts_with("pet_") ? GameParamManager::GetPet(id)->speed : GameParamManager::GetEnemy(id)->speed;
+    Ask(path, "run");
+    std::vector<Foot> feet;
+    for (rt::Transform* part : animator->object().GetAllInChildren<rt::Transform>())
+      if (std::ranges::count(kLegs, part->object().name()))
+        feet.push_back({part, part->ToLocal({part->position().x, 0, part->position().z})});
+    if (speed <= 0 || feet.empty()) continue;
+    ++walkers;
+    Play(1);
+    const float way = speed * kSeconds;
+    float slide = 0;
+    for (float time = 0; time < kSeconds; time += kStep) {
+      std::vector<float> before;
+      for (const Foot& foot : feet) before.push_back(foot.place().z);
+      animator->transform().SetPosition(animator->transform().position() + rt::kForward * (speed * kStep));
+      Play(kStep / 2);  // one step
+      const auto lowest = std::ranges::min_element(feet, {}, [](const Foot& foot) { return foot.place().y; });
+      slide += lowest->place().z - before[std::size_t(lowest - feet.begin())];
+    }
+    EXPECT_LT(std::abs(slide / way), kMaxSlide) << path;
+  }
+  EXPECT_GT(walkers, 10);
+}
+
 // Or it isn't worth its key. Who meets a boss at a level has what was on sale before it.
 TEST_F(CreaturesTest, BestShieldBlocksAboutHalfOfBossDamage) {
   using rpg::GameParamManager;

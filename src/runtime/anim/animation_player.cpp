@@ -19,7 +19,8 @@ void AnimationPlayer::OnEnable() {
 void AnimationPlayer::AdvanceAll() {
   const Clock& clock = Clock::current();
   for (AnimationPlayer* player : World::current().All<AnimationPlayer>()) {
-    if (!player->isRunning() || (clock.timeScale == 0 && !player->_RealTime)) continue;
+    // What appears in a pause needs a pose, too: without one, figures spread their arms.
+    if (!player->isRunning() || (clock.timeScale == 0 && !player->_RealTime && player->m_hasPose)) continue;
     float seconds = (player->_RealTime ? clock.unscaledDelta : clock.step()) * std::max(0.0f, player->_Speed);
     CatchAndLog(player->type().name, [&] { player->Advance(seconds); });
   }
@@ -64,6 +65,7 @@ bool AnimationPlayer::Repeat() {
 }
 
 void AnimationPlayer::ShowPose(float seconds) {
+  m_hasPose = true;
   m_fadeElapsed += seconds;
   m_rig.ShowPose(clip(), m_time, isFading() ? m_fadeElapsed / m_fadeLength : 1);
 }

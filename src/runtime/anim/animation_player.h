@@ -44,6 +44,7 @@ class AnimationPlayer : public Component {
   std::size_t m_nextEvent = 0;
   std::uint32_t m_beginCount = 0;             // counts the calls of Begin
   float m_fadeLength = 0, m_fadeElapsed = 0;  // seconds: length of the cross-fade, and how much of it has passed
+  bool m_hasPose = false;                     // whether a pose has been shown
 };
 
 }  // namespace rt

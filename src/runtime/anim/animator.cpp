@@ -74,7 +74,8 @@ void Animator::Advance(float seconds) {
   bool changed = requestedState || TakeTransition(false);
   float left = seconds;
   while (isStillRunning()) {
-    float speed = m_controller->states[m_machine.state].speed;
+    const AnimatorController::State& state = m_controller->states[m_machine.state];
+    const float speed = state.speed * float(state.speedParameter ? ValueOf(*state.speedParameter) : 1);
     left = AdvanceClip(left * speed) / speed;
     if (!isStillRunning() || !atEnd()) break;
     if (!changed && TakeTransition(true)) {
@@ -104,6 +105,7 @@ void Animator::StartMachine() {
       m_machine.behaviours.emplace_back(state, CopyOf(*behaviour));
   for (auto& behaviour : m_controller->behaviours) m_machine.behaviours.emplace_back(std::nullopt, CopyOf(*behaviour));
   Begin(m_controller->states[0].clip.get(), 0);
+  ShowPose(0);  // what a first transition fades from: otherwise that would be a figure with its arms spread
   CallBehaviours(&StateBehaviour::OnStateEnter);
 }
 

@@ -12,7 +12,7 @@ RT_DESCRIBE_NESTED(rt::AnimatorController, Parameter) {
 }
 
 RT_DESCRIBE_NESTED(rt::AnimatorController, State) {
-  RT_EDITOR(name, tag, clip, speed, behaviours);
+  RT_EDITOR(name, tag, clip, speed, speedFactor, behaviours);
 }
 
 RT_DESCRIBE_NESTED(rt::AnimatorController, Transition) {
@@ -60,6 +60,7 @@ void AnimatorController::Prepare() {
   for (State& state : states) {
     if (state.speed <= 0) throw std::runtime_error("the speed of " + state.name + " must be above 0");
     state.tagHash = HashName(state.tag);
+    state.speedParameter = FindParameter(HashName(state.speedFactor));
   }
   for (Transition& transition : transitions) Link(transition);
 }
