@@ -11,6 +11,7 @@
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
 #include "stage/gameplay_base.h"
+#include "stage/object_creator.h"
 #include "stage/scene_uid.h"
 
 RT_DESCRIBE(rpg::gameobject::GameItemObject) {
@@ -140,9 +141,16 @@ void GameItemObject::OnTransform(const ev::M2A_Transform& e) {
 }
 
 void GameItemObject::OnActivate(const ev::M2A_Activate& e) {
-  bool active = e.data();
-  object().SetActive(active);
+  const bool active = e.data();
+  Activate(active);
   if (m_ui && (!active || m_uiShown)) m_ui->object().SetActive(active);
+}
+
+void GameItemObject::Activate(bool active) {
+  const bool covered = comesInInk() && active != object().activeSelf();
+  if (active) object().SetActive(true);
+  if (covered) ObjectCreator::CoverWithInk(object());  // while it is active: the cloud is as large as what can be seen
+  if (!active) object().SetActive(false);
 }
 
 void GameItemObject::UpdatePosition() {

@@ -68,6 +68,9 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   const SceneTarget& sceneTarget() const { return m_sceneTarget; }  // unset if the object can't be hit
 
   virtual bool IsWalkingTowards(rt::Vec3) const { return false; }  // see Hero
+  // Creatures and people appear and disappear behind ink, in the same frame.
+  virtual bool comesInInk() const { return false; }
+  void Activate(bool active);
 
   void UpdatePosition() final;  // call it after moving the object: updates the location object, and moves the sign
   void ShowUI(bool show);       // an inactive object's sign appears only when the object is activated

@@ -1,6 +1,7 @@
 #include "stage/object_creator.h"
 
 #include "game/game.h"
+#include "runtime/render/renderer.h"
 #include "runtime/render/texture.h"
 #include "shell/app.h"
 
@@ -11,6 +12,17 @@ rt::SceneObject* CreatePit(rt::Vec3 position) {
   rt::SceneObject* pit = Create(dungeon ? "Objects/pit_dungeon" : "Objects/pit");
   if (pit) pit->transform().SetPosition(position);
   return pit;
+}
+
+void CoverWithInk(const rt::SceneObject& figure) {
+  rt::Bounds bounds{figure.transform().position(), {}};
+  for (const rt::MeshRenderer* part : figure.GetAllInChildren<rt::MeshRenderer>())
+    if (part->isRunning()) bounds.Add(part->bounds());
+  const bool isSeen = bounds.extents != rt::Vec3{};
+  rt::SceneObject* ink = isSeen ? Create("Effects/Creatures/ink") : nullptr;
+  if (!ink) return;
+  ink->transform().SetPosition(bounds.center);
+  ink->transform().SetLocalScale(rt::kOne * std::max({bounds.extents.x, bounds.extents.y, bounds.extents.z}));
 }
 
 rt::Texture* CreateLocationImage(std::string_view kind) {

@@ -74,7 +74,7 @@ TEST_F(HeadlessRendering, ManuallyAdvancedParticlesMoveWhilePaused) {
   Clock::current().timeScale = 0;
   Step(1, 5);
   system.Advance(1.5f);
-  EXPECT_EQ(counts(), std::pair(2, 0));
+  EXPECT_EQ(counts(), std::pair(2, 1)) << "what begins in a pause shows its first particle";
   Clock::current().timeScale = 1;
   Step(1, 0.5f);
   Step(1, 1);

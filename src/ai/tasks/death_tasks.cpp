@@ -9,6 +9,7 @@
 #include "runtime/render/renderer.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
+#include "stage/object_creator.h"
 
 using namespace rt::tree;
 
@@ -46,6 +47,7 @@ class EnemyDeath : public DeathTask {
     const rt::SceneObject* body = (own.frozen() && *_FrozenDeadBody ? _FrozenDeadBody : _DeadBody)->get();
     m_isDeathClipPlaying = !body && own.animator();
     if (body) {
+      ObjectCreator::CoverWithInk(object());
       for (auto* renderer : object().GetAllInChildren<rt::Renderer>()) renderer->SetEnabled(false);
       rt::World::current().Copy(*body, here(), transform().rotation());
     } else if (m_isDeathClipPlaying) {

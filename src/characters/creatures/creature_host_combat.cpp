@@ -97,6 +97,7 @@ void CreatureHost::OnDie(const ev::S2S_Dead& e) {
 }
 
 void CreatureHost::ShowDeathEffect(const rt::Value& where) const {
+  ObjectCreator::CoverWithInk(object());
   rt::Ref<rt::SceneObject> given;
   where.To(given);
   const rt::Transform& at = given ? given->transform() : _DeathEffectPoint ? *_DeathEffectPoint : transform();

@@ -40,7 +40,7 @@ void GameItemObjectActivator::ProcessGameObjects(bool activate) {
   for (auto* gio : object().GetAllInChildren<gameobject::GameItemObject>()) {
     if (&gio->object() == &object()) continue;
     game::TQEvents::SendM2A_Activate(gio->loid(), activate);
-    gio->object().SetActive(activate);
+    gio->Activate(activate);
   }
 }
 

@@ -58,7 +58,9 @@ void ParticleSystem::OnEnable() {
 }
 
 void ParticleSystem::OnLateUpdate() {
-  if (!m_advancedManually) Step(Clock::current().delta());
+  // An effect that begins while the time stands still shows its first particles.
+  constexpr float kFirstStep = 1e-6f;  // seconds
+  if (!m_advancedManually) Step(std::max(Clock::current().delta(), m_time == 0 ? kFirstStep : 0));
 }
 
 void ParticleSystem::Clear() {

@@ -1,0 +1,66 @@
+#include "characters/creatures/new_creatures.h"
+#include "creatures_kit.h"
+#include "game/events/things.h"
+#include "runtime/render/particle_system.h"
+
+namespace creatures_test {
+
+// Notes in each frame which creatures have come or gone, and whether ink covers them in that very frame.
+class Ink : public CreatureTest {
+ protected:
+  Ink() {
+    afterFrame = [this] { Watch(); };
+  }
+
+  void Watch() {
+    auto* creature = gameobject::GameItemObject::GetByLOID(watched);
+    const bool isSeen = creature && creature->object().activeInHierarchy();
+    if (isSeen) figure = BoundsOf(creature->object());
+    if (std::exchange(wasSeen, isSeen) != isSeen) covered.push_back(IsCovered(figure));
+  }
+
+  static rt::Bounds BoundsOf(const rt::SceneObject& creature) {
+    rt::Bounds bounds{creature.transform().position(), {}};
+    for (const auto* part : creature.GetAllInChildren<rt::MeshRenderer>())
+      if (part->isRunning()) bounds.Add(part->bounds());
+    return bounds;
+  }
+  static bool IsCovered(const rt::Bounds& figure) {
+    return std::ranges::any_of(rt::World::current().All<rt::ParticleSystem>(), [&](const rt::ParticleSystem* system) {
+      const rt::Bounds cloud = system->bounds();
+      return system->object().name() == "ink" && system->particleCount() > 0 && cloud.Contains(figure.center) &&
+             cloud.extents.y >= figure.extents.y && cloud.extents.x >= 0.8f * figure.extents.x;
+    });
+  }
+
+  std::string watched;
+  rt::Bounds figure;
+  bool wasSeen = false;
+  std::vector<bool> covered;
+};
+
+TEST_F(Ink, CoversCreaturesInFrameInWhichTheyComeOrGo) {
+  Player& player = Champion(Play(Yard("enemy_stamp")));
+  for (const char* id : {"enemy_wolf", "enemy_imp", "enemy_eraser", "enemy_skeleton", "enemy_bailiff",
+                         "enemy_aunt_bilge", "enemy_gf_stone_boss"}) {
+    SCOPED_TRACE(id);
+    covered.clear();
+    watched = gameobject::AddCreature(id, {player.position() + Vec3{3, 0, 0}, {}})->loid();
+    Frames(3);
+    game::TQEvents::SendA2A_Die(watched, game::DamageType::Hit);
+    player.Until(
+        "the body to be gone", [&] { return !wasSeen; }, 10);
+    EXPECT_EQ(covered, std::vector<bool>(2, true)) << "added and killed";
+  }
+  Wait(1);  // until the last cloud is gone
+  covered.clear();
+  watched = "foe";
+  for (bool active : {true, false, true}) {
+    game::TQEvents::SendM2A_Activate(watched, active);
+    Frames(3);
+  }
+  EXPECT_EQ(covered, (std::vector<bool>{false, true, true}))
+      << "there from the start, then hidden and shown by a script";
+}
+
+}  // namespace creatures_test
