@@ -1,5 +1,8 @@
 #include "kit/window_test.h"
 #include "engine/platform.h"
+#include "runtime/render/gl/drawer.h"
+#include "runtime/render/graphics.h"
+#include "runtime/render/texture.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
 #include "runtime/ui/controls/text_field.h"
@@ -52,6 +55,29 @@ TEST_F(Windows, OpenAndCloseCallbacksRunOnceInOrder) {
     (window.*operation)();
   EXPECT_EQ(window.notes, (Strings{"create", "OnOpen", "show", "AfterOpen", "onOpen open", "OnClose open", "hide",
                                    "onClose", "AfterClose"}));
+}
+
+TEST_F(Windows, BrightMenuDoesNotFlashUpBetweenTwoWindows) {
+  auto brightness = [] {
+    rt::Texture corner(1, 1);
+    rt::Graphics::drawer()->Read(nullptr, 5, 5, corner);
+    return corner.Pixel(0, 0).r;
+  };
+  ASSERT_TRUE(rt::Graphics::Open({.width = 400, .height = 270, .samples = 0, .offscreen = true}));
+  MakeObject(R"({"name": "Menu", "Rect": {"_Width": 4000, "_Height": 4000}, "Image": {}})");
+  NotingWindow &first = MakeWindow("First"), &next = MakeWindow("Next");
+  Frames(2);
+  const float bright = brightness();
+  first.OpenWindow();
+  Frames(30);
+  const float dark = brightness();
+  ASSERT_LT(dark, 0.7f * bright);
+  first.CloseWindow();
+  next.OpenWindow();
+  for (int frame = 0; frame < 10; ++frame) {
+    Frames();
+    EXPECT_LT(brightness(), dark + 0.25f * (bright - dark)) << "frame " << frame;
+  }
 }
 
 TEST_F(Windows, HiddenWindowIsCreatedOnceBeforeFirstUse) {

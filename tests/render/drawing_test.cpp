@@ -215,11 +215,19 @@ TEST_F(Rendering, DissolveFadesTheOldPictureOut) {
   Step();
   EXPECT_COLOR(shown(), kRed);
   camera._Background = kBlue;
-  Graphics::Dissolve(0.2f);
+  Graphics::Dissolve();
   Step(3);
-  EXPECT_COLOR(shown(), {0.49f, 0, 0.51f, 1});
+  EXPECT_COLOR(shown(), {0.7f, 0, 0.3f, 1});
   Step(10);
   EXPECT_COLOR(shown(), kBlue);
+
+  camera._Background = kRed;
+  Graphics::Dissolve();
+  Display larger = kDisplay;
+  larger.width = larger.height = 128;
+  Graphics::SetDisplay(larger);
+  Step();
+  EXPECT_COLOR(shown(), {0.1f, 0, 0.9f, 1}) << "the window has been resized";
 }
 
 TEST_F(Rendering, ThousandObjectsTakeAtMostFiftyDrawCalls) {

@@ -22,10 +22,8 @@ struct Graphics::State {
   std::function<bool()> mayClose;
   bool adaptsQuality = false;
   SceneQuality quality;
-  struct {
-    bool begins = false;
-    float seconds = 0, left = 0;
-  } dissolve;
+  bool dissolveBegins = false;
+  float dissolveLeft = 0;  // 1 when it begins, 0 at its end
 
   struct Candidate {  // a renderer on the layers of the camera that is drawing
     Renderer* renderer;
@@ -63,8 +61,7 @@ Drawer* Graphics::drawer() {
   return state().drawer.get();
 }
 void Graphics::SetLoading(bool underway) {
-  constexpr float kDissolveSeconds = 0.25f;
-  Dissolve(kDissolveSeconds);
+  Dissolve();
   if (drawer()) drawer()->SetLoading(underway);
 }
 void Graphics::SetOverlay(int (*draw)(Drawer&)) {
@@ -173,7 +170,7 @@ void Graphics::DrawFrame() {
   State& s = state();
   const bool isShown = s.window && !s.onlyOnRequest && !s.minimised, adapts = s.adaptsQuality && isShown;
   if (adapts && !isSoftwareRendered()) s.window->BeginToTime(sceneQuality());
-  if (isShown && std::exchange(s.dissolve.begins, false)) s.drawer->KeepPicture();
+  if (isShown && std::exchange(s.dissolveBegins, false)) s.drawer->KeepPicture();
   DrawCameras(true);
   if (isShown) DrawDissolve(), s.drawer->Show();
   if (adapts) AdaptQuality();
@@ -182,17 +179,17 @@ void Graphics::DrawFrame() {
   SendVisibilityEvents();
 }
 
-void Graphics::Dissolve(float seconds) {
-  state().dissolve = {true, seconds, seconds};
+void Graphics::Dissolve() {
+  state().dissolveBegins = true;
+  state().dissolveLeft = 1;
 }
 
 void Graphics::DrawDissolve() {
-  constexpr float kMaxStep = 0.04f;  // seconds: a slow frame doesn't end it
-  auto& [begins, seconds, left] = state().dissolve;
+  constexpr float kSeconds = 0.2f, kMaxStep = 0.04f;  // a slow frame doesn't end it
+  float& left = state().dissolveLeft;
   if (left <= 0) return;
-  left -= std::min(Clock::current().unscaledDelta, kMaxStep);
-  const float share = std::max(left / seconds, 0.0f);
-  state().drawer->BlendKeptPicture(share * share);
+  left = std::max(left - std::min(Clock::current().unscaledDelta, kMaxStep) / kSeconds, 0.0f);
+  state().drawer->BlendKeptPicture(left);
 }
 
 // The processor that renders also plays, so then the whole frame counts. Otherwise only the graphics card's time does:
@@ -203,7 +200,7 @@ void Graphics::AdaptQuality() {
   if (isSoftwareRendered()) time = {s.window->FrameMilliseconds(), sceneQuality()};
   else time = s.window->NextFrameTime();
   // Loading and dissolving take time that a coarser scene wouldn't save.
-  if (time && !s.drawer->loading() && s.dissolve.left <= 0) s.quality.AddFrameTime(time->milliseconds, time->level);
+  if (time && !s.drawer->loading() && s.dissolveLeft <= 0) s.quality.AddFrameTime(time->milliseconds, time->level);
 }
 
 void Graphics::DrawCameras(bool tracksVisibility) {

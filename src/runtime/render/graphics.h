@@ -71,7 +71,7 @@ class Graphics {
   static std::unique_ptr<Texture> Screenshot(int width);
 
   // Call it when most of the picture changes at once: what the screen shows now fades out over the next frames.
-  static void Dissolve(float seconds);
+  static void Dissolve();
   // Call it with true when a loading screen comes, and with false when it goes: slow work is done meanwhile, see
   // Drawer.
   static void SetLoading(bool underway);

@@ -3,6 +3,7 @@
 #include "engine/showing.h"
 #include "input/game_input.h"
 #include "runtime/input/ui_input_module.h"
+#include "runtime/render/graphics.h"
 #include "runtime/scene/scene_object.h"
 #include "runtime/ui/controls/control.h"
 #include "runtime/ui/scroll_view.h"
@@ -42,6 +43,7 @@ void Window::OpenWindow() {
 
 void Window::CloseWindow() {
   if (!m_open) return;
+  rt::Graphics::Dissolve();  // the next window fades in: without this, what lies below would flash up between them
   Show(controlInfoPanel, false);
   OnCloseWindow();
   m_open = false;

@@ -16,8 +16,6 @@ namespace rpg::ui {
 
 namespace {
 
-constexpr float kDissolveSeconds = 0.12f;  // when windows close, and for sheets, which don't fade in
-
 void Play(std::string_view sound) {
   Sound::Play2DSound(rt::Resources::Load<rt::AudioClip>(sound));
 }
@@ -40,7 +38,7 @@ void HUD::InitWindow(HudWindow& window) {
 void HUD::OnOpenWindow(Window& window) {
   Play("Sounds/UI/open");
   auto& opened = static_cast<HudWindow&>(window);
-  if (opened.hasTab()) rt::Graphics::Dissolve(kDissolveSeconds);
+  if (opened.hasTab()) rt::Graphics::Dissolve();  // sheets don't fade in
   onUI = GetOnUIType(&opened);
   m_onUICoundown = 0;
   if (!App::isCoop()) PauseGame(true);
@@ -56,7 +54,6 @@ void HUD::OnCloseWindow() {
   if (m_onHeroTabSwitch) return;
 
   Play("Sounds/UI/close");
-  rt::Graphics::Dissolve(kDissolveSeconds);
   m_showTaskArrow = App::game()->difficultyParams().showGuidePointer;
   if (state() == State::Dialog && m_dialogParams) return PauseForDialog();
   PauseGame(false);

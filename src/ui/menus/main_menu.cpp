@@ -13,7 +13,6 @@
 #include "levels/shaders.h"
 #include "net/net_server.h"
 #include "runtime/audio/audio_source.h"
-#include "runtime/render/graphics.h"
 #include "runtime/render/post_effects.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
@@ -190,8 +189,6 @@ void MainMenu::InitWindow(Window& window, bool cancellable) {
 }
 
 void MainMenu::OnCloseWindow(Window& window) {
-  constexpr float kDissolveSeconds = 0.25f;  // the next window takes a while to appear: without it, the menu flashes up
-  rt::Graphics::Dissolve(kDissolveSeconds);
   if (&window == m_options.get()) {
     SaveSettings();
     ControlHint::UpdateAllHints(false);

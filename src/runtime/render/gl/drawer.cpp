@@ -204,8 +204,8 @@ static void SetRenderState(const Shader& shader, Pass pass) {
   glDepthMask(!hidden && pass != Pass::Transparent);
   glColorMask(!area, !area, !area, !area);
 
-  // Stencil values, by what was drawn in a pixel. Silhouettes of Hidden are transparent, so each of their pixels is drawn
-  // only once. Those of Covered are drawn over them, but not over what is in front.
+  // Stencil values, by what was drawn in a pixel. Silhouettes of Hidden are transparent, so each of their pixels is
+  // drawn only once. Those of Covered are drawn over them, but not over what is in front.
   constexpr int kHidden = 1, kCovered = 2, kForemost = 3;
   SetEnabled(GL_STENCIL_TEST, hidden || area || covered || pass == Pass::Foremost || pass == Pass::Outline);
   if (hidden) glStencilFunc(GL_GREATER, kHidden, 3);
@@ -421,8 +421,9 @@ void Drawer::ClearScreen() {
 }
 
 void Drawer::KeepPicture() {
+  if (!m_screen.canvas) return;
   m_window->BeginToDraw();
-  const Canvas& screen = *TargetOf(nullptr).canvas;
+  const Canvas& screen = *m_screen.canvas;  // not from TargetOf: that is empty when the window has just been resized
   screen.CopyTo(EnsureSize(m_keptPicture, screen.width, screen.height));
   gl::SetSampling(m_keptPicture->texture, false, true);  // a software renderer blends it in half the time then
 }
