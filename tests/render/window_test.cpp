@@ -132,7 +132,7 @@ TEST_F(Rendering, DeviceEventsAreHandledBeforeInputUpdate) {
 }
 
 TEST_F(Rendering, ScreenMayGoDarkOnceNobodyPlays) {
-  Devices& devices = Devices::current();
+  kit::Gamepad pad;
   auto mayGoDarkAfter = [](int minutes) {
     Step(minutes, 60);
     return bool(SDL_IsScreenSaverEnabled());
@@ -144,7 +144,14 @@ TEST_F(Rendering, ScreenMayGoDarkOnceNobodyPlays) {
     EXPECT_FALSE(mayGoDarkAfter(1));
     EXPECT_TRUE(mayGoDarkAfter(16));
   }
-  devices.staysAwake = true;
+  pad.LeftStick({0, 1});
+  EXPECT_FALSE(mayGoDarkAfter(60)) << "the stick is held still";
+  pad.LeftStick({});
+  EXPECT_TRUE(mayGoDarkAfter(16));
+  kit::Keyboard().Press(SDL_SCANCODE_W);
+  EXPECT_FALSE(mayGoDarkAfter(60)) << "a key is held down";
+  kit::Keyboard().Release(SDL_SCANCODE_W);
+  Devices::current().staysAwake = true;
   EXPECT_FALSE(mayGoDarkAfter(60));
 }
 

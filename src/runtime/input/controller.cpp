@@ -98,6 +98,10 @@ void Controller::ReleaseAll() {
   m_hasChanges = true;
 }
 
+bool Controller::isHeld() const {
+  return std::ranges::any_of(m_elements, [](const Element& e) { return e.strength(false) + e.strength(true) > 0; });
+}
+
 void Controller::AdvanceSticks() {
   for (Element* axis = m_elements.data(); Stick & stick : m_sticks) {
     const Vec2 push = stick.Advance(Clock::current().unscaledDelta, axis->deadZone);

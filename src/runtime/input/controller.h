@@ -90,6 +90,7 @@ class Controller {
   std::optional<Source> pressed() const { return m_pressed; }          // the first that went down in this frame
   std::optional<Source> lastPressed() const { return m_lastPressed; }  // the same, but of any frame until now
   bool anyButtonDown() const { return m_buttonDown; }
+  bool isHeld() const;                                  // whether anything on the device is pressed or pushed
   int lastActiveFrame() const { return m_lastActive; }  // the frame in which something on the device was last pressed
 
  private:

@@ -154,9 +154,8 @@ void Devices::Advance() {
 void Devices::AllowSleep() {
   constexpr double kMaxIdleSeconds = 900;
   const Clock& clock = Clock::current();
-  auto isUsed = [&](const Controller* device) { return device->lastActiveFrame() == clock.frame; };
-  if (staysAwake || !m_input.pointerInputs.empty() || isUsed(&keyboard) || isUsed(&mouse) ||
-      std::ranges::any_of(gamepads.connected(), isUsed))
+  if (staysAwake || !m_input.pointerInputs.empty() || !m_input.keyInputs.empty() || keyboard.isHeld() ||
+      mouse.isHeld() || std::ranges::any_of(gamepads.connected(), &Controller::isHeld))
     m_lastUse = clock.unscaledTime;
   if (clock.unscaledTime - m_lastUse < kMaxIdleSeconds) SDL_DisableScreenSaver();
   else SDL_EnableScreenSaver();
