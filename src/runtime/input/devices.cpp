@@ -148,6 +148,19 @@ void Devices::Advance() {
   AllowSleep();
 }
 
+// Without a desktop's service for it, SDL 2.26 asks the X server to keep the screen lit, but never takes that back.
+static void LetXServerSleep() {
+  const char* driver = SDL_GetCurrentVideoDriver();
+  if (!driver || std::string_view(driver) != "x11") return;
+  using GetDisplay = void* (*)();
+  using Suspend = void (*)(void* display, int suspended);
+  static void* library = SDL_LoadObject("libXss.so.1");
+  const auto getDisplay = reinterpret_cast<GetDisplay>(SDL_GL_GetProcAddress("glXGetCurrentDisplay"));
+  const auto suspend = library ? reinterpret_cast<Suspend>(SDL_LoadFunction(library, "XScreenSaverSuspend")) : nullptr;
+  void* display = getDisplay ? getDisplay() : nullptr;
+  if (display && suspend) suspend(display, 0);
+}
+
 // While somebody plays, also with a gamepad, SDL keeps the screen lit and the computer awake. A game that has been left
 // alone doesn't: the system may do as it does without one. That may darken the screen at once, and no gamepad lights it
 // again, so a short break isn't enough.
@@ -157,8 +170,10 @@ void Devices::AllowSleep() {
   if (staysAwake || !m_input.pointerInputs.empty() || !m_input.keyInputs.empty() || keyboard.isHeld() ||
       mouse.isHeld() || std::ranges::any_of(gamepads.connected(), &Controller::isHeld))
     m_lastUse = clock.unscaledTime;
-  if (clock.unscaledTime - m_lastUse < kMaxIdleSeconds) SDL_DisableScreenSaver();
-  else SDL_EnableScreenSaver();
+  if (clock.unscaledTime - m_lastUse < kMaxIdleSeconds) return SDL_DisableScreenSaver();
+  if (SDL_IsScreenSaverEnabled()) return;
+  SDL_EnableScreenSaver();
+  LetXServerSleep();
 }
 
 // Lists a finger once for each of its events since the last frame, or else as Stationary.
