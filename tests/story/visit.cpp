@@ -310,7 +310,7 @@ void Party::Trade(std::string_view stall, const std::function<void()>& deals) {
     leader().Use(stall);
     leader().Until("the shop window", isOpen);
   }
-  Frames(3);
+  Wait(0.6f);  // until keys buy
   deals();
   leader().Tap(ControlType::Cancel);
   Frames(3);
