@@ -62,9 +62,11 @@ std::vector<GameItemObject*> TouchRaycastTarget::FindObjects(const rt::Ray& ray)
     const float distance = part->visible() && part->_CastShadow ? part->DistanceAlong(ray) : INFINITY;
     if (distance >= nearest) continue;
     auto* object = part->object().GetInParents<GameItemObject>();
-    if (!object || !object->object().GetInChildren<TouchRaycastTarget>()) continue;
+    const bool isClickable = object && object->object().GetInChildren<TouchRaycastTarget>();
+    if (!isClickable && part->object().layer() != Layers::mapRender()) continue;  // only houses and walls hide things
     nearest = distance;
-    objects = {object};
+    objects.clear();
+    if (isClickable) objects.push_back(object);
   }
   std::vector<rt::CastHit> hits;
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits, Layers::ToMask(Layers::touchRaycast()));
