@@ -20,6 +20,7 @@
 #include "net/coop.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/clock.h"
+#include "runtime/render/graphics.h"
 #include "runtime/render/renderer.h"
 #include "runtime/ui/canvas.h"
 #include "shell/app.h"
@@ -248,6 +249,7 @@ void Gameplay::OnDig(const ev::A2A_Dig& e) {
 }
 
 void Gameplay::OnPlayCutscene(const ev::M2A_PlayCutscene&) {
+  rt::Graphics::Dissolve();
   m_heroCamera->camera().SetEnabled(false);
   // Hides the signs over heads, which would freeze on the screen.
   for (rt::Canvas* signs : rt::World::current().All<rt::Canvas>())
