@@ -10,7 +10,7 @@ class InputPlayer;
 class Sprite;
 struct Binding;
 struct ControllerMap;
-enum class PromptDelay;  // runtime/input/ui_input_module.h
+enum class PromptDelay;  // runtime/input/prompt_guard.h
 enum class ControllerType;
 }  // namespace rt
 

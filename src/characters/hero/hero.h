@@ -146,7 +146,8 @@ class Hero : public GameItemObject {
   void OnTriggerEnter(rt::Collider& other) override;
   void OnTriggerExit(rt::Collider& other) override;
 
-  HeroParts& parts() const { return *m_parts; }  // for the code in this folder, and its tests
+  // For the code in this folder, the controller, which turns input into commands, and tests.
+  HeroParts& parts() const { return *m_parts; }
 
  protected:
   void Init() override;

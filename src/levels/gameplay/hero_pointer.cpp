@@ -90,14 +90,13 @@ void HeroPointer::FollowHeldTouch() {
 // Whether a touch that ends here was a short tap. If so, the hero goes to the ground point where it began: while he
 // runs, the view moves on under the finger.
 bool HeroPointer::IsTap(rt::Vec2 pixel) const {
-  constexpr double kMaxTapSeconds = 0.5;  // seconds
-  constexpr float kMaxTapPixels = 12;     // pixels
+  constexpr double kMaxTapSeconds = 0.5;
+  constexpr float kMaxTapPixels = 12;
   return rt::Clock::current().unscaledTime - m_tap.time < kMaxTapSeconds &&
          (pixel - m_tap.pixel).Length() < kMaxTapPixels;
 }
 
 bool HeroPointer::TouchSomething(Hero& hero, rt::Vec2 pixel) {
-  const GlobalParams::Game& tuning = GlobalParams::game();
   const rt::Ray ray = m_gameplay.heroCamera()->camera().ScreenRay(pixel);
   const gameobject::HeroActionButton::Purpose purpose =
       hero.parts().actionButton.PurposeForClick(gameobject::TouchRaycastTarget::FindObjects(ray));
@@ -113,36 +112,40 @@ bool HeroPointer::TouchSomething(Hero& hero, rt::Vec2 pixel) {
     rt::TracePress("{} ignores it: the second of two quick clicks", hero.loid());
     return true;
   }
-  if (touched) {
-    rt::TracePress("{} {}", hero.loid(), purpose.ToString());
-    if (purpose.thing) hero.MoveToAction(*touched);
-    else hero.AttakTarget(purpose.target);
-    m_touchID = -1;
-    m_tap = {.pixel = pixel, .time = rt::Clock::current().unscaledTime, .steers = false, .hasHitFoe = isFoe};
-    if (auto* creature = dynamic_cast<gameobject::CreatureHost*>(touched))
-      creature->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
-    else m_gameplay.Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
-    return true;
-  }
+  if (!touched) return TouchGround(hero, pixel, ray);
+
+  rt::TracePress("{} {}", hero.loid(), purpose.ToString());
+  if (purpose.thing) hero.MoveToAction(*touched);
+  else hero.AttakTarget(purpose.target);
+  m_touchID = -1;
+  m_tap = {.pixel = pixel, .time = rt::Clock::current().unscaledTime, .steers = false, .hasHitFoe = isFoe};
+  const GlobalParams::Game& tuning = GlobalParams::game();
+  if (auto* creature = dynamic_cast<gameobject::CreatureHost*>(touched))
+    creature->Highlight(tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
+  else m_gameplay.Highlight(touched, tuning.objectClickHighlightColor, tuning.objectClickHighlightDuration);
+  return true;
+}
+
+bool HeroPointer::TouchGround(Hero& hero, rt::Vec2 pixel, const rt::Ray& ray) {
   std::vector<rt::CastHit> hits;
   rt::Physics::CastAll(rt::Shape::Point(ray.origin), ray.direction, 100, hits, Layers::groundMask());
-  for (const rt::CastHit& hit : hits) {
-    auto* ground = hit.collider->Get<NavMeshSource>();
-    if (!ground || ground->area() == NavMeshAreas::Area::NotWalkable) continue;
-    GameItemObject* drop = FindClickedDrop(ray, hit.point);
-    m_tap = {pixel, drop ? drop->transform().position() : hit.point, rt::Clock::current().unscaledTime};
-    // If the click has just missed a foe, the hero stops there and fights, also if the button is held.
-    constexpr float kNearMiss = 1.5f;  // metres between the click and a foe
-    const auto beside = GameHelpers::FindSceneTargets(hit.point, kNearMiss, Layers::ToMask(Layers::enemy()));
-    m_tap.steers = std::ranges::none_of(beside, gameobject::IsFoe);
-    if (!m_tap.steers) m_touchID = -1;
-    hero.parts().inputBuffer.ForgetCommand();  // only a new click replaces a buffered press, not a held button
-    if (drop) hero.MoveToAction(*drop);
-    else hero.MoveTo(m_tap.point, m_tap.steers);
-    AutoEffect::Create(m_gameplay._MoveToPointEffect, m_tap.point, {});
-    return true;
-  }
-  return false;
+  const auto ground = std::ranges::find_if(hits, [](const rt::CastHit& hit) {
+    auto* source = hit.collider->Get<NavMeshSource>();
+    return source && source->area() != NavMeshAreas::Area::NotWalkable;
+  });
+  if (ground == hits.end()) return false;
+  GameItemObject* drop = FindClickedDrop(ray, ground->point);
+  m_tap = {pixel, drop ? drop->transform().position() : ground->point, rt::Clock::current().unscaledTime};
+  // If the click has just missed a foe, the hero stops there and fights, also if the button is held.
+  constexpr float kNearMiss = 1.5f;  // metres between the click and a foe
+  const auto beside = GameHelpers::FindSceneTargets(ground->point, kNearMiss, Layers::ToMask(Layers::enemy()));
+  m_tap.steers = std::ranges::none_of(beside, gameobject::IsFoe);
+  if (!m_tap.steers) m_touchID = -1;
+  hero.parts().inputBuffer.ForgetCommand();  // only a new click replaces a buffered press, not a held button
+  if (drop) hero.MoveToAction(*drop);
+  else hero.MoveTo(m_tap.point, m_tap.steers);
+  AutoEffect::Create(m_gameplay._MoveToPointEffect, m_tap.point, {});
+  return true;
 }
 
 GameItemObject* HeroPointer::ClickedTreasure(const IInputAction& dig) const {

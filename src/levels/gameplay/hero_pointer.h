@@ -27,7 +27,9 @@ class HeroPointer {
   gameobject::GameItemObject* ClickedTreasure(const IInputAction& dig) const;
 
  private:
-  bool TouchSomething(gameobject::Hero& hero, rt::Vec2 pixel);  // false if nothing was there
+  // Both return false if nothing was there.
+  bool TouchSomething(gameobject::Hero& hero, rt::Vec2 pixel);
+  bool TouchGround(gameobject::Hero& hero, rt::Vec2 pixel, const rt::Ray& ray);
   bool IsTap(rt::Vec2 pixel) const;
 
   Gameplay& m_gameplay;

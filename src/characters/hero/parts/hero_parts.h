@@ -54,8 +54,8 @@ struct HeroParts {
   bool IsIn(States... any) const {
     return ((states.state() == any) || ...);
   }
-  // Requests a state, by way of Idle if the current work doesn't lead there directly. False if the hero can't change to
-  // it now.
+  // Requests a state, by way of Idle if the current work doesn't lead there directly: there `states.SetState` would do
+  // nothing. False if the hero can't change to it now.
   template <class... Values>
   bool ChangeTo(State next, Values... values) {
     const bool works = IsIn(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !IsIn(next);
