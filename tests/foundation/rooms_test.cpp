@@ -26,7 +26,7 @@ TEST(RoomsTest, IncludeOnlyRoomsBelowOrToTheRight) {
     return std::ranges::find_if(rooms, [&](const std::string& room) { return path.starts_with(room + "/"); });
   };
   for (const auto& file : std::filesystem::recursive_directory_iterator("src")) {
-    const std::string path = file.path().string().substr(std::size("src"));
+    const std::string path = file.path().string().substr(std::string_view("src/").size());
     if (!file.is_regular_file() || path.find('/') == path.npos) continue;
     const auto room = roomOf(path);
     ASSERT_NE(room, rooms.end()) << path << " is in no room";
