@@ -94,7 +94,7 @@ void OnBeginFrame() {
   GameTime::Update(false);
   AnimatorState::Update();
   GameInput::Update();
-  rt::Devices::current().staysAwake = coop() && coop()->playerCount() > 1;  // the others may go on playing
+  rt::Devices::current().staysAwake = coop() && coop()->playerCount() > 1;  // friends may be playing
   SaveAtTorch();
   LeaveEndlessLoading();
   ThreadHelper::Run();

@@ -118,7 +118,7 @@ void SaveStoryCompleteData(bool princessProtected, bool gloamfen) {
                             hero->backpackGameItem()->upgradeIndex()});
   }
   if (!GetStoryCompleteData(gloamfen)) SaveCustomData(entry, story);
-  // Stores the story in the slot, too: a player who takes the slot back loses only the slot's own trophy.
+  // Also stores it in the slot. When a backup replaces the slot, the player loses only a trophy that this slot has won.
   if (currentSave() && !currentSave()->Exist(entry)) currentSave()->Save(entry, story);
   SaveToFile();
 }

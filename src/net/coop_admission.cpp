@@ -56,7 +56,7 @@ void CoopAdmission::KickSilentJoiners(NetServer& server) {
     silent[id] = since ? *since : now;
     if (now - silent[id] < kHelloTimeout) continue;
     server.CloseConnection(id);
-    silent[id] = INFINITY;  // asks the relay only once: it may take a while, and this runs many times a frame
+    silent[id] = INFINITY;  // asks the relay only once: closing may take a while, and this runs many times a frame
   }
   m_silentSince = std::move(silent);
 }
@@ -74,7 +74,7 @@ const CoopAdmission::Hero* CoopAdmission::Add(std::string_view heroID, int playe
   return &m_heroes.emplace_back(std::string(heroID), CoopPass::NewSecret(), nullptr, playerID);
 }
 
-// A generated dungeon is a different one on the next visit.
+// Call it when the party moves on: on the next visit, a generated dungeon has other rooms.
 void CoopAdmission::ForgetPlaces() {
   for (Hero& hero : m_heroes) hero.place = nullptr;
 }

@@ -15,7 +15,7 @@ class Transformation;
 // made. So all that he sends waits until these have been handled, but for a second at most.
 class CoopAdmission {
  public:
-  struct Hero {  // has been admitted; kept for a reconnect after its player has left
+  struct Hero {  // one who has been admitted; kept for a reconnect after his player has left
     std::string heroID, secret;
     std::shared_ptr<game::Transformation> place;  // where he was when he left; null once the party has moved on
     int playerID = 0;  // actor id of the only player who may play this hero here; changes when he reconnects
@@ -23,11 +23,11 @@ class CoopAdmission {
 
   explicit CoopAdmission(const Coop& coop) : m_coop(coop) {}
 
-  bool HoldBack(NetEvent& e);  // keeps what a joiner has sent; false for what needn't wait
+  bool HoldBack(NetEvent& e);  // keeps Connect, and what its sender sends after it; false for all other events
   std::vector<NetEvent> TakeDueEvents(const NetServer& server);
   void RestartWait();
-  // Kicks joiners who don't send Connect within 10 seconds, and players who never begin to play in this location: they
-  // would hold their places for good, and delay each exit.
+  // Kicks joiners who don't send Connect within 10 seconds, and players who are still loading after two minutes: they
+  // would take up a place for ever, and delay each change of location.
   void KickSilentJoiners(NetServer& server);
 
   Hero* Find(std::string_view heroID);

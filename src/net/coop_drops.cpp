@@ -38,7 +38,7 @@ void CoopDrops::OnThrown(std::string_view loid, rt::Vec3 thrower) {
 }
 
 void CoopDrops::ReturnThingsOutOfReach(CoopViews& views, int masterID) {
-  constexpr double kMaxFlightSeconds = 5;  // seconds
+  constexpr double kMaxFlightSeconds = 5;
   m_throws.EraseIf([&](const auto& entry) {
     const auto& [loid, recentThrow] = entry;
     if (rt::Clock::current().unscaledTime < recentThrow.time + kMaxFlightSeconds || App::game()->IsInHand(loid))

@@ -17,14 +17,14 @@ class CoopDrops {
   // something that the story needs over a wall.
   void OnThrown(std::string_view loid, rt::Vec3 thrower);
   void ReturnThingsOutOfReach(CoopViews& views, int masterID);
-  void OnSaveLocation() const;  // saves those that are out of reach at the thrower's feet
+  void OnSaveLocation() const;  // saves a thing that is out of reach as if it lay where the thrower stood
 
   // What a guest has dropped is his until both know that it has arrived:
   //
   //   guest:  A2O_ItemDropped ->                 (his saves no longer have it)  DropSettled ->
   //   master:                    DropReceived ->                                               (others can pick it up)
   //
-  // If he leaves before the end, he has it again, and it is gone here.
+  // If he leaves before that, the thing is in his backpack again, and the master removes it from the location.
   void OnReceived(const std::string& loid) { m_unsettled.insert(loid); }
   void OnSettled(const std::string& loid) { m_unsettled.erase(loid); }
   void OnGuestLeft(std::string_view heroID);

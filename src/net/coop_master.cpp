@@ -271,8 +271,8 @@ void Coop::OnLocationLoaded() {
   m_state = State::OnLevel;
   if (m_server) m_server->gate.OnPeerEnteredLocation();
   m_player->ready = true;
-  // The quests begin in this frame: a joiner who was admitted before their first events have been handled would have no
-  // tasks.
+  // The quests begin in this frame. Lets joiners wait until their first events have been handled: otherwise the joiners
+  // would miss the first tasks.
   m_admission.RestartWait();
   if (!m_isMaster || playerCount() < 2) return;
   // Sends all view ids again: the other players have dropped those that came before a generated dungeon was announced.

@@ -58,7 +58,7 @@ std::vector<GameItemObject*> TouchRaycastTarget::FindObjects(const rt::Ray& ray)
   std::vector<GameItemObject*> objects;
   float nearest = INFINITY;
   for (const rt::MeshRenderer* part : rt::World::current().All<rt::MeshRenderer>()) {
-    // Marks on the ground belong to creatures, too, but aren't solid and cast no shadow.
+    // Leaves out the marks on the ground that belong to creatures: they cast no shadow.
     const float distance = part->visible() && part->_CastShadow ? part->DistanceAlong(ray) : INFINITY;
     if (distance >= nearest) continue;
     auto* object = part->object().GetInParents<GameItemObject>();

@@ -54,8 +54,8 @@ class DecorationArea : public rt::Component {
   AutoEffect* effect() const { return _Effect.get(); }
 };
 
-// Makes touches and clicks count for an object: those on its figure, and those on the colliders beside this component,
-// so that nobody has to hit a narrow figure exactly.
+// Makes an object clickable: by its visible figure, and by the colliders on the object of this component. These can be
+// wider than the figure, so that nobody has to aim at it exactly.
 class TouchRaycastTarget : public rt::Component {
   RT_CLASS(TouchRaycastTarget, rt::Component)
  public:
@@ -63,8 +63,8 @@ class TouchRaycastTarget : public rt::Component {
 
   GameItemObject* gameItemObject() const { return _GameObject.get(); }
 
-  // The objects that a click may mean, by the ray of its pixel. First the one that is seen there, if there is one; then
-  // those whose colliders the ray meets, nearest first.
+  // The objects that a click may be meant for; `ray` leads from the camera through the clicked pixel. First the object
+  // that is visible there, if there is one, then those whose colliders the ray hits, nearest first.
   static std::vector<GameItemObject*> FindObjects(const rt::Ray& ray);
 };
 

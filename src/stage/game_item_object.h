@@ -68,7 +68,7 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   const SceneTarget& sceneTarget() const { return m_sceneTarget; }  // unset if the object can't be hit
 
   virtual bool IsWalkingTowards(rt::Vec3) const { return false; }  // see Hero
-  // Creatures and people appear and disappear behind ink, in the same frame.
+  // Whether a cloud of ink covers the object in the frame in which it appears or disappears.
   virtual bool comesInInk() const { return false; }
   void Activate(bool active);
 

@@ -98,7 +98,7 @@ TEMPLATE(CreateDebugTooltip,                 (), "UI/DebugTooltip")
 #undef TEMPLATE
 
 rt::SceneObject* CreatePit(rt::Vec3 position);            // fits the current location's ground
-void CoverWithInk(const rt::SceneObject& figure);         // as it comes or goes: a cloud of its size
+void CoverWithInk(const rt::SceneObject& figure);         // a cloud of its size, to hide how it appears or disappears
 rt::Texture* CreateLocationImage(std::string_view kind);  // the shared texture itself, not a copy
 
 // The templates of these two may be missing: that isn't logged.

@@ -218,9 +218,8 @@ TEST_F(Mill, GuestSeesCraneMoveAsHostDoes) {
   Player& host = Arrive(kMill, Company::Online);
   Player& guest = *players.back();
   auto isLit = [](Player& player, const char* part) {
-    return player.Do([&] {
-      return GameItemObject::GetByLOID("crane")->sceneObject().Find(part)->Get<rt::Renderer>()->enabled();
-    });
+    return player.Do(
+        [&] { return GameItemObject::GetByLOID("crane")->sceneObject().Find(part)->Get<rt::Renderer>()->enabled(); });
   };
   // On the guest's screen, the rails that already lie there are beside the pallet.
   guest.Do([] {

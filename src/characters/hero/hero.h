@@ -110,7 +110,7 @@ class Hero : public GameItemObject {
   bool fall() const { return state() == State::Fall; }
   bool isCarrying() const;
   bool canBeKicked() const;
-  // Whether his player makes him walk that way; also for other peers' heroes.
+  // Whether the player makes the hero walk in about this direction. Also true for other peers' heroes.
   bool IsWalkingTowards(rt::Vec3 direction) const override;
 
   // --- called by the controller
@@ -146,7 +146,7 @@ class Hero : public GameItemObject {
   void OnTriggerEnter(rt::Collider& other) override;
   void OnTriggerExit(rt::Collider& other) override;
 
-  // For the code in this folder, the controller, which turns input into commands, and tests.
+  // For the code in this folder, for Gameplay, which turns input into commands, and for tests.
   HeroParts& parts() const { return *m_parts; }
 
  protected:

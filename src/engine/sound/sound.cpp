@@ -36,7 +36,7 @@ AutoSound* NewSound(Sound3DRange range) {
   return sound ? rt::World::current().Copy(*sound) : nullptr;
 }
 
-// Heard alike everywhere, also across changes of scene.
+// Creates a source that is equally loud everywhere, and outlasts changes of scene.
 rt::AudioSource* NewSource2D(std::string name) {
   auto& source = MakePersistent(rt::World::current().Create(std::move(name))).Add<rt::AudioSource>();
   source._PlayOnActivation = false;
@@ -103,7 +103,8 @@ float Sound::FromDb(float db) {
 }
 
 void Sound::UpdateDucking(bool inDialogue, float dt) {
-  // dB a second: fades down at once, and back up unnoticed, but soon after a fanfare
+  // Decibels a second. Fades down at once, and back up so slowly that nobody notices. But after a fanfare the music was
+  // silent, so it comes back faster.
   constexpr float kFadeDownSpeed = 60, kFadeUpSpeed = 2, kFadeInSpeed = 10;
   auto approach = [dt](rt::AudioGroup* group, float goal) {
     if (!group) return;

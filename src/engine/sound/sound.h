@@ -50,8 +50,8 @@ class Sound {
   static void PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, Sound3DRange range = Sound3DRange::Default);
   static void PlaySoundAtPoint(rt::AudioClip* clip, rt::Vec3 position, bool loop);
   static void Play2DSound(rt::AudioClip* clip);  // a score is played as a fanfare
-  // Plays a short piece of music that is heard alone: the music is silent meanwhile, since it is in another key, and
-  // the last fanfare ends.
+  // Plays a short piece of music. Silences the other music meanwhile, which is in another key, and ends the previous
+  // fanfare.
   static void PlayFanfare(rt::AudioClip* clip, float delay);
   static rt::AudioSource* CreateDefaulAudioSource();  // on a new object of the scene, which the caller owns
 };

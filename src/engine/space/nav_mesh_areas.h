@@ -19,7 +19,7 @@ enum class Area {
 RT_ENUM(Area, Walkable, NotWalkable, LightArea, LightAreaExtension, Wall, Swamp, Hazard)
 using Mask = std::uint32_t;  // bit n stands for area n
 
-// The heroes' agent type in that file. Creatures fit through narrower gaps than heroes.
+// The heroes' agent type in "navigation.json". Creatures fit through narrower gaps than heroes.
 constexpr int kHeroAgent = 2;
 
 void Init();

@@ -1,4 +1,4 @@
-// Turns the players' keys, sticks and buttons into commands for their heroes. HeroPointer has the touches and clicks.
+// Turns the players' keys, sticks and buttons into commands for their heroes. HeroPointer does so for clicks.
 #include "characters/hero/hero.h"
 #include "characters/hero/parts/hero_parts.h"
 #include "engine/sound/sound.h"

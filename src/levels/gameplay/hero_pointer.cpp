@@ -70,8 +70,8 @@ void HeroPointer::Process(const Touch& t) {
   Vec3 point;
   if (lifted && IsTap(t.pos)) point = m_tap.point;
   else if (!m_gameplay.GetTouchPoint(t.pos, hero->transform().position(), point)) return;
-  // A held touch starts a run only if that leads the hero on. Otherwise the view would move on below the touch at the
-  // end of each step, and he would follow it in jerks; and a fight isn't broken off to run against a wall.
+  // A held touch starts a run only if the hero can get some way. Otherwise he would break off a fight to run against a
+  // wall, or follow in jerks: after each short run, the view moves on below the touch.
   constexpr float kMinRun = 1;  // metres
   const bool isStarting = !lifted && hero->state() != Hero::State::Move && hero->state() != Hero::State::PushPull;
   if (isStarting && hero->parts().movement.LengthOfRunTo(point) < kMinRun) return;
@@ -80,10 +80,10 @@ void HeroPointer::Process(const Touch& t) {
   if (lifted) AutoEffect::Create(m_gameplay._MoveToPointEffect, point, {});
 }
 
-// The view moves on below a mouse or finger that is held still, so this counts as if it had been moved.
+// While the hero runs, the view moves below a mouse or finger that is held still. So it counts as moved in every frame.
 void HeroPointer::FollowHeldTouch() {
   const std::optional<rt::Vec2> held = HeldAt(m_touchID);
-  if (App::lockHeroControl() && !held) m_touchID = -1;  // the window that is open got the release
+  if (App::lockHeroControl() && !held) m_touchID = -1;  // an open window has received the release
   if (held && !IsTap(*held)) Process({.id = m_touchID, .pos = *held, .phase = Touch::Phase::Move});
 }
 
@@ -103,8 +103,8 @@ bool HeroPointer::TouchSomething(Hero& hero, rt::Vec2 pixel) {
   GameItemObject* touched = purpose.thing ? purpose.thing : purpose.target.gio();
   const bool isFoe = gameobject::IsFoe(purpose.target);
   // Ignores the second click of a double click: something else may be under the mouse by now. A third click counts
-  // again, for some people click on and on. Also ignores clicks at a foe who has just died: they aren't meant for the
-  // thing behind him.
+  // again, since some people never stop clicking. Also ignores clicks at a foe who has just died: they aren't meant for
+  // the thing behind him.
   const bool isMeantForFoe = m_tap.hasHitFoe && purpose.thing;
   if (!isFoe && IsTap(pixel) && (isMeantForFoe || !std::exchange(m_tap.isDoubleTap, true))) {
     m_tap.time = rt::Clock::current().unscaledTime;

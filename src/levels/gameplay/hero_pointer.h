@@ -15,14 +15,14 @@ class GameItemObject;
 class Hero;
 }  // namespace gameobject
 
-// The part of Gameplay that lets clicks and touches control a hero. He uses or attacks what was hit. If that was only
-// the ground, he goes there, and is steered for as long as the button or the finger is held.
+// The part of Gameplay that lets clicks and touches control a hero. He uses or attacks what was clicked. If that was
+// only the ground, he runs there, and follows the mouse or finger while it is held.
 class HeroPointer {
  public:
   explicit HeroPointer(Gameplay& gameplay) : m_gameplay(gameplay) {}
 
   void Process(const vald::ui::Touch& t);
-  void FollowHeldTouch();  // every frame
+  void FollowHeldTouch();  // call it every frame
   // The red cross of a treasure under the mouse, if "dig" was pressed with the mouse; else null.
   gameobject::GameItemObject* ClickedTreasure(const IInputAction& dig) const;
 

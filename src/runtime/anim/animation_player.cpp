@@ -19,7 +19,7 @@ void AnimationPlayer::OnEnable() {
 void AnimationPlayer::AdvanceAll() {
   const Clock& clock = Clock::current();
   for (AnimationPlayer* player : World::current().All<AnimationPlayer>()) {
-    // What appears in a pause needs a pose, too: without one, figures spread their arms.
+    // In a pause, only poses figures that have just appeared: without a pose, they would spread their arms.
     if (!player->isRunning() || (clock.timeScale == 0 && !player->_RealTime && player->m_hasPose)) continue;
     float seconds = (player->_RealTime ? clock.unscaledDelta : clock.step()) * std::max(0.0f, player->_Speed);
     CatchAndLog(player->type().name, [&] { player->Advance(seconds); });

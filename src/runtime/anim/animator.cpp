@@ -105,7 +105,7 @@ void Animator::StartMachine() {
       m_machine.behaviours.emplace_back(state, CopyOf(*behaviour));
   for (auto& behaviour : m_controller->behaviours) m_machine.behaviours.emplace_back(std::nullopt, CopyOf(*behaviour));
   Begin(m_controller->states[0].clip.get(), 0);
-  ShowPose(0);  // what a first transition fades from: otherwise that would be a figure with its arms spread
+  ShowPose(0);  // the first transition fades from this pose: otherwise from a figure that spreads its arms
   CallBehaviours(&StateBehaviour::OnStateEnter);
 }
 

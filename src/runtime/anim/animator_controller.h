@@ -52,7 +52,7 @@ class AnimatorController : public Asset {
     // Its length and loop are also the state's. Null: the state shows the rest pose, and is at its end at once.
     Ref<AnimationClip> clip;
     float speed = 1;
-    std::string speedFactor;  // a number parameter that the speed is multiplied by: one gait for many creatures
+    std::string speedFactor;  // a parameter that multiplies the speed, so that creatures can share a clip; or empty
     Behaviours behaviours;
     NameHash nameHash = 0, tagHash = 0;
     std::optional<std::size_t> speedParameter;  // the index of speedFactor

@@ -37,9 +37,8 @@ std::vector<float> Audio::Record(float seconds) {
   return state().device ? state().device->Record(seconds) : std::vector<float>();
 }
 
-// Equal sounds that begin together would add up to one that is many times as loud: the coins from a chest would drown
-// everything else. So together they are as loud as the loudest of them. Loops are not: the others would get louder when
-// one of them ends.
+// Makes equal sounds that begin together as loud, all in all, as the loudest of them. Otherwise the coins from a chest
+// would drown everything else. Leaves out loops: when one ended, the others would get louder.
 static void ShareLoudness(std::span<Voice> voices) {
   constexpr double kTogether = 0.03;  // seconds
   std::vector<float> shares;
@@ -74,8 +73,8 @@ void Audio::MixFrame() {
       float position = sound.elapsed() < kJustBegun ? 0 : sound.position();
       float pitch = 1;
       if (sound.clip->varies() && !sound.loop) {
-        // Not the game's random numbers, which must not depend on a sound card. Sounds of one frame are alike, so that
-        // they can share their loudness.
+        // The start decides, so that equal sounds of one frame stay equal, and ShareLoudness works. The game's random
+        // numbers would make the game depend on what is heard.
         const std::size_t random = std::hash<double>{}(sound.start);
         pitch += 0.04f * (float(random % 1024) / 512 - 1);
         gain *= 1 + 0.15f * (float(random / 1024 % 1024) / 512 - 1);

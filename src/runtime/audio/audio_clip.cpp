@@ -106,8 +106,8 @@ static float Loudness(const Tone& tone, float time) {
   return tone.volume * left * left * left;
 }
 
-// The sine of a phase from 0 to 1, to 0.1 %. Most sounds are synthesised in the frame in which they are first heard, so
-// it has to be fast.
+// The sine of a phase from 0 to 1, with an error of 0.1 %. Faster than std::sin: most sounds are synthesised in the
+// frame in which they are first heard.
 static float Sine(float phase) {
   const float x = 1 - 2 * phase, arch = 4 * x * (1 - std::abs(x));
   return arch * (0.775f + 0.225f * std::abs(arch));
@@ -140,7 +140,7 @@ static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
         phase = 0;
       }
       if (grain < 0.001f) continue;
-      grain *= 1 - 0.1f * step;  // the higher, the shorter
+      grain *= 1 - 0.1f * step;  // higher grains are shorter
     }
     if ((i - first) % 8 == 0) {  // these take long to compute, but change slowly
       const float sweep = tone.toPitch == tone.pitch ? 1 : std::pow(tone.toPitch / tone.pitch, time / tone.length);

@@ -11,13 +11,13 @@ struct Score;
 //   {"class": "rt.AudioClip", "tones": [{"wave": "Sine", "pitch": 220, "toPitch": 80, "length": 0.2},
 //                                       {"wave": "Noise", "pitch": 2000, "start": 0.05, "length": 0.1}]}
 //
-// Such a sound may contain others, so that each material is described once:
+// A sound can contain others, so that each material is described only once:
 //
 //   {"class": "rt.AudioClip", "parts": [{"clip": "Sounds/World/hit_wood"},
 //                                       {"clip": "Sounds/World/hit_iron", "start": 0.1, "pitch": 1.5, "volume": 0.4}]}
 //
 // It lasts until its last tone ends, or for its own "length" where that is longer. Unless it loops, it has a slightly
-// different pitch and loudness each time, as a real blow or cry has. Tunes say "varies": false.
+// different pitch and loudness each time, as a real hit or cry has. Tunes say "varies": false.
 class AudioClip : public Asset {
   RT_CLASS(AudioClip, Asset)
  public:
@@ -34,7 +34,7 @@ class AudioClip : public Asset {
     float hold = 0;         // seconds at the full volume; the rest of the length is the fade-out
     float flutter = 0;      // tremolo, in hertz: a growl, a rattle, a creak
     float muffle = 0;       // low-pass filter, in hertz; 0: none
-    float grains = 0;       // so many short blows a second instead, at uneven times: gravel, embers, bubbles
+    float grains = 0;       // above 0: this many short hits a second, at uneven times, as of gravel, embers, bubbles
   };
   struct Part {
     RT_STRUCT(Part)

@@ -47,7 +47,7 @@ constexpr std::uint64_t kNoVoice = 0, kFadingVoice = ~0ull;
 struct Channel {
   ALuint source = 0;
   std::uint64_t voice = kNoVoice;
-  unsigned fadesSince = 0;                 // how many mixes there had been
+  unsigned fadesSince = 0;                 // Data::mixes when the fade-out began
   std::optional<ScorePlayer> scorePlayer;  // only for a score; the channel then owns its buffers
 
   ALint Get(ALenum what) const {
@@ -85,13 +85,13 @@ struct Channel {
     if (!playing && Get(AL_BUFFERS_QUEUED) > 0) alSourcePlay(source);
   }
 
-  // A sound that stops in the middle of its wave would click. The library needs one mix to reach a new gain.
+  // A sound that stops in the middle of its wave would click. So it first gets the gain 0, which takes OpenAL one mix.
   void FadeOut(unsigned mixes) {
     alSourcef(source, AL_GAIN, 0);
     voice = kFadingVoice;
     fadesSince = mixes;
   }
-  // The first of two mixes may have begun before the fade-out.
+  // Waits for two mixes, since the first may have begun before the fade-out.
   bool hasFadedOut(unsigned mixes) const { return voice == kFadingVoice && mixes - fadesSince >= 2; }
 
   void Free() {
@@ -110,8 +110,8 @@ struct AudioDevice::Data {
   ALCcontext* context = nullptr;
   SDL_AudioDeviceID card = 0;  // 0: output to memory. The card's thread calls Mix, and nothing else here
   Limiter limiter;
-  std::atomic<unsigned> mixes = 0;               // so far
-  std::array<Channel, 2 * kMaxVoices> channels;  // the second half is for the sounds that fade out
+  std::atomic<unsigned> mixes = 0;               // counts the calls of Mix
+  std::array<Channel, 2 * kMaxVoices> channels;  // twice as many, since sounds that fade out need one, too
   std::unordered_map<Ref<AudioClip>, ALuint> buffers;
 
   void Mix(std::span<float> samples) {
@@ -121,7 +121,7 @@ struct AudioDevice::Data {
     ++mixes;
   }
 
-  Channel& FreeChannel() {
+  Channel& UnusedChannel() {
     auto channel = std::ranges::find(channels, kNoVoice, &Channel::voice);
     if (channel == channels.end()) {
       channel = std::ranges::find(channels, kFadingVoice, &Channel::voice);
@@ -215,14 +215,15 @@ void AudioDevice::Play(std::span<const Voice> voices) {
     if (entry.first) return false;
     alGetError();
     alDeleteBuffers(1, &entry.second);
-    return alGetError() == AL_NO_ERROR;  // a channel that fades out still needs its buffer
+    return alGetError() == AL_NO_ERROR;  // fails while a channel that fades out still uses the buffer
   });
 
   for (const Voice& voice : voices) {
     auto known = std::ranges::find(channels, voice.id, &Channel::voice);
     bool isNew = known == channels.end();
-    if (isNew && voice.clip->score() && m_data->card && Orchestra::isLoading()) continue;  // rather than wait
-    Channel* channel = isNew ? &m_data->FreeChannel() : &*known;
+    // Music begins once its instruments have loaded: waiting for them here would halt the game.
+    if (isNew && voice.clip->score() && m_data->card && Orchestra::isLoading()) continue;
+    Channel* channel = isNew ? &m_data->UnusedChannel() : &*known;
     ALuint source = channel->source;
     bool placed = voice.place != Vec3{};
     alSourcef(source, AL_GAIN, voice.gain);

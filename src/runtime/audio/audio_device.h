@@ -14,7 +14,7 @@ struct Voice {
   float position;  // seconds into the clip; counts only where the voice is new
   bool loop;
   float gain;
-  float pitch;  // 1: as the clip is
+  float pitch;  // a factor; 1: unchanged
   Vec3 place;   // relative to the listener; only its direction counts. Zero: not positional
   int priority;
 };

@@ -37,7 +37,7 @@ class Instrument : public Asset {
   struct Recording {
     RT_STRUCT(Recording)
     int program = -1;  // of General MIDI: 0 is a piano, 73 a flute; -1: none
-    float volume = 1;  // makes it as loud as the layers
+    float volume = 1;  // choose it so that the recording is as loud as the layers
     float skip = 0;    // seconds at its beginning that are left out, so that it can play quick notes
   };
 

@@ -18,7 +18,7 @@ void Limiter::Apply(std::span<float> samples) {
   }
 }
 
-// To the ear, treble is 4 dB louder than the rest.
+// Adds a sample to m_power, the treble with 4 dB more: to the ear it is louder than the rest.
 void Limiter::Weigh(float sample, float& lows) {
   constexpr float kTreble = 0.6f, kLowPass = 0.2f, kPerSample = 1 / (0.1f * 2 * 44100);
   lows += kLowPass * (sample - lows);

@@ -5,14 +5,14 @@
 
 namespace rt {
 
-// Look-ahead limiter: lowers the volume just before a peak that would be clipped, and while many sounds together are
-// too loud for the ear, and raises it slowly again. Delays the sound by 3 ms.
+// Look-ahead limiter: lowers the volume just before a peak that would be clipped, and while many sounds together exceed
+// kMaxPower. Then raises it slowly again. Delays the sound by 3 ms.
 class Limiter {
  public:
   // The highest value of a sample. Between two samples the wave may rise a little higher, but still stays 1 dB below
   // the maximum.
   static constexpr float kCeiling = 0.8f;
-  // The loudness of 0.1 s, as the mean square of both channels: -15 LUFS.
+  // The maximum loudness of 0.1 s, about -15 LUFS: the sum of the mean squares of both channels.
   static constexpr float kMaxPower = 0.037f;
 
   void Apply(std::span<float> samples);  // interleaved stereo, any number of pairs
@@ -30,7 +30,7 @@ class Limiter {
   std::array<float, 4 * kBlockSize> m_delayLine{};
   std::size_t m_delayIndex = 0;      // where in m_delayLine the next sample is played, and then replaced
   float m_peak = 0;                  // the peak of the block that is coming in
-  float m_power = 0;                 // as loud as the last 0.1 s have been coming in; see kMaxPower
+  float m_power = 0;                 // the loudness of the last 0.1 s that came in, like kMaxPower
   std::array<float, 2> m_lows{};     // each channel without its treble
   float m_safeGain = 1;              // the gain that the last complete block allows
   float m_gain = 1, m_nextGain = 1;  // at the beginning and at the end of the block being played

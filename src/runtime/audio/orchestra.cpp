@@ -14,7 +14,7 @@ namespace {
 constexpr const char* kCollection = "/usr/share/sounds/sf3/FluidR3Mono_GM.sf3";
 constexpr int kChannels = 16;
 
-// Declared here, since the package with the library's header may replace the machine's sound server by another one.
+// FluidSynth. Declares its functions itself: the package with its header may replace the machine's sound server.
 struct Library {
   void* library = dlopen("libfluidsynth.so.3", RTLD_NOW);
   bool isComplete = library != nullptr;
@@ -55,18 +55,19 @@ const Library& Fluid() {
 }
 
 constexpr int kTestVelocity = 64;
-std::map<std::pair<int, int>, float> s_loudness;  // of a program's keys at that velocity
+std::map<std::pair<int, int>, float> s_loudness;  // by program and key, at kTestVelocity
 
-// Kept until the end of the process, since making one takes long.
+// The orchestras that play nothing now. None is ever deleted, since making one takes long.
 std::vector<Orchestra*>& s_idle = *new std::vector<Orchestra*>;
 std::future<void> s_loading;
 
 }  // namespace
 
 void Orchestra::LoadAll(const std::vector<Instrument::Recording>& recordings) {
-  constexpr int kOrchestras = 3;  // a fight's music fades out under a fanfare, and the place's fades in
+  // Enough for a fight's music that fades out, a fanfare, and the location's music that fades in.
+  constexpr int kOrchestras = 3;
   if (!Fluid().isComplete) return;
-  constexpr int kMaxLevel = 3;  // of messages that would be written to the terminal
+  constexpr int kMaxLevel = 3;  // messages up to this level would be written to the terminal
   for (int level = 0; level <= kMaxLevel; ++level) Fluid().set_log_function(level, nullptr, nullptr);
   void* settings = Fluid().new_settings();
   Fluid().settings_setnum(settings, "synth.sample-rate", Score::kSampleRate);
@@ -74,7 +75,7 @@ void Orchestra::LoadAll(const std::vector<Instrument::Recording>& recordings) {
   Fluid().settings_setint(settings, "synth.midi-channels", kChannels);
   Fluid().settings_setint(settings, "synth.polyphony", 96);
   Fluid().settings_setint(settings, "synth.dynamic-sample-loading", 1);
-  Fluid().settings_setint(settings, "synth.reverb.active", 0);  // the score has a room of its own
+  Fluid().settings_setint(settings, "synth.reverb.active", 0);  // ScorePlayer adds its own
   Fluid().settings_setint(settings, "synth.chorus.active", 0);
   static void* s_collection = nullptr;  // the first orchestra loads it, and the others share it
   for (int i = 0; i < kOrchestras; ++i) {
@@ -91,7 +92,7 @@ void Orchestra::LoadAll(const std::vector<Instrument::Recording>& recordings) {
   }
   Orchestra& first = *s_idle.front();
   for (const Instrument::Recording& recording : recordings) {
-    Fluid().synth_pin_preset(first.m_synth, first.m_collection, 0, recording.program);  // loads it, for good
+    Fluid().synth_pin_preset(first.m_synth, first.m_collection, 0, recording.program);  // loads it, and keeps it loaded
     first.MeasureKeys(recording);
   }
 }
@@ -121,7 +122,8 @@ std::shared_ptr<Orchestra> Orchestra::Hire() {
   return orchestra;
 }
 
-// One key of a recorded instrument may be ten times as loud as another, and releases of the library differ, too.
+// Measures how loud each key is, so that Begin can balance them: one key of a recorded instrument may be ten times as
+// loud as another, and versions of the library differ, too.
 void Orchestra::MeasureKeys(const Instrument::Recording& recording) {
   constexpr int kLowest = 28, kHighest = 100, kBlocks = int(0.3 * Score::kSampleRate / kBlockSize);
   m_parts.clear();
@@ -151,7 +153,8 @@ int Orchestra::ChannelOf(const Instrument::Recording& recording, float place) {
   Fluid().synth_cc(m_synth, channel, Volume, 127);
   Fluid().synth_cc(m_synth, channel, Pan, 64 + int(63 * place));
   Fluid().synth_set_gen(m_synth, channel, StartOffset, recording.skip * Score::kSampleRate);
-  Fluid().synth_set_gen(m_synth, channel, Attack, recording.skip > 0 ? 4000 : 0);  // tenfold, so that it doesn't click
+  // In 1/1200 octaves: 4000 make the attack ten times as long, so that a recording without its beginning doesn't click.
+  Fluid().synth_set_gen(m_synth, channel, Attack, recording.skip > 0 ? 4000 : 0);
   return channel;
 }
 

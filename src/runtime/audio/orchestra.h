@@ -10,13 +10,13 @@ class Orchestra {
  public:
   static constexpr std::size_t kBlockSize = 64;  // samples
 
-  static void LoadAhead();  // on a thread of its own, which takes about half a second
+  static void LoadAhead();  // loads the recordings on another thread, in about half a second
   static bool isLoading();
-  static std::shared_ptr<Orchestra> Hire();  // a silent one; null also while all are playing
+  static std::shared_ptr<Orchestra> Hire();  // one that plays nothing yet; null if all are in use
 
   // `pitch` is in hertz, `place` from -1 (left) to 1. Returns false if this instrument has no such note.
   bool Begin(const Instrument::Recording& recording, float place, float pitch, float volume, double seconds);
-  void Add(float* left, float* right);  // the next block
+  void Add(float* left, float* right);  // mixes the next kBlockSize samples into these
 
  private:
   struct Part {

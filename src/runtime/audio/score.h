@@ -19,7 +19,7 @@ namespace rt {
 //     tune: call | call -12                   # a phrase is replaced by its bars; -12 lowers them by an octave
 //     harp: R 1+2+3 1+2+3                     # bars are repeated until the part is full
 //
-//   rest 30                         # seconds of silence, in which only the place is heard
+//   rest 30                         # seconds without music, in which only the ambience is heard
 //
 // All steps of a bar are equally long: there are one or more to a beat, or each lasts one or more beats.
 // A step is one of
@@ -32,7 +32,7 @@ namespace rt {
 //   .            a rest
 // A chord is a root (C, F#, Bb), then nothing or m, 7, m7, maj7, sus2, sus4 or dim, then maybe another bass: G/B.
 struct Score {
-  static constexpr int kSampleRate = 44100;  // samples a second when it is played: no harmonic may pass half of that
+  static constexpr int kSampleRate = 44100;  // samples a second; no harmonic may be higher than half of that, in hertz
 
   struct Note {
     Ref<Instrument> instrument;

@@ -54,7 +54,7 @@ class ScorePlayer {
   double m_loopStart = 0;  // when the score last began
   std::size_t m_nextNote = 0;
   std::vector<Sound> m_sounds;
-  std::shared_ptr<Orchestra> m_orchestra;  // if a note needs one
+  std::shared_ptr<Orchestra> m_orchestra;  // null until a note needs it
   std::array<Echo, 3> m_diffusers{Echo(211), Echo(353), Echo(619)};
   // The lengths are primes, so that the echoes rarely coincide.
   std::array<Echo, 4> m_reverbDelays{Echo(1931), Echo(2621), Echo(3347), Echo(4201)};

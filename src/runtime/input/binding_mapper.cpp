@@ -82,7 +82,7 @@ bool BindingMapper::IsDefault(Source key) const {
 }
 
 bool BindingMapper::Bind(Source source, ControllerMap& map) {
-  // Ignores the second half of the double click or double press that began this.
+  // Ignores the second half of a double click or double press that called Start.
   constexpr float kDoublePressSeconds = 0.5f;
   if (m_secondsWaited < kDoublePressSeconds && source == m_pressedBefore) return false;
   const InputConfig& config = InputMapping::current().config();

@@ -42,7 +42,7 @@ class BindingMapper {
 
   std::optional<Target> m_target;
   float m_secondsWaited = 0;
-  std::optional<Source> m_pressedBefore;  // on the same device
+  std::optional<Source> m_pressedBefore;  // the last press on that device before Start
 };
 
 }  // namespace rt

@@ -88,7 +88,7 @@ class Controller {
 
   float strength(Source source) const { return m_elements[std::size_t(source.element)].strength(source.negative); }
   std::optional<Source> pressed() const { return m_pressed; }          // the first that went down in this frame
-  std::optional<Source> lastPressed() const { return m_lastPressed; }  // the same, but of any frame until now
+  std::optional<Source> lastPressed() const { return m_lastPressed; }  // the latest of these, also from earlier frames
   bool anyButtonDown() const { return m_buttonDown; }
   bool isHeld() const;                                  // whether anything on the device is pressed or pushed
   int lastActiveFrame() const { return m_lastActive; }  // the frame in which something on the device was last pressed

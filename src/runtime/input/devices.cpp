@@ -148,7 +148,8 @@ void Devices::Advance() {
   AllowSleep();
 }
 
-// Without a desktop's service for it, SDL 2.26 asks the X server to keep the screen lit, but never takes that back.
+// Lets the X server darken the screen again. Where the desktop has no service for that, SDL 2.26 asks the X server to
+// keep the screen lit, but never takes that back.
 static void LetXServerSleep() {
   const char* driver = SDL_GetCurrentVideoDriver();
   if (!driver || std::string_view(driver) != "x11") return;
@@ -161,9 +162,9 @@ static void LetXServerSleep() {
   if (display && suspend) suspend(display, 0);
 }
 
-// While somebody plays, also with a gamepad, SDL keeps the screen lit and the computer awake. A game that has been left
-// alone doesn't: the system may do as it does without one. That may darken the screen at once, and no gamepad lights it
-// again, so a short break isn't enough.
+// While somebody plays, also with a gamepad, keeps the screen lit and the computer awake. Leaves that to the system
+// after 15 minutes without input. Not earlier: the system may darken the screen at once then, and no gamepad lights it
+// again.
 void Devices::AllowSleep() {
   constexpr double kMaxIdleSeconds = 900;
   const Clock& clock = Clock::current();

@@ -45,7 +45,7 @@ class Devices {
 
   bool touchMovesMouse = true;     // the first finger also moves and clicks the mouse, as the system reports it
   bool isTextInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
-  bool staysAwake = false;         // also while nobody touches a device, the screen stays lit
+  bool staysAwake = false;         // keeps the screen lit, even if nobody touches a device
 
  private:
   struct Contact {

@@ -71,8 +71,8 @@ std::string KeyLabel(int key, int keycode, int keycodeOfD) {
   constexpr int kLastLatinLetter = 0x2AF;
   const bool isCharacter = key >= SDL_SCANCODE_A && key <= SDL_SCANCODE_SLASH;
   if (isCharacter && keycodeOfD > kLastLatinLetter) return KeyName(key);
-  // A key that only puts an accent on the next letter has no character as its key code. These are the accents that most
-  // keyboards have there.
+  // A dead key, which only puts an accent on the next letter, has no character as its key code. These are the accents
+  // that most keyboards have on these keys.
   constexpr std::pair<int, const char*> kAccents[] = {{SDL_SCANCODE_EQUALS, "\u00B4"},
                                                       {SDL_SCANCODE_GRAVE, "^"},
                                                       {SDL_SCANCODE_LEFTBRACKET, "^"},

@@ -16,7 +16,7 @@ namespace rt {
 constexpr double kPromptDelays[] = {0.25, 0.25, 0.5, 0.8, 0.5, 0.8};
 // How many seconds it takes to see what has come up: earlier presses don't answer it.
 constexpr double kMinViewTime = 0.25;
-constexpr double kMinAimTime = 0.5;     // seconds that it takes to move the pointer to an answer as well
+constexpr double kMinAimTime = 0.5;     // seconds to see it, and to move the pointer to an answer
 constexpr double kFastClickGap = 0.35;  // seconds; somebody who clicks faster than this isn't reading
 constexpr double kRestartWindow = 3;    // seconds in which early presses restart the delay of a new prompt
 
@@ -35,12 +35,12 @@ void PromptGuard::OnPrompt(PromptDelay answer) {
   auto wait = [](History& history, PromptDelay delay) {
     history.acceptedFrom = std::max(history.acceptedFrom, history.lastPress + kPromptDelays[int(delay)]);
   };
-  // An older click has not opened this by itself, but may have sent the hero here.
+  // A click some time ago hasn't opened the prompt directly, but it may have made the hero walk here.
   const bool mayHaveWalked = Now() - m_mouse.lastPress > kMinViewTime && answer != PromptDelay::Quick;
   for (const InputPlayer& player : InputMapping::current().players()) {
     History& history = m_players[player.id];
     wait(history, answer);
-    // On arrival, the player may be pressing the key that he would have needed without the click.
+    // When the hero arrives, his player may press the action key as well, though the click is enough.
     if ((mayHaveWalked && HasClickedLast(player)) || answer == PromptDelay::Costly)
       history.keysFrom = Now() + kMinAimTime;
   }
@@ -55,7 +55,7 @@ void PromptGuard::OnPress(int player) {
   m_players[player].lastPress = Now();
 }
 
-// The next press is for something else than the last one: ends the longer delay of Costly.
+// The next press is meant for the new selection, so the longer delay of Costly ends.
 void PromptGuard::OnMove(int player) {
   History& history = m_players[player];
   history.acceptedFrom = std::min(history.acceptedFrom, history.lastPress + kPromptDelays[int(PromptDelay::Usual)]);
@@ -96,8 +96,8 @@ void PromptGuard::OnNewDirection(int player) {
   if (isEarly && !AcceptsMove(player)) RestartDelay(m_players[player]);
 }
 
-// A click at another place than the last one was aimed at what is there, and needs no pause. On a ClickArea, nobody has
-// to aim.
+// Accepts a click without a pause if it is at another place than the last one: then the player has aimed at what is
+// there. Not on a ClickArea, which is so large that nobody has to aim.
 bool PromptGuard::AcceptsClick(Vec2 position) {
   constexpr float kSamePlaceDistance = 30;  // units
   const SceneObject* hit = Focus::HitAt(position);

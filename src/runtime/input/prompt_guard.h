@@ -7,9 +7,9 @@ namespace rt {
 // Debounce for prompts: how long a player must have pressed nothing before a press can answer what has just come up. An
 // earlier press was meant for what was there before.
 enum class PromptDelay {
-  Quick,    // only ignores the second half of a double press: some read and trade fast
+  Quick,    // only ignores the second half of a double press: some players read and trade fast
   Details,  // like Quick, but also ignores the second half of a slow double click: nobody hurries in details
-  Usual,    // half a second: nobody has read anything new any sooner
+  Usual,    // half a second: nobody can read the prompt faster
   Costly,   // longer, since a second press at the same thing would spend much, and hardly anybody wants two
   // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
   // click counts until it has been visible for half a second. Fast clicks at a control don't count after that,
@@ -30,15 +30,15 @@ class PromptGuard {
   void OnNewDirection(int player);
   void OnMove(int player);  // the selection has moved
 
-  // False for half a second if a click has led the player to the prompt, or if it is Costly. Also for the keys that
-  // choose an answer directly.
+  // False for half a second if a click has made the hero walk to the prompt, or if it is Costly. Ask it also for keys
+  // that choose an answer directly.
   bool AcceptsKeys(int player);
   bool AcceptsPress(int player);  // of "submit"
   bool AcceptsMove(int player);   // also for "cancel": only a Deliberate prompt ignores these
   bool AcceptsClick(Vec2 position);
 
  private:
-  // Of one player, or of the mouse. Times are unscaled seconds.
+  // The presses of one player, or of the mouse. Times are unscaled seconds.
   struct History {
     double lastPress = -1;
     double acceptedFrom = 0;  // earlier presses are ignored

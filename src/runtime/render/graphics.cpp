@@ -23,7 +23,7 @@ struct Graphics::State {
   bool adaptsQuality = false;
   SceneQuality quality;
   bool dissolveBegins = false;
-  float dissolveLeft = 0;  // 1 when it begins, 0 at its end
+  float dissolveLeft = 0;  // 1 when a dissolve begins, 0 at its end
 
   struct Candidate {  // a renderer on the layers of the camera that is drawing
     Renderer* renderer;
@@ -170,7 +170,7 @@ void Graphics::DrawFrame() {
   State& s = state();
   const bool isShown = s.window && !s.onlyOnRequest && !s.minimised, adapts = s.adaptsQuality && isShown;
   if (adapts && !isSoftwareRendered()) s.window->BeginToTime(sceneQuality());
-  if (isShown && std::exchange(s.dissolveBegins, false)) s.drawer->KeepPicture();
+  if (isShown && std::exchange(s.dissolveBegins, false)) s.drawer->KeepFrame();
   DrawCameras(true);
   if (isShown) DrawDissolve(), s.drawer->Show();
   if (adapts) AdaptQuality();
@@ -185,11 +185,11 @@ void Graphics::Dissolve() {
 }
 
 void Graphics::DrawDissolve() {
-  constexpr float kSeconds = 0.2f, kMaxStep = 0.04f;  // a slow frame doesn't end it
+  constexpr float kSeconds = 0.2f, kMaxStep = 0.04f;  // a slow frame counts as kMaxStep
   float& left = state().dissolveLeft;
   if (left <= 0) return;
   left = std::max(left - std::min(Clock::current().unscaledDelta, kMaxStep) / kSeconds, 0.0f);
-  state().drawer->BlendKeptPicture(left);
+  state().drawer->BlendKeptFrame(left);
 }
 
 // The processor that renders also plays, so then the whole frame counts. Otherwise only the graphics card's time does:

@@ -70,7 +70,7 @@ class Graphics {
   // A picture of what the screen would show now, scaled to this width. Black without a screen.
   static std::unique_ptr<Texture> Screenshot(int width);
 
-  // Call it when most of the picture changes at once: what the screen shows now fades out over the next frames.
+  // Cross-fades from the frame that the screen shows to the next ones. Call it when most of the screen changes at once.
   static void Dissolve();
   // Call it with true when a loading screen comes, and with false when it goes: slow work is done meanwhile, see
   // Drawer.

@@ -58,7 +58,7 @@ void ParticleSystem::OnEnable() {
 }
 
 void ParticleSystem::OnLateUpdate() {
-  // An effect that begins while the time stands still shows its first particles.
+  // An effect that begins while the game is paused shows its first particles.
   constexpr float kFirstStep = 1e-6f;  // seconds
   if (!m_advancedManually) Step(std::max(Clock::current().delta(), m_time == 0 ? kFirstStep : 0));
 }

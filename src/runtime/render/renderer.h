@@ -50,7 +50,8 @@ class MeshRenderer : public Renderer {
   Bounds bounds() const override;
   void Draw(DrawList& list) const override;
   void Draw(DrawList& list, const Matrix4& place, Color color) const;  // at that place instead of its object's
-  // The distance to the first triangle on a ray, whose direction has length 1; infinite if there is none.
+  // The distance from the ray's origin to the first triangle that it hits; infinite if there is none. The ray's
+  // direction must have length 1.
   float DistanceAlong(const Ray& ray) const;
 };
 

@@ -17,8 +17,8 @@ View::View(const Camera& seeing, const Shader* shader, float floor)
   frame.camera = projection * camera.view();
   m_frustum = Camera::FrustumOf(frame.camera);
   frame.eye = camera.transform().position();
-  // After some days, a float counts the seconds too coarsely for smooth waves, so the time starts again. That doesn't
-  // show in waves whose speed is a multiple of 0.001 turns or of 0.01 radians a second: 710 radians are 113 turns.
+  // After some days, a float counts the seconds too coarsely for smooth waves, so the time begins again at 0. Waves
+  // don't jump then if their speed is a multiple of 0.001 turns or of 0.01 radians a second: 710 radians are 113 turns.
   constexpr double kRepeatSeconds = 71000;
   frame.time = float(std::fmod(Clock::current().time, kRepeatSeconds));
   frame.outline = globals.Get(lighting.names.outline, lighting.outline) * 2 / projection.m[5];

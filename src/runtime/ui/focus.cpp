@@ -65,7 +65,7 @@ void Hover(Pointer& pointer, SceneObject* hit) {
 void KeepMouseCurrent() {
   auto mouse = s_focus->pointers.find(PointerEvent::kMouseID);
   if (mouse == s_focus->pointers.end() || std::isnan(mouse->second.event.position.x)) return;
-  // While keys or a gamepad are used, a mouse that rests somewhere lights nothing up.
+  // While keys or a gamepad are used, an idle mouse highlights nothing.
   Hover(mouse->second, s_focus->isPointing ? Focus::HitAt(mouse->second.event.position) : nullptr);
 }
 

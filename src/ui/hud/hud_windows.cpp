@@ -38,7 +38,7 @@ void HUD::InitWindow(HudWindow& window) {
 void HUD::OnOpenWindow(Window& window) {
   Play("Sounds/UI/open");
   auto& opened = static_cast<HudWindow&>(window);
-  if (opened.hasTab()) rt::Graphics::Dissolve();  // sheets don't fade in
+  if (opened.hasTab()) rt::Graphics::Dissolve();  // the sheets have no fade of their own
   onUI = GetOnUIType(&opened);
   m_onUICoundown = 0;
   if (!App::isCoop()) PauseGame(true);

@@ -25,9 +25,9 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/text_format.h"
 #include "ui/framework/widgets/dialogs.h"
+#include "ui/hud/pause_window.h"
 #include "ui/hud/players/party.h"
 #include "ui/menus/hero_customisation_textures.h"
-#include "ui/hud/pause_window.h"
 
 RT_DESCRIBE_NESTED(rpg::ui::HUDMap, Player) {
   RT_EDITOR(_Object, _Icon, _CoopIndicator, _Name, _Health, _HeroLevel, _HealthBar);

@@ -34,7 +34,7 @@ void HIO_Exit::OnTriggerEnter(rt::Collider& other) {
   }
   const Vec3 outward = ExitDirection(*gio);
   m_visitors.push_back({gio, outward, Dot(OffsetFromCenter(*gio), outward)});
-  // Foes push a hero around, too, while he stands or fights, and that must not bring up the question.
+  // Asks only a hero who walks into the exit himself: foes may also push one there.
   if (gio->IsWalkingTowards(transform().DirectionToWorld(outward))) Report(*this, *gio, true);
 }
 

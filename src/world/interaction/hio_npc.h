@@ -43,7 +43,7 @@ class HIO_NPC : public HeroInteractionObject {
   void OnNeedTalk(const ev::M2A_DialogNeedTalk& e);
 
   std::string m_senderID;  // the dialogue node that is available now
-  std::string m_talkerID;  // the hero who talks to it, or was the last to do so
+  std::string m_talkerID;  // the hero who talks, or last talked, to this NPC
   bool m_needInteraction = false;
   WorldSign m_questUI;
 

@@ -25,7 +25,7 @@ class HeroActionButton : public HeroPart {
   Purpose DecidePurpose() const;
   Purpose PurposeForButton() const;        // like DecidePurpose, but a prompt that was up until just now still counts
   void NotePrompt(GameItemObject& thing);  // call it while the thing's prompt is up
-  // `under`: everything under the cursor, in the order in which it may be meant
+  // `under`: the objects under the cursor, as TouchRaycastTarget::FindObjects returns them
   Purpose PurposeForClick(std::span<GameItemObject* const> under) const;
   SceneTarget Target() const;  // a foe, or else something that can be smashed
   SceneTarget FindFoe() const;

@@ -43,8 +43,8 @@ void HeroBody::AddImpulse(float distance, float startSpeed, Vec3 direction) {
 
 // --- Other players' heroes
 
-// Whether the place is near a hero who waits in an exit. Everybody can walk through the heroes there: all must step
-// into the exit, and a doorway has room for only two.
+// Whether the place is near a hero who waits in an exit. There, heroes can walk through each other: all of them must
+// step into the exit, but a doorway has room for only two.
 static bool IsBesideExit(Vec3 place, const Coop& coop) {
   constexpr float kExitRadius = 3;  // metres
   return std::ranges::any_of(coop.players(), [&](const Coop::IPlayer* player) {
@@ -54,8 +54,8 @@ static bool IsBesideExit(Vec3 place, const Coop& coop) {
   });
 }
 
-// Lets this device's hero walk through another player's: beside an exit, and when he has been running against him for
-// two seconds. Otherwise two who stand in a doorway could shut him in.
+// Lets this device's hero walk through this one, which another player controls: beside an exit, and after running
+// against it for two seconds. Otherwise two heroes who stand in a doorway could shut somebody in.
 void HeroBody::GiveWay(float dt) {
   constexpr float kContactDistance = 1, kPushSecondsToYield = 2;  // metres, seconds
   const Coop* coop = App::coop();

@@ -22,7 +22,7 @@ class HeroBody : public HeroPart {
 
   void Init();
   void MoveHero(float dt);
-  void GiveWay(float dt);  // every frame, for another player's hero
+  void GiveWay(float dt);  // call it every frame; does something only for another player's hero
 
   rt::RigidBody& rigidbody() const { return *m_rigidbody; }
   void SetKinematic(bool kinematic);

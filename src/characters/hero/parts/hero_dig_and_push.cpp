@@ -78,7 +78,8 @@ void HeroDigAndPush::ThrowDirt() const {
 bool HeroDigAndPush::PushPull(HIO_Movable& movable) {
   m_parts.hands.DropCarriedItem();
   if (!m_parts.states.CanSetNewStateTo(State::PushPull)) return false;
-  // Now, or else the master might never hear that the hero has let go: LetGo sends that only from this state.
+  // Enters the state at once. Otherwise a later press could replace the request, and the master would never hear that
+  // the hero has let go: LetGo sends that only from this state.
   m_parts.ChangeNowTo(
       State::PushPull,
       PushPullParams{&movable, movable.loid(), DirectionTo(movable.transform().position()), DistanceSqTo(movable)});

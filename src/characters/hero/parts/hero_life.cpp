@@ -143,7 +143,7 @@ void HeroLife::Die_Enter(DieParams& p) {
   m_parts.social.DestroySigns();
   m_parts.interactions.LeaveCameraZones();
   if (m_parts.isOwned) {
-    // While another hero on the couch fights on, so does the music.
+    // While another hero on the couch is alive, the fight's music goes on.
     if (std::ranges::none_of(App::game()->localHeroes(), [](const auto& hero) { return hero->alive(); }))
       Sound::PlayFanfare(m_hero._DeathMusic.get(), m_hero._DeathMusicDelay);
     Vibration::PlayVibration(Vibrations::HeroDeath, loid());

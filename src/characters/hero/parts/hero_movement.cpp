@@ -68,7 +68,7 @@ float HeroMovement::LengthOfRunTo(Vec3 point, bool direct) {
 }
 
 void HeroMovement::MoveToPoint(Vec3 point, bool direct) {
-  // A touch held on unreachable ground doesn't start a move.
+  // A touch that is held on unreachable ground doesn't start a run.
   if (m_parts.IsIn(State::Idle) && LengthOfRunTo(point, direct) < kArrivalDistance) return;
   MoveParams& p = Move(MoveParams::MoveType::ToPoint);
   p.moveToPoint = point;

@@ -21,7 +21,8 @@ class HeroMovement : public HeroPart {
 
   void Init();
 
-  // How many metres a hero who stands would run to a point: less if a wall stops him. Direct: led straight towards it.
+  // How many metres an idle hero would run to get to a point, or as near to it as possible. `direct`: runs straight
+  // towards it, and stops at a wall.
   float LengthOfRunTo(rt::Vec3 point, bool direct = true);
   // While the hero is moving, these only change the goal.
   void MoveToPoint(rt::Vec3 point, bool direct);

@@ -54,8 +54,8 @@ struct HeroParts {
   bool IsIn(States... any) const {
     return ((states.state() == any) || ...);
   }
-  // Requests a state, by way of Idle if the current work doesn't lead there directly: there `states.SetState` would do
-  // nothing. False if the hero can't change to it now.
+  // Requests a state. If the current one can't change to it directly, the hero goes to Idle first: `states.SetState`
+  // alone would do nothing then. Returns false if the hero can't enter the state now.
   template <class... Values>
   bool ChangeTo(State next, Values... values) {
     const bool works = IsIn(State::Move, State::Action, State::Attack, State::PushPull, State::Dig) && !IsIn(next);
@@ -64,7 +64,7 @@ struct HeroParts {
     states.SetState(next, std::move(values)...);
     return can;
   }
-  // Like ChangeTo, and enters the state at once: a later command of this frame can't replace the request.
+  // Like ChangeTo, but enters the state at once, so no later command of this frame can replace the request.
   template <class... Values>
   void ChangeNowTo(State next, Values... values) {
     ChangeTo(next, std::move(values)...);

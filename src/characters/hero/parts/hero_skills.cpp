@@ -118,7 +118,7 @@ void HeroSkills::SetUp(AutoEffect& effect, const Skill& skill) {
     case Duplicate: return CreatePets(skill.skillType());
     default: break;
   }
-  // What the effect does is up to its template.
+  // The components of the effect's template decide what it does.
   if (auto* blow = effect.Get<AutoDamageTrigger>())
     blow->Init(loid(), skill.value(), DamageType::Hit, skill.pushBack());
   if (auto* cloud = effect.Get<AutoDamageRepeatTrigger>())

@@ -420,22 +420,22 @@ void Drawer::ClearScreen() {
   m_screen.depthInScene = false;
 }
 
-void Drawer::KeepPicture() {
+void Drawer::KeepFrame() {
   if (!m_screen.canvas) return;
   m_window->BeginToDraw();
   const Canvas& screen = *m_screen.canvas;  // not from TargetOf: that is empty when the window has just been resized
-  screen.CopyTo(EnsureSize(m_keptPicture, screen.width, screen.height));
-  gl::SetSampling(m_keptPicture->texture, false, true);  // a software renderer blends it in half the time then
+  screen.CopyTo(EnsureSize(m_keptFrame, screen.width, screen.height));
+  gl::SetSampling(m_keptFrame->texture, false, true);  // a software renderer blends unsmoothed pixels twice as fast
 }
 
-void Drawer::BlendKeptPicture(float share) {
-  if (!m_keptPicture) return;
-  if (share <= 0) return m_keptPicture.reset();
+void Drawer::BlendKeptFrame(float share) {
+  if (!m_keptFrame) return;
+  if (share <= 0) return m_keptFrame.reset();
   glEnable(GL_BLEND);
   glBlendColor(0, 0, 0, share);
   glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
   glBindVertexArray(m_emptyVertexArray);
-  Run(ProgramOf(kCopyPicture), {}, *m_keptPicture, *TargetOf(nullptr).canvas);
+  Run(ProgramOf(kCopyPicture), {}, *m_keptFrame, *TargetOf(nullptr).canvas);
   glDisable(GL_BLEND);
 }
 

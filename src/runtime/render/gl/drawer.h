@@ -17,9 +17,10 @@ class Drawer {
   bool isSoftwareRendered() const { return m_isSoftwareRendered; }
   void ClearScreen();
   void Show();
-  // To dissolve one picture into the next: keeps what the screen shows now, and later blends it in, from 1 to 0.
-  void KeepPicture();
-  void BlendKeptPicture(float share);
+  // For Graphics::Dissolve: copies the frame that the screen shows, and later blends it into new ones. `share` goes
+  // from 1 to 0.
+  void KeepFrame();
+  void BlendKeptFrame(float share);
   // Call it when a loading screen comes and when it goes. When it goes, frees the GPU memory of assets that were drawn
   // neither in the new location nor in the last one; they are uploaded again on demand. Shaders that were first
   // compiled during play are kept, since compiling them there again would delay a frame.
@@ -65,7 +66,7 @@ class Drawer {
   std::array<std::optional<gl::Program>, kEffectCount> m_effects;          // each compiled on first use
   std::unordered_map<std::string, std::weak_ptr<gl::Program>> m_programs;  // shader programs by their source text
   gl::Target m_screen;
-  std::unique_ptr<gl::Canvas> m_keptPicture;
+  std::unique_ptr<gl::Canvas> m_keptFrame;
   struct {
     const Camera* camera = nullptr;  // only compared, never read
     int width = 0, height = 0;

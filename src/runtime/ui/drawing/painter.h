@@ -59,7 +59,7 @@ class Painter {
   bool m_snapsToPixels = false;  // pixels in the atlas are pixels of the screen, so edges are rounded to whole ones
   float m_roundFillShare = 1;    // the share that a round fill shows
 
-  // The ring glides from the last selection to the new one, unless the last has gone with its window.
+  // The focus ring glides from the last selected element to the new one, unless the last one is no longer visible.
   Ref<Rect> m_ringedElement;
   Area m_ring, m_ringFrom;
   double m_ringSince = 0;

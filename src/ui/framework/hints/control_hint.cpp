@@ -41,8 +41,8 @@ static std::string NameOf(ControlType control, const IInputActions& input) {
   return button.empty() ? input.GetBindingName(control, InputType::Keyboard) : button;
 }
 
-// Action and Block both put down what the hero carries. But a left click, which stands for Action, would let him walk
-// on with it.
+// Action and Block both put down what the hero carries. But with a mouse, Action is the left click, which also makes
+// him walk. So the hint names Block there.
 static ControlType ButtonFor(ControlType control, InputType used) {
   if (control != ControlType::PutDown) return control;
   return used == InputType::Mouse ? ControlType::Block : ControlType::Action;

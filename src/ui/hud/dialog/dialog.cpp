@@ -43,7 +43,7 @@ void DialogAnswer::SelelectAnswer() {
   Start(SelectAnserInt());
 }
 
-// The next box stops this routine, so a second key press doesn't answer the next question.
+// When the next line comes, its box stops this routine. Otherwise a second key press could answer the next question.
 rt::Routine DialogAnswer::SelectAnserInt() {
   ui::UI::ForceSelect(_Button);
   co_await rt::RealSeconds(0.3f);
@@ -152,7 +152,7 @@ void Dialog::ManualUpdate(float) {
   }
 }
 
-// The box stays as it is until the reply comes, but can't be answered twice.
+// The box stays visible until the reply comes, but can't be answered twice.
 void Dialog::Next() {
   if (OnNext next = std::exchange(m_next, nullptr)) next({});
 }

@@ -9,8 +9,8 @@ namespace rpg::ui {
 
 namespace {
 
-// A completed task is shown before the next one, though a script's threads may announce them the other way round, and a
-// frame or two apart.
+// New tasks wait until they are no longer new, so that a completed task can be shown before them: a script may announce
+// it a frame or two later.
 bool IsNew(const NotificationData& n) {
   return vald::GameTime::realTime() - n.addedAt < 0.2;
 }
@@ -20,9 +20,9 @@ bool IsNew(const NotificationData& n) {
 void NotificationQueue::Add(NotificationData n) {
   bool recent = vald::GameTime::realTime() - m_shownAt < NOTIFICATION_DUPLICATE_TIME;
   if (n.text.empty() || (recent && n.text == m_shown.text)) return;
-  // If a task is complete, drops its announcement if that is still waiting. Gives an answer once, however often the
-  // player presses. If many notifications are waiting, adds no text that already waits: otherwise players who come and
-  // go all the time would fill the queue.
+  // Removes a waiting notification with the same text in three cases. A completed task needs no announcement any more.
+  // An answer is shown once, however often the player presses. And if many are waiting, players who join and leave all
+  // the time could fill the queue.
   constexpr std::size_t kManyWaiting = 3;
   if (n.iconType == NotificationData::IconType::Task || n.answer || m_notifications.size() >= kManyWaiting)
     std::erase_if(m_notifications, [&](const NotificationData& waiting) { return waiting.text == n.text; });
@@ -33,8 +33,9 @@ void NotificationQueue::Add(NotificationData n) {
   m_notifications.insert(place, std::move(n));
 }
 
-// Nobody understands an answer that comes seconds after the press. So it replaces what is on the banner, which comes
-// again if there was no time to read it. Only another answer, maybe to another player, can be read first.
+// Nobody understands an answer that comes seconds after the press. So it replaces the notification on the banner, which
+// is shown again later if there was no time to read it. Only another answer, maybe to another player, stays for a
+// second.
 void NotificationQueue::ShowNext(UINotification& banner, float dt, bool onlyAnswers) {
   constexpr double kSecondsToRead = 1;
   banner.ManualUpdate(dt);

@@ -10,7 +10,7 @@ struct NotificationData {
 
   std::string text;
   IconType iconType = IconType::Default;
-  // A reply to what the player does: shown at once, also over an open window. All others wait.
+  // A reply to a player's press: shown at once, also over an open window. All other notifications wait.
   bool answer = false;
   double addedAt = 0;  // real time, set by the queue
 };

@@ -13,7 +13,7 @@ namespace rpg::ui {
 bool UINotification::Show(const NotificationData& n) {
   if (n.text.empty() || !_Text || (!hidden() && !n.answer)) return false;
   _Text->SetText(n.text);
-  for (const auto& icon : {_DefaultIcon, _TaskIcon}) rpg::Show(icon, false);  // each has a sound, which begins anew
+  for (const auto& icon : {_DefaultIcon, _TaskIcon}) rpg::Show(icon, false);  // showing an icon plays its sound
   rpg::Show(n.iconType == NotificationData::IconType::Task ? _TaskIcon : _DefaultIcon, true);
   Display(true);
   return true;

@@ -23,9 +23,9 @@
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/text_format.h"
 #include "ui/hud/hud.h"
+#include "ui/hud/pause_window.h"
 #include "ui/hud/results/death_windows.h"
 #include "ui/hud/results/level_complete_window.h"
-#include "ui/hud/pause_window.h"
 
 namespace rpg::ui {
 
