@@ -8,7 +8,9 @@
 #include "places.h"
 #include "runtime/nav/navigation.h"
 #include "runtime/physics/physics.h"
+#include "runtime/scene/world.h"
 #include "stage/terrain_areas.h"
+#include "ui/hud/hud.h"
 
 namespace story {
 namespace {
@@ -230,6 +232,27 @@ TEST_P(Clicks, HeldKeysLeadAroundSmallObjects) {
     }
     player.Steer({});
     ASSERT_TRUE(player.isPlaying());
+  }
+}
+
+class Arrow : public Party, public testing::WithParamInterface<const Visit*> {};
+// Elsewhere a wall, a person or a corner of a pier stands in the way.
+INSTANTIATE_TEST_SUITE_P(In, Arrow,
+                         testing::Values(&kDitch, &kCamp, &kWoods, &kInnYard, &kGraveyard, &kVillage, &kStoneRing,
+                                         &kSpring),
+                         [](const auto& row) { return std::string(row.param->place); });
+
+TEST_P(Arrow, LeadsStraightFromEntranceToFirstTask) {
+  Player& player = Arrive(*GetParam());
+  Wait(4);  // the hero in the ditch gets up
+  const auto goal = rt::World::current().All<rpg::ui::HUD>().front()->tasks().GetTaskArrow();
+  ASSERT_TRUE(goal);
+  for (float time = 0; Distance(player.position(), *goal) > 4; time += kFrame) {
+    ASSERT_LT(time, 20) << fmt::format("it is caught at ({:.1f}, {:.1f})", player.position().x, player.position().z);
+    const Vec3 way = *goal - player.position();
+    player.Steer({way.x, way.z});
+    Frames();
+    player.hero().SetHealth(float(player.hero().maxHealth()));
   }
 }
 
