@@ -191,6 +191,28 @@ answer:
   }
 }
 
+TEST_F(Panels, TaskIsTickedOffOnBannerThatAnnouncesIt) {
+  Player& player = Play(Yard(R"(
+errand:
+  wait var begun = true
+  quest
+    task "Ask": var asked = true
+)"));
+  auto set = [](const char* variable) { game::TQEvents::SendM2M_SetQuestVariable({variable, "true"}); };
+  Wait(5);
+  set("begun");
+  Wait(1);
+  EXPECT_TRUE(player.Read("Banner") == "Ask" && player.Sees("Banner/_DefaultIcon"));
+  set("asked");
+  Wait(0.1f);
+  EXPECT_TRUE(player.Read("Banner") == "Ask" && player.Sees("Banner/_TaskIcon"));
+  ClientEvents::SendEvent("answer", "Saved.");
+  Wait(1);
+  EXPECT_EQ(player.Read("Banner"), "Saved.");
+  Wait(4);
+  EXPECT_FALSE(player.Sees("Banner")) << "asks for what is done: " << player.Read("Banner");
+}
+
 TEST_F(Panels, PhoneControlsWorkAndHideForGamepad) {
   Prepare([] { vald::engine::Platform::Choose("android"); });
   Player& player = Play(Yard("chat:\n  mutter npc_smith: Fine weather.\n"));

@@ -18,8 +18,10 @@ bool IsNew(const NotificationData& n) {
 }  // namespace
 
 void NotificationQueue::Add(NotificationData n) {
-  bool recent = vald::GameTime::realTime() - m_shownAt < NOTIFICATION_DUPLICATE_TIME;
-  if (n.text.empty() || (recent && n.text == m_shown.text)) return;
+  const bool isShown = n.text == m_shown.text && vald::GameTime::realTime() - m_shownAt < NOTIFICATION_DUPLICATE_TIME;
+  if (n.text.empty() || (isShown && n.iconType == m_shown.iconType)) return;
+  // A task that is complete while the banner still announces it is ticked off at once, like an answer.
+  if (isShown) n.answer = true;
   // Removes a waiting notification with the same text in three cases. A completed task needs no announcement any more.
   // An answer is shown once, however often the player presses. And if many are waiting, players who join and leave all
   // the time could fill the queue.
@@ -37,19 +39,19 @@ void NotificationQueue::Add(NotificationData n) {
 // is shown again later if there was no time to read it. Only another answer, maybe to another player, stays for a
 // second.
 void NotificationQueue::ShowNext(UINotification& banner, float dt, bool onlyAnswers) {
-  constexpr double kSecondsToRead = 1;
   banner.ManualUpdate(dt);
   auto next = std::ranges::find_if(m_notifications, &NotificationData::answer);
   const bool isAnswer = next != m_notifications.end();
   if (!isAnswer) next = m_notifications.begin();
   if (!isAnswer && (onlyAnswers || !banner.hidden() || m_notifications.empty() || IsNew(*next))) return;
   const double now = vald::GameTime::realTime();
-  const bool isUnread = !banner.hidden() && now - m_shownAt < kSecondsToRead;
+  const double secondsToRead = m_shown.answer ? 1 : 2;
+  const bool isUnread = !banner.hidden() && now - m_shownAt < secondsToRead;
   if (isUnread && m_shown.answer) return;
 
   NotificationData before = std::exchange(m_shown, std::move(*next));
   m_notifications.erase(next);
-  if (isUnread) m_notifications.push_front(std::move(before));
+  if (isUnread && before.text != m_shown.text) m_notifications.push_front(std::move(before));
   m_shownAt = now;
   banner.Show(m_shown);
 }
