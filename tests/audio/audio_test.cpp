@@ -126,7 +126,7 @@ TEST_F(AudioTest, MuffleCutsHighTonesAndFlutterVariesVolume) {
   EXPECT_LT(PeakOf(*tone(R"("pitch": 4000, "muffle": 500)"), 1, 1.1f), 500);
 }
 
-TEST_F(AudioTest, GrainsAreShortBlowsAtUnevenTimes) {
+TEST_F(AudioTest, GrainsAreShortHitsAtUnevenTimes) {
   AudioClip& embers = *Clip(R"("tones": [{"wave": "Noise", "length": 4, "hold": 3.9, "pitch": 3000, "grains": 10}])");
   std::vector<int> pauses{0};  // hundredths of a second
   for (int i = 0; i < 400; ++i) {
@@ -138,7 +138,7 @@ TEST_F(AudioTest, GrainsAreShortBlowsAtUnevenTimes) {
   EXPECT_GT(std::ranges::max(pauses), 20);
 }
 
-TEST_F(AudioTest, PartIsAnotherClipHigherAndSofter) {
+TEST_F(AudioTest, PartPlaysOtherClipHigherAndSofter) {
   AudioClip& clip = *Clip(R"("parts": [{"clip": "clip1", "start": 0.5, "pitch": 2, "volume": 0.5}])");
   EXPECT_EQ(clip.length(), 0.5f + hum->length() / 2);
   EXPECT_EQ(PeakOf(clip, 0, 0.5f), 0);
@@ -321,7 +321,7 @@ TEST_F(HearingTest, PansTowardsSideOfSource) {
   }
 }
 
-TEST_F(HearingTest, NoSoundClicksWhenItStops) {
+TEST_F(HearingTest, SoundsStopWithoutClick) {
   AddFile("Music/Instruments/hum.asset.json", R"({"class": "rt.Instrument", "layers": [{"harmonics": [1]}]})");
   AddFile("piece.score", "tempo 60\nvoice v hum 2 0\npart a\nchords: C\nv: c5");
   // A click is far steeper than the wave before it.
@@ -354,7 +354,7 @@ TEST_F(HearingTest, NoSoundClicksWhenItStops) {
       one->Play();
       Step(5, 0);  // a score is synthesised bit by bit
       steepest(0.3f);
-      const float wave = steepest(0.2005f);  // up to a peak
+      const float wave = steepest(0.2005f);  // ends when the wave is at a peak
       ASSERT_GT(wave, 0.005f);
       Step(1, 0.5f);
       end(*one);
@@ -430,7 +430,7 @@ TEST_F(HearingTest, LoopIsNoLouderAfterAnotherHasStopped) {
 
 TEST_F(HearingTest, SoundVariesInPitchEachTimeExceptInLoop) {
   source._Clip = Clip(R"("tones": [{"length": 2, "hold": 1.9, "pitch": 1000}])");
-  auto waves = [&] {  // in a second, by the rising zero crossings
+  auto waves = [&] {  // counts the waves of a second by their rising zero crossings
     source.Play();
     Step(1, 0);
     const std::vector<float> samples = Audio::Record(1);

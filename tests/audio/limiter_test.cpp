@@ -32,9 +32,9 @@ TEST(LimiterTest, LimitsSuddenPeaksWithoutClipping) {
   EXPECT_LT(sharpest, 0.015f);
 }
 
-TEST(LimiterTest, LowersWhatStaysTooLoud) {
+TEST(LimiterTest, LowersSoundsThatStayTooLoud) {
   rt::Limiter limiter;
-  auto power = [&](float volume) {  // the mean square of both channels in the second half of a second
+  auto power = [&](float volume) {  // like kMaxPower, of the second half of a second
     std::vector<float> samples(2 * 44100);
     for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = volume * std::sin(float(i / 2) * 0.03f);
     limiter.Apply(samples);

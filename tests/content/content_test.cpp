@@ -67,8 +67,8 @@ TEST_F(ContentTest, HouseSizedSceneryShowsOnMap) {
   EXPECT_GT(houses, 0);
 }
 
-// How people see colours, who can't tell red from green (deuteranopia, protanopia) or blue from yellow (tritanopia):
-// what their eyes make of red, green and blue light.
+// How colour-blind people see red, green and blue light. With protanopia or deuteranopia, red looks like green; with
+// tritanopia, blue looks like yellow.
 struct Sight {
   const char* name;
   float red[3], green[3], blue[3];
@@ -79,7 +79,7 @@ constexpr Sight kSights[] = {
     {"deuteranopia", {0.367f, 0.861f, -0.228f}, {0.280f, 0.673f, 0.047f}, {-0.012f, 0.043f, 0.969f}},
     {"tritanopia", {1.256f, -0.077f, -0.179f}, {-0.078f, 0.931f, 0.148f}, {0.005f, 0.691f, 0.304f}}};
 
-// A place in the colour space Lab, where distances are as large as differences look. 2 can just be seen.
+// Converts to the colour space Lab, where the distance of two colours says how different they look: 2 is just visible.
 rt::Vec3 Seen(rt::Color color, const Sight& sight) {
   auto linear = [](float c) { return std::pow(std::max(c, 0.0f), 2.2f); };
   const rt::Vec3 light{linear(color.r), linear(color.g), linear(color.b)};
@@ -108,7 +108,7 @@ TEST_F(ContentTest, ColoursWithMeaningDifferToColourBlind) {
         }
 }
 
-// Prices and the map show icons without names.
+// The icons of prices and of the map have no names beside them, so they must differ by themselves.
 TEST_F(ContentTest, IconsDifferToColourBlind) {
   constexpr float kLeastDifference = 18;  // of the average pixel that one of the two icons covers
   std::vector<std::string> items, marks{"UI/Pictures/star",
@@ -141,7 +141,7 @@ TEST_F(ContentTest, IconsDifferToColourBlind) {
       }
       for (std::size_t i = 0; i < icons.size(); ++i)
         for (std::size_t k = 0; k < i; ++k) {
-          constexpr float kOutline = 50;  // an edge is seen on any background
+          constexpr float kOutline = 50;  // for pixels that only one icon has: an edge shows on any background
           float difference = 0, covered = 0;
           for (std::size_t at = 0; at < pictures[i].size(); ++at) {
             const auto [a, alphaA] = pictures[i][at];

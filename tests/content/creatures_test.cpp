@@ -104,7 +104,7 @@ TEST_F(CreaturesTest, NoAttackHitsWithinItsFirstHalfSecond) {
     }
 }
 
-// The foot that carries a creature may slide over a fifth of the way.
+// The foot that is on the ground may slide, but at most a fifth of the distance that the creature walks.
 TEST_F(CreaturesTest, FeetStayOnGroundWhileWalking) {
   using rpg::GameParamManager;
   constexpr std::string_view kLegs[] = {"LeftLeg", "RightLeg", "ForeLeft", "ForeRight", "HindLeft", "HindRight"};

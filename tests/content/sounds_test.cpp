@@ -44,7 +44,7 @@ std::vector<AudioClip*> ClipsIn(std::string_view folder) {
   return clips;
 }
 
-// The pitch of a sine that moves as much as the sound does in its loudest tenth of a second, in hertz.
+// How bright the loudest tenth of a second sounds: the pitch of a sine whose samples change as fast, in hertz.
 double BrightnessOf(std::string_view path) {
   const AudioClip& clip = *rt::Resources::Load<AudioClip>(path);
   const std::vector<std::int16_t>& samples = clip.samples();
@@ -94,7 +94,7 @@ TEST_F(SoundsTest, IronSoundsBrighterThanWood) {
   std::string text;
   int count = 0;
   for (const std::string& file : rt::Resources::ListFiles("Sounds/")) {
-    if (file.starts_with("Sounds/Creatures/")) continue;  // there it may be softer than the voice
+    if (file.starts_with("Sounds/Creatures/")) continue;  // a creature's voice may drown the iron
     if (!rt::Resources::Read(file, text) || text.find("Sounds/World/hit_iron") == text.npos) continue;
     ++count;
     EXPECT_GT(BrightnessOf(file.substr(0, file.find('.'))), 2 * wood) << file;

@@ -65,7 +65,7 @@ TEST_F(CreatureTest, TollManIsHeardWellBeforeHeRuns) {
 
 TEST_F(CreatureTest, DeathSoundOutlastsPuffball) {
   Player& player = Play(Yard("enemy_puffball"));
-  Wait(0.6f);  // a newcomer can't be hurt
+  Wait(0.6f);  // new creatures are immune for a moment
   Wound("foe", 1000);
   player.Until(
       "the puffball to disappear", [] { return !Host(); }, 2);
@@ -120,7 +120,7 @@ TEST_F(CreatureTest, SleepsWhileUnseenButCanStillDie) {
 
 TEST_F(CreatureTest, IsKnockedBackUnlessFrozen) {
   Player& player = Play(Yard("enemy_wolf"));
-  Wait(0.6f);  // a newcomer can't be hurt
+  Wait(0.6f);  // new creatures are immune for a moment
   game::TQEvents::SendA2A_Freeze(player.heroID(), {.target = "foe", .duration = 2});
   Frames(3);
   const rt::Vec3 frozenAt = player.PlaceOf("foe");

@@ -67,12 +67,12 @@ TEST_F(SoundTest, FanfareIsHeardAlone) {
   };
   const float full = musicAfter(1);
   Sound::Play2DSound(two);
-  Sound::PlaySoundAtPoint(victory, {}, true);  // a place's own sounds are written like music
+  Sound::PlaySoundAtPoint(victory, {}, true);  // an ambience is a score, too, but no fanfare
   EXPECT_EQ(musicAfter(1), full);
 
   Sound::Play2DSound(victory);
   EXPECT_LT(musicAfter(0.75f), full / 50);
-  MusicManager::PlayMusic(four, 0, 0, true);  // the place's music comes back meanwhile
+  MusicManager::PlayMusic(four, 0, 0, true);  // the location's music begins meanwhile
   EXPECT_LT(musicAfter(1), full / 50);
   Sound::PlayFanfare(death, 1);
   EXPECT_FALSE(world.Find("@Sound.Fanfare")->Get<AudioSource>()->IsPlayingClip(victory));

@@ -20,7 +20,7 @@ std::vector<std::string> DrawnRooms() {
   return rooms;
 }
 
-TEST(RoomsTest, IncludeOnlyRoomsBelowOrToTheRight) {
+TEST(RoomsTest, IncludeOnlyRoomsBelowOrToRight) {
   const std::vector<std::string> rooms = DrawnRooms();
   auto roomOf = [&](const std::string& path) {
     return std::ranges::find_if(rooms, [&](const std::string& room) { return path.starts_with(room + "/"); });

@@ -158,7 +158,7 @@ TEST_F(Windows, SecondPurchaseOfSameItemNeedsPause) {
   EXPECT_EQ(clicked, "AB");
 }
 
-TEST_F(Windows, KeyRightAfterClickThatLedThereAnswersNothing) {
+TEST_F(Windows, KeyAnswersNothingWhenHeroArrivesByClick) {
   for (rt::PromptDelay window : {rt::PromptDelay::Costly, rt::PromptDelay::Usual, rt::PromptDelay::UnderPointer}) {
     clicked.clear();
     mouse.Click({5, 5});  // the hero sets out
@@ -179,7 +179,7 @@ TEST_F(Windows, KeyRightAfterClickThatLedThereAnswersNothing) {
   GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);
   keyboard.Tap(SDL_SCANCODE_SPACE);
   Frames(2);
-  EXPECT_EQ(clicked.size(), 3) << "a window that no click has led to answers at once";
+  EXPECT_EQ(clicked.size(), 3) << "without a click, a window can be answered at once";
 }
 
 TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {

@@ -152,7 +152,7 @@ TEST_F(Shops, BuyingQuicklyLosesNoPress) {
   EXPECT_EQ(player.Has("item_apple"), 5);
 }
 
-TEST_F(Shops, KeyRightAfterClickThatLedThereBuysNothing) {
+TEST_F(Shops, KeyBuysNothingWhenHeroArrivesByClick) {
   Player& player = PlayWith({{"item_sc", 300}, {"item_wood", 10}, {"item_stone", 4}}, Hands::Mouse);
   player.Click(player.PlaceOf("smith") + rt::kUp * 0.5f);
   player.Until("the shop", [] { return App::onUI() == OnUIType::OnShop; });

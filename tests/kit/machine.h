@@ -11,15 +11,12 @@ namespace kit {
 // A computer with the whole game on it, started as the program starts it: a peer, a data folder that outlasts a
 // restart, a keyboard and a mouse. Tests get theirs from PlayTest (play_test.h).
 //
-// Two settings of the environment let it draw, off the screen:
-//   PICTURES=folder    Picture() writes there
-//   PICTURES_EVERY=3   and so does every third second of the game
-// A third one records what it plays, as "<SOUNDS>/<suite>.<test>.wav":
-//   SOUNDS=folder
-// A fourth one plays any test as on a faster screen:
+// Environment variables change how any test is played:
+//   PICTURES=folder    draws, off the screen; Picture() writes there
+//   PICTURES_EVERY=3   also writes a picture every three seconds of the game
+//   SOUNDS=folder      records what the game plays, as <suite>.<test>.wav
 //   FRAME_RATE=240     frames a second, in place of 30
-// A fifth one gives worn sticks to players with gamepads (Player::WornStick):
-//   WORN_STICKS=1
+//   WORN_STICKS=1      the players' gamepads have worn sticks (Player::WornStick)
 class Machine {
  public:
   // `prepare` runs on the new peer at every start, before all else; `frame` runs one frame of all machines.

@@ -120,7 +120,7 @@ class Journey : public OnlineTest {
   static void Sell(Player& player, const std::string& itemID) {
     player.Use("stall");
     player.Until("the shop window", [] { return App::onUI() == OnUIType::OnShop; });
-    player.Wait(0.5f);  // nobody has read it any sooner
+    player.Wait(0.5f);  // a player needs this long to read it
     while (!player.Sees(itemID + "/Sell")) player.Tap(ControlType::TabLeft), player.Wait(0.2f);
     player.Press(itemID + "/Sell");
     player.Wait(0.2f);

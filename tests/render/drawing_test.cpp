@@ -205,7 +205,7 @@ TEST_F(Rendering, GradingAndBloomCanBeToggledSeparately) {
   }
 }
 
-TEST_F(Rendering, DissolveFadesTheOldPictureOut) {
+TEST_F(Rendering, DissolveFadesOldFrameOut) {
   auto shown = [] {
     Texture pixel(1, 1);
     Graphics::drawer()->Read(nullptr, 32, 32, pixel);

@@ -27,7 +27,7 @@ class Meter {
     ebur128_loudness_global(m_state.get(), &lufs);
     return lufs;
   }
-  double loudestMoment() const { return m_loudestMoment; }  // of 0.4 s
+  double loudestMoment() const { return m_loudestMoment; }  // the loudness of the loudest 0.4 s, in LUFS
   double peak() const {
     double left = 0, right = 0;
     ebur128_true_peak(m_state.get(), 0, &left);

@@ -151,7 +151,7 @@ const Visit kMire{
 using Mire = Party;
 VISIT_TESTS(Mire, kMire)
 
-TEST_F(Mire, WarnHeroBeforeHeEntersInk) {
+TEST_F(Mire, WarnsHeroBeforeHeEntersInk) {
   Player& player = Arrive(kMire);
   for (float x : {11.5f, 13.5f, 15.5f}) {  // the whole ford
     player.WalkTo({9, 0, 4});

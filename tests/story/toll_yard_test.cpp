@@ -51,7 +51,7 @@ void FightWithKegs(Party& party) {
       if (player.Alive(keg)) throw;
       continue;  // it went up on the last steps
     }
-    player.fightsOnTheWay = false;                   // a blow would put the keg down
+    player.fightsOnTheWay = false;                   // an attack would put the keg down
     while (!beaten() && toKeeper().Length() > 3.2f)  // he walks as well, and may be behind a hedge
       player.WalkTo(player.PlaceOf("keeper"), std::max(toKeeper().Length() - 1, 3.1f));
     player.fightsOnTheWay = true;

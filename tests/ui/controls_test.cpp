@@ -87,7 +87,7 @@ TEST_F(ControlsTest, ControlAppearingUnderMouseIsHovered) {
   EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered);
 }
 
-TEST_F(ControlsTest, MouseAtRestLightsNothingUpWhileKeysAreUsed) {
+TEST_F(ControlsTest, IdleMouseHighlightsNothingWhileKeysAreUsed) {
   The<Control>("One").Select();
   ASSERT_TRUE(ui.Hover("No"));
   ui.Move(Right);

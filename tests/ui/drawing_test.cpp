@@ -62,7 +62,7 @@ TEST_F(DrawingTest, FocusRingAppearsWithKeysNotWithPointer) {
   EXPECT_EQ(At(-128, 0), "ffd456");
 }
 
-TEST_F(DrawingTest, FocusRingGlidesOnlyFromWhatIsStillShown) {
+TEST_F(DrawingTest, FocusRingGlidesOnlyFromVisibleElement) {
   SceneObject& left = Show(R"({"name": "Left", "template": "UI/Kit/button", "position": [-200, 0, 0]})");
   SceneObject& right = Show(R"({"name": "Right", "template": "UI/Kit/button", "position": [200, 0, 0]})");
   for (bool stays : {true, false}) {

@@ -116,7 +116,7 @@ TEST_F(MapTest, StickLeadsAlongEveryOpenRoad) {
   for (const auto& marker : level().levels()) story.push_back(marker->levelID());
   for (const std::string& opened : story) {
     OpenMap({opened});
-    Wait(1);  // nobody has seen the map any sooner
+    Wait(1);  // a player needs this long to look at the map
     for (rpg::MapRoad* road : level()._Roads->GetAllInChildren<rpg::MapRoad>())
       for (auto [from, to] : {std::pair(road->_Level1, road->_Level2), {road->_Level2, road->_Level1}}) {
         if (!from->_Button->canBeUsed() || !to->_Button->canBeUsed()) continue;
