@@ -145,7 +145,7 @@ Coop::Player& Coop::AddPlayer(const rt::net::Player& netPlayer, SharedHero hero,
 void Coop::RemovePlayer(int playerID) {
   Player* player = GetPlayerInt(playerID);
   if (!player || player == m_player || !App::game()) return;
-  if (CoopAdmission::Hero* admitted = m_admission.Find(player->hero->instanceID())) {
+  if (CoopAdmission::Hero* admitted = m_admission.FindHero(player->hero->instanceID())) {
     // While the party loads a location, the gate still has the player's place in the last one.
     game::ITransformation* shown = onLevel() ? App::game()->GetHeroTransform(admitted->heroID) : nullptr;
     admitted->place = shown && player->hero->alive() ? shown->Clone() : nullptr;

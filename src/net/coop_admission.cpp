@@ -63,12 +63,12 @@ void CoopAdmission::KickSilentJoiners(NetServer& server) {
 
 // --- The heroes who have been admitted
 
-CoopAdmission::Hero* CoopAdmission::Find(std::string_view heroID) {
+CoopAdmission::Hero* CoopAdmission::FindHero(std::string_view heroID) {
   auto found = std::ranges::find(m_heroes, heroID, &Hero::heroID);
   return found == m_heroes.end() ? nullptr : &*found;
 }
 
-const CoopAdmission::Hero* CoopAdmission::Add(std::string_view heroID, int playerID) {
+const CoopAdmission::Hero* CoopAdmission::AddHero(std::string_view heroID, int playerID) {
   constexpr std::size_t kMaxHeroes = 1000;
   if (m_heroes.size() >= kMaxHeroes) return nullptr;
   return &m_heroes.emplace_back(std::string(heroID), CoopPass::NewSecret(), nullptr, playerID);

@@ -30,8 +30,8 @@ class CoopAdmission {
   // would take up a place for ever, and delay each change of location.
   void KickSilentJoiners(NetServer& server);
 
-  Hero* Find(std::string_view heroID);
-  const Hero* Add(std::string_view heroID, int playerID);  // null if there are too many
+  Hero* FindHero(std::string_view heroID);
+  const Hero* AddHero(std::string_view heroID, int playerID);  // null if there are too many
   void ForgetPlaces();
 
  private:

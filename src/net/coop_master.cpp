@@ -109,7 +109,7 @@ void Coop::OnConnect(const NetEvent& e) {
   SharedHero hero = vald::FromJSON<gameitem::Hero>(e.obj.text());
   if (!hero) return;
   const std::string& id = hero->instanceID();
-  const CoopAdmission::Hero* admitted = m_admission.Find(id);
+  const CoopAdmission::Hero* admitted = m_admission.FindHero(id);
   if (!game::UniqueIDGenerator::IsID(id) || game.GetHero(id) || game.GetHeroTransform(id) ||
       (admitted && admitted->playerID != e.senderID))
     return Send(Events::HeroInUse, {}, e.senderID);  // his game gives the hero another id, and sends Connect again
@@ -121,7 +121,7 @@ void Coop::OnConnect(const NetEvent& e) {
   if (onLevel() && game.onLocation()) App::SaveLocationSpecific(game.currentLocationID());
 
   const Player& newcomer = AddPlayer(*netPlayer, hero, coopID);
-  if (!admitted) admitted = m_admission.Add(id, newcomer.playerID);
+  if (!admitted) admitted = m_admission.AddHero(id, newcomer.playerID);
   if (admitted) Send(Events::Pass, admitted->secret, newcomer.playerID);
 
   Transformation place = admitted && admitted->place ? *admitted->place : GameHelpers::FindAddHeroPoint();
@@ -152,7 +152,7 @@ void Coop::OnConnect(const NetEvent& e) {
 void Coop::OnComeBack(const NetEvent& e) {
   ByteStreamBuffer in(e.Get<vald::Bytes>());
   const std::string heroID = in.ReadString(), proof = in.ReadString();
-  CoopAdmission::Hero* admitted = m_admission.Find(heroID);
+  CoopAdmission::Hero* admitted = m_admission.FindHero(heroID);
   if (!admitted) return;
   if (proof != CoopPass::ProofOf(admitted->secret)) throw std::runtime_error("the pass is another's");
   if (const Player* ghost = GetPlayerInt(heroID); ghost && ghost->playerID != e.senderID) {

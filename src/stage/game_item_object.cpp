@@ -147,7 +147,7 @@ void GameItemObject::OnActivate(const ev::M2A_Activate& e) {
 }
 
 void GameItemObject::Activate(bool active) {
-  const bool covered = comesInInk() && active != object().activeSelf();
+  const bool covered = hasInkCloud() && active != object().activeSelf();
   if (active) object().SetActive(true);
   if (covered) ObjectCreator::CoverWithInk(object());  // needs the size of the figure, which only an active one has
   if (!active) object().SetActive(false);

@@ -107,7 +107,7 @@ class CreatureHost : public GameItemObject {
   bt::EnemyState enemyState() const { return *m_enemyState; }
   bool frozen() const { return m_frozen; }
   bool onAttack() const;
-  bool comesInInk() const override { return true; }
+  bool hasInkCloud() const override { return true; }
 
   void SetAdditionalBTParams(BehaviorTreeParams::Params params) { m_additionalBTParams = std::move(params); }
   void SetTarget(const SceneTarget& target);  // sends the target to the behaviour tree at once, if there is one

@@ -224,7 +224,7 @@ void Gameplay::OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p) {
   game::Transformation place(p.position, p.rotation());
   rt::SceneObject* made = item->InstantiateGIObject(p.loid, &place, true);
   if (!made) return;
-  if (auto* gio = made->Get<GameItemObject>(); gio && gio->comesInInk()) ObjectCreator::CoverWithInk(*made);
+  if (auto* gio = made->Get<GameItemObject>(); gio && gio->hasInkCloud()) ObjectCreator::CoverWithInk(*made);
 
   if (Type type = item->gameItemType(); type == Type::Weapon || type == Type::Hat || type == Type::Shield)
     TransformHelper::SetY(&made->transform(), 1000);
@@ -234,7 +234,7 @@ void Gameplay::OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p) {
 
 void Gameplay::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
   if (auto* gio = GameItemObject::GetByLOID(e.receiver())) {
-    if (gio->comesInInk() && gio->object().activeInHierarchy()) ObjectCreator::CoverWithInk(gio->object());
+    if (gio->hasInkCloud() && gio->object().activeInHierarchy()) ObjectCreator::CoverWithInk(gio->object());
     rt::World::current().DestroyImmediate(&gio->object());
   }
   GameObjectNavMeshAreaMask::Remove(e.receiver());

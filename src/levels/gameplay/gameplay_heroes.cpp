@@ -151,7 +151,7 @@ void Gameplay::ProcessInput(HeroData& hd) {
   hero.OnAction(hd.touchAction || input.action().pressed(), !hd.touchAction && input.action().changed());
   hero.Block(hd.touchBlock || input.block().pressed(), !hd.touchBlock && input.block().changed());
   if (input.dig().down()) {
-    GameItemObject* cross = m_pointer.ClickedTreasure(input.dig());
+    GameItemObject* cross = m_pointer.FindClickedTreasure(input.dig());
     cross ? hero.MoveToAction(*cross) : hero.Dig();
   }
   for (int slot = 0; const IInputAction* skill : {&input.skill1(), &input.skill2(), &input.skill3()}) {

@@ -39,7 +39,7 @@ GameItemObject* FindClickedDrop(const rt::Ray& ray, Vec3 ground) {
 }
 
 // Where the mouse, which is touch 0, or the finger is held down.
-std::optional<rt::Vec2> HeldAt(int touchID) {
+std::optional<rt::Vec2> FindHeldPixel(int touchID) {
   const rt::Devices& devices = rt::Devices::current();
   for (const rt::Finger& finger : devices.fingers())
     if (finger.id == touchID && finger.phase < rt::Finger::Phase::Ended) return finger.position;
@@ -82,7 +82,7 @@ void HeroPointer::Process(const Touch& t) {
 
 // While the hero runs, the view moves below a mouse or finger that is held still. So it counts as moved in every frame.
 void HeroPointer::FollowHeldTouch() {
-  const std::optional<rt::Vec2> held = HeldAt(m_touchID);
+  const std::optional<rt::Vec2> held = FindHeldPixel(m_touchID);
   if (App::lockHeroControl() && !held) m_touchID = -1;  // an open window has received the release
   if (held && !IsTap(*held)) Process({.id = m_touchID, .pos = *held, .phase = Touch::Phase::Move});
 }
@@ -148,7 +148,7 @@ bool HeroPointer::TouchGround(Hero& hero, rt::Vec2 pixel, const rt::Ray& ray) {
   return true;
 }
 
-GameItemObject* HeroPointer::ClickedTreasure(const IInputAction& dig) const {
+GameItemObject* HeroPointer::FindClickedTreasure(const IInputAction& dig) const {
   constexpr float kTapRadius = 0.8f;  // metres from the mouse
   const auto byMouse = [](const auto& controller) { return controller->inputType() == InputType::Mouse; };
   Vec3 point;

@@ -24,7 +24,7 @@ class HeroPointer {
   void Process(const vald::ui::Touch& t);
   void FollowHeldTouch();  // call it every frame
   // The red cross of a treasure under the mouse, if "dig" was pressed with the mouse; else null.
-  gameobject::GameItemObject* ClickedTreasure(const IInputAction& dig) const;
+  gameobject::GameItemObject* FindClickedTreasure(const IInputAction& dig) const;
 
  private:
   // Both return false if nothing was there.

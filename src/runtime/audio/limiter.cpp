@@ -12,14 +12,14 @@ void Limiter::Apply(std::span<float> samples) {
     if (inBlock == 0) BeginBlock();
     const float progress = float(inBlock / 2) / kBlockSize;
     m_peak = std::max(m_peak, std::abs(sample));
-    Weigh(sample, m_lows[inBlock % 2]);
+    MeasureLoudness(sample, m_lows[inBlock % 2]);
     sample = std::exchange(m_delayLine[m_delayIndex], sample) * (m_gain + (m_nextGain - m_gain) * progress);
     m_delayIndex = (m_delayIndex + 1) % m_delayLine.size();
   }
 }
 
 // Adds a sample to m_power, the treble with 4 dB more: to the ear it is louder than the rest.
-void Limiter::Weigh(float sample, float& lows) {
+void Limiter::MeasureLoudness(float sample, float& lows) {
   constexpr float kTreble = 0.6f, kLowPass = 0.2f, kPerSample = 1 / (0.1f * 2 * 44100);
   lows += kLowPass * (sample - lows);
   const float heard = sample + kTreble * (sample - lows);

@@ -20,7 +20,7 @@ class Limiter {
  private:
   static constexpr std::size_t kBlockSize = 64;  // pairs
 
-  void Weigh(float sample, float& lows);
+  void MeasureLoudness(float sample, float& lows);
   void BeginBlock();
 
   // A ring buffer of two blocks. While one is played, the other is complete, so its peak is known. New samples take the

@@ -21,7 +21,7 @@ class HIO_NPC : public HeroInteractionObject {
   bool needInteraction() const { return m_needInteraction; }  // a dialogue asks for attention: shows the quest sign
   void Face(rt::Vec3 dir);
   void SelectForInteraction(bool select) override;
-  bool comesInInk() const override { return true; }
+  bool hasInkCloud() const override { return true; }
   void UpdateQuestUI();
   // True for half a second after the hero has talked to any NPC: players often press twice to end a talk, and the
   // second press must not start another.
