@@ -257,6 +257,12 @@ TEST_F(Panels, QuestsWindowPromisesNoTasksAfterBothEndings) {
   }
 }
 
+TEST_F(Panels, QuestsWindowInArenaPromisesNoTasksElsewhere) {
+  Player& player = Play(Yard({}, "level_survival_trial"));
+  hud().UI_OpenQuestsWindow();
+  EXPECT_EQ(player.Read("_NoTasks").find("Elsewhere"), std::string::npos);
+}
+
 TEST_F(Panels, LosingWindowFocusPausesGame) {
   Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   rt::World::current().Pause(true);

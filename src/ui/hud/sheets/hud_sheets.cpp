@@ -22,8 +22,10 @@ void HUD::InitSheets() {
     _Quests->Init(journal);
     m_tasks.onChanged.Add(_Quests.get(), [this] { _Quests->tasks = m_tasks.all(); });
     _Quests->noTasksTextID = [this] {
+      const game::Game& game = *App::game();
+      if (game.currentLocationSurvival() || game.currentLocationCitadel()) return "sheets_look_around";
       if (m_tasks.GetTaskArrow()) return m_showTaskArrow ? "sheets_follow_arrow" : "sheets_look_around";
-      const bool bothStoriesTold = App::game()->gameVariables()->IsLevelOpen(GlobalParams::comingSoonSceneName);
+      const bool bothStoriesTold = game.gameVariables()->IsLevelOpen(GlobalParams::comingSoonSceneName);
       return bothStoriesTold ? "sheets_all_told" : "sheets_no_tasks";
     };
   }
