@@ -174,12 +174,15 @@ TEST_F(Windows, KeyAnswersNothingWhenHeroArrivesByClick) {
     Frames(2);
     EXPECT_EQ(clicked.size(), 1);
   }
-  keyboard.Tap(SDL_SCANCODE_SPACE);  // the hero strikes
-  Frames(40);
-  GameInput::IgnoreEarlyPresses(rt::PromptDelay::Usual);
-  keyboard.Tap(SDL_SCANCODE_SPACE);
-  Frames(2);
-  EXPECT_EQ(clicked.size(), 3) << "without a click, a window can be answered at once";
+  clicked.clear();
+  for (rt::PromptDelay window : {rt::PromptDelay::Usual, rt::PromptDelay::Costly}) {
+    keyboard.Tap(SDL_SCANCODE_W);  // the hero walks
+    Frames(50);
+    GameInput::IgnoreEarlyPresses(window);
+    keyboard.Tap(SDL_SCANCODE_SPACE);
+    Frames(2);
+  }
+  EXPECT_EQ(clicked.size(), 2) << "without a click, a window can be answered at once";
 }
 
 TEST_F(Windows, DoubleClickDoesNotPressButtonThatAppearsUnderIt) {

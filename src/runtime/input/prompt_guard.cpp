@@ -41,7 +41,7 @@ void PromptGuard::OnPrompt(PromptDelay answer) {
     History& history = m_players[player.id];
     wait(history, answer);
     // When the hero arrives, his player may press the action key as well, though the click is enough.
-    if ((mayHaveWalked && HasClickedLast(player)) || answer == PromptDelay::Costly)
+    if (HasClickedLast(player) && (mayHaveWalked || answer == PromptDelay::Costly))
       history.keysFrom = Now() + kMinAimTime;
   }
   wait(m_mouse, answer == PromptDelay::Details ? PromptDelay::Usual : answer);

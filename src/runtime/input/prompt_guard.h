@@ -30,8 +30,8 @@ class PromptGuard {
   void OnNewDirection(int player);
   void OnMove(int player);  // the selection has moved
 
-  // False for half a second if a click has made the hero walk to the prompt, or if it is Costly. Ask it also for keys
-  // that choose an answer directly.
+  // False for half a second if a click has led the player to the prompt. Ask it also for keys that choose an answer
+  // directly.
   bool AcceptsKeys(int player);
   bool AcceptsPress(int player);  // of "submit"
   bool AcceptsMove(int player);   // also for "cancel": only a Deliberate prompt ignores these
