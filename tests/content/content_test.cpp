@@ -67,8 +67,8 @@ TEST_F(ContentTest, HouseSizedSceneryShowsOnMap) {
   EXPECT_GT(houses, 0);
 }
 
-// How colour-blind people see red, green and blue light. With protanopia or deuteranopia, red looks like green; with
-// tritanopia, blue looks like yellow.
+// How people see red, green and blue light. With protanopia or deuteranopia, red and green look alike; with tritanopia,
+// blue and green.
 struct Sight {
   const char* name;
   float red[3], green[3], blue[3];

@@ -191,7 +191,7 @@ answer:
   }
 }
 
-TEST_F(Panels, TaskIsTickedOffOnBannerThatAnnouncesIt) {
+TEST_F(Panels, AnnouncedTaskIsTickedOffOnSameBanner) {
   Player& player = Play(Yard(R"(
 errand:
   wait var begun = true

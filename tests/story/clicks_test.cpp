@@ -236,7 +236,7 @@ TEST_P(Clicks, HeldKeysLeadAroundSmallObjects) {
 }
 
 class Arrow : public Party, public testing::WithParamInterface<const Visit*> {};
-// Elsewhere a wall, a person or a corner of a pier stands in the way.
+// In the other places, a wall, a person or the corner of a pier stands between the entrance and the first task.
 INSTANTIATE_TEST_SUITE_P(In, Arrow,
                          testing::Values(&kDitch, &kCamp, &kWoods, &kInnYard, &kGraveyard, &kVillage, &kStoneRing,
                                          &kSpring),

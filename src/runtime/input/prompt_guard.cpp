@@ -14,9 +14,9 @@ namespace rt {
 // By PromptDelay: how many seconds after a press another press doesn't count as an answer. For Deliberate, this is
 // longer than the time between two attacks.
 constexpr double kPromptDelays[] = {0.25, 0.25, 0.5, 0.8, 0.5, 0.8};
-// How many seconds it takes to see what has come up: earlier presses don't answer it.
+// How many seconds it takes to notice a new prompt: earlier presses don't answer it.
 constexpr double kMinViewTime = 0.25;
-constexpr double kMinAimTime = 0.5;     // seconds to see it, and to move the pointer to an answer
+constexpr double kMinAimTime = 0.5;     // seconds to notice it, and to move the pointer to an answer
 constexpr double kFastClickGap = 0.35;  // seconds; somebody who clicks faster than this isn't reading
 constexpr double kRestartWindow = 3;    // seconds in which early presses restart the delay of a new prompt
 

@@ -4,19 +4,19 @@
 
 namespace rt {
 
-// Debounce for prompts: how long a player must have pressed nothing before a press can answer what has just come up. An
-// earlier press was meant for what was there before.
+// Debounce for prompts: how long a player must have pressed nothing before a press can answer a new prompt. An earlier
+// press was meant for what was there before.
 enum class PromptDelay {
   Quick,    // only ignores the second half of a double press: some players read and trade fast
   Details,  // like Quick, but also ignores the second half of a slow double click: nobody hurries in details
   Usual,    // half a second: nobody can read the prompt faster
   Costly,   // longer, since a second press at the same thing would spend much, and hardly anybody wants two
-  // For what may come up below the pointer, while the player still clicks there: keys are treated as by Usual, but no
-  // click counts until it has been visible for half a second. Fast clicks at a control don't count after that,
-  // either, since they might choose an answer; at a ClickArea they do.
+  // For a prompt that may come up below the pointer, while the player still clicks there. Keys are treated as by Usual,
+  // but clicks don't count until the prompt has been visible for half a second. After that, fast clicks count on a
+  // ClickArea, but not on a control, since they might choose an answer.
   UnderPointer,
-  // For what may come up in the middle of a fight: an early press restarts the delay, so a player who hammers has to
-  // pause.
+  // For a prompt that may come up in the middle of a fight. An early press restarts the delay, so a player who presses
+  // again and again has to pause first.
   Deliberate,
 };
 

@@ -23,8 +23,8 @@ class HIO_NPC : public HeroInteractionObject {
   void SelectForInteraction(bool select) override;
   bool hasInkCloud() const override { return true; }
   void UpdateQuestUI();
-  // True for half a second after the hero has talked to any NPC: players often press twice to end a talk, and the
-  // second press must not start another.
+  // True for half a second after the hero has talked to any NPC: players often press twice to end a dialogue, and the
+  // second press must not start another one.
   static bool HasJustTalked(std::string_view heroID);
 
   void OnUpdate() override;

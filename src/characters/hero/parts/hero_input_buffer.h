@@ -34,9 +34,9 @@ class HeroInputBuffer : public HeroPart {
   // of up to this angle is no new direction.
   static constexpr float kMaxReleaseDegrees = 46;
 
-  // The press that the hero carries out outranks the direction or mouse button that was held before it: the hero does
-  // what was pressed, and then runs on. Only a new direction cancels it, and not before `firmSeconds` have passed:
-  // thumbs are seldom still while they press. After `maxSeconds`, what is held counts again.
+  // Call it when the hero begins to do what was pressed. The direction or mouse button that has been held since before
+  // then waits until he has done it. Only a new direction cancels the press, and not before `firmSeconds` have passed:
+  // thumbs are seldom still while they press. After `maxSeconds`, the held direction counts again.
   static constexpr double kTouchSeconds = 0.35;  // a little longer than the clip takes until the hand touches the thing
   void BeginPress(double firmSeconds = kTouchSeconds, double maxSeconds = INFINITY);
   // For a gesture chosen in the ring menu: on a gamepad, the stick that has chosen it gives no new direction.

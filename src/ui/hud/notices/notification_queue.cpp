@@ -9,8 +9,8 @@ namespace rpg::ui {
 
 namespace {
 
-// New tasks wait until they are no longer new, so that a completed task can be shown before them: a script may announce
-// it a frame or two later.
+// Whether it was added in the last 0.2 s. A new task isn't shown earlier, since the completed one has to come first: a
+// script may announce them in any order, a frame or two apart.
 bool IsNew(const NotificationData& n) {
   return vald::GameTime::realTime() - n.addedAt < 0.2;
 }
