@@ -310,7 +310,7 @@ void Party::Trade(std::string_view stall, const std::function<void()>& deals) {
     leader().Use(stall);
     leader().Until("the shop window", isOpen);
   }
-  Wait(0.6f);  // the shop ignores earlier presses
+  Wait(0.6f);  // a shop that a click has opened ignores earlier presses
   deals();
   leader().Tap(ControlType::Cancel);
   Frames(3);
