@@ -87,6 +87,16 @@ TEST_F(Interaction, UsedObjectsLookUsedOnNextVisit) {
   EXPECT_EQ(look(), used);
 }
 
+TEST_F(Interaction, ClickOnMarkOverNpcBeginsDialogue) {
+  kit::Player& player =
+      Play(Yard("....o", R"("o": {"id": "odo", "item": "inter_odo"})", "news:\n  talk odo !\n    npc: Hello.\n"),
+           kit::Hands::Mouse);
+  Until("the mark", [&] { return Count("NewQuestSign") == 1; });
+  player.Press("WorldCanvas/NewQuestSign/Point/Mark");
+  Until(
+      "a dialogue", [] { return App::game()->onDialog(); }, 4);
+}
+
 TEST_F(Interaction, MarkAppearsOverNpcWithNewDialogue) {
   Play(Yard("..o", R"("o": {"id": "odo", "item": "inter_odo"})", "news:\n  sleep 1\n  talk odo !\n    npc: Hello.\n"));
   auto& odo = The<HIO_NPC>("odo");

@@ -8,8 +8,10 @@
 #include "game/game.h"
 #include "game/hero/promised_item.h"
 #include "game/location/interactable.h"
+#include "runtime/ui/controls/button.h"
 #include "runtime/ui/rect.h"
 #include "shell/app.h"
+#include "shell/client_events.h"
 #include "stage/object_creator.h"
 #include "ui/framework/hints/control_hint.h"
 
@@ -55,6 +57,13 @@ void HeroInteractionObject::CreatePrompt() {
   AttachUI(&sign->object(), _UIPoint.get(), 1);
   sign->SetHIO(this);
   sign->object().SetActive(false);
+}
+
+rt::SceneObject* HeroInteractionObject::CreateNewQuestSign() {
+  rt::SceneObject* sign = ObjectCreator::CreateNewQuestSign();
+  if (auto* mark = sign ? sign->GetInChildren<rt::Button>() : nullptr)
+    mark->onClick.Add(this, [this] { ClientEvents::SendEvent("doAction", rt::Ref<rt::Object>(this)); });
+  return sign;
 }
 
 void HeroInteractionObject::SelectForInteraction(bool select) {

@@ -64,6 +64,7 @@ class HeroInteractionObject : public GameItemObject, public rpg::ui::ActionSign:
   void OnGameEvent(const game::IEvent& e) override;
   virtual void OnInteraction(std::string_view actorID);  // after a use; on every peer
 
+  rt::SceneObject* CreateNewQuestSign();         // a click on it uses the object
   void LogMistake(std::string_view what) const;  // logs an error in the object's content
   // The object's behaviour, cast to the class that this kind needs. Null, with an error in the log, when it has another
   // class.

@@ -5,7 +5,6 @@
 #include "game/events/story.h"
 #include "runtime/core/clock.h"
 #include "runtime/core/peer.h"
-#include "stage/object_creator.h"
 #include "world/late_guests.h"
 
 RT_DESCRIBE(rpg::gameobject::HIO_NPC) {
@@ -29,7 +28,7 @@ rt::PerPeer<LastTalk> s_lastTalk;
 void HIO_NPC::Init() {
   HeroInteractionObject::Init();
   m_forwardDirection = transform().forward();
-  m_questUI.Attach(ObjectCreator::CreateNewQuestSign(), *this, uiPoint.get(), 1);
+  m_questUI.Attach(CreateNewQuestSign(), *this, uiPoint.get(), 1);
   UpdateQuestUI();
   RepeatForLateGuests(this, [this] {
     if (m_needInteraction) game::TQEvents::SendM2A_DialogNeedTalk(loid(), true);

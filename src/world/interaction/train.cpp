@@ -13,7 +13,6 @@
 #include "runtime/render/particle_system.h"
 #include "runtime/scene/spline.h"
 #include "shell/app.h"
-#include "stage/object_creator.h"
 #include "stage/targets/trigger_game_object_detector.h"
 #include "world/hazards/hp_object.h"
 #include "world/interaction/hio_state_machine.h"
@@ -157,7 +156,7 @@ void Train::RunEngine(bool run) {
 }
 
 void Train::ShowRepairSign(bool show) {
-  if (show && !m_repairSign) m_repairSign.Attach(ObjectCreator::CreateNewQuestSign(), *this, _RepairSignPoint.get(), 1);
+  if (show && !m_repairSign) m_repairSign.Attach(CreateNewQuestSign(), *this, _RepairSignPoint.get(), 1);
   m_repairSign.Show(show);
 }
 
