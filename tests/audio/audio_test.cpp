@@ -33,8 +33,7 @@ class AudioTest : public kit::PeerTest {
 
   int m_clips = 0;
   rt::World& world = rt::World::current();
-  AudioClip* hum =
-      Clip(R"("varies": false, "tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500, "volume": 0.08}])");
+  AudioClip* hum = Clip(R"("tones": [{"length": 2, "attack": 0, "hold": 1.99, "pitch": 500, "volume": 0.08}])");
   AudioSource& source = NewSource(hum);
   rt::AudioMixer& mixer = *Resources::Load<rt::AudioMixer>("Mixer/mixer");
 };
@@ -395,7 +394,7 @@ TEST_F(HearingTest, SourceVolumeIsScaledByMixerVolume) {
 
 TEST_F(HearingTest, OneShotsMixWithLoopUntilSourceIsDestroyed) {
   auto beep = [&](std::string pitch) {
-    return Clip(R"("varies": false, "tones": [{"length": 9, "hold": 8, "volume": 0.08, "pitch": )" + pitch + "}]");
+    return Clip(R"("tones": [{"length": 9, "hold": 8, "volume": 0.08, "pitch": )" + pitch + "}]");
   };
   source._Volume = 0.5f;
   source.PlayOneShot(beep("800"));
@@ -428,7 +427,7 @@ TEST_F(HearingTest, LoopIsNoLouderAfterAnotherHasStopped) {
   EXPECT_NEAR(Listen().right / before, 1, 0.1f);
 }
 
-TEST_F(HearingTest, SoundVariesInPitchEachTimeExceptInLoop) {
+TEST_F(HearingTest, SoundInWorldVariesInPitchEachTimeUnlessItLoops) {
   source._Clip = Clip(R"("tones": [{"length": 2, "hold": 1.9, "pitch": 1000}])");
   auto waves = [&] {  // counts the waves of a second by their rising zero crossings
     source.Play();
@@ -439,16 +438,19 @@ TEST_F(HearingTest, SoundVariesInPitchEachTimeExceptInLoop) {
     for (std::size_t i = 2; i < samples.size(); i += 2) count += samples[i - 2] < 0 && samples[i] >= 0;
     return count;
   };
-  auto lowestAndHighest = [&] {
+  auto lowestAndHighest = [&](bool positional, bool loop) {
+    source._Positional = positional;
+    source._Loop = loop;
     const int heard[]{waves(), waves(), waves(), waves(), waves(), waves()};
     return std::pair(std::ranges::min(heard), std::ranges::max(heard));
   };
-  auto [low, high] = lowestAndHighest();
-  EXPECT_LE(high - low, 1);
-  source._Loop = false;
-  std::tie(low, high) = lowestAndHighest();
+  const auto [low, high] = lowestAndHighest(true, false);
   EXPECT_GT(high - low, 20);
   EXPECT_TRUE(low > 950 && high < 1050) << low << " to " << high;
+  for (const auto& [positional, loop] : {std::pair(true, true), {false, false}}) {
+    const auto [lowest, highest] = lowestAndHighest(positional, loop);
+    EXPECT_LE(highest - lowest, 1) << (loop ? "loop" : "button");
+  }
 }
 
 TEST_F(HearingTest, LoopStaysInTimeWhileInaudible) {

@@ -142,5 +142,5 @@ TEST_F(ScoreTest, MusicSurvivesLongFramesAndFreesItsChannel) {
 
   AddFile("beep.asset.json", R"({"class": "rt.AudioClip", "tones": [{"length": 2, "pitch": 600}]})");
   source.PlayOneShot(rt::Resources::Load<AudioClip>("beep"));
-  EXPECT_NEAR(pitch(hear(6, 0.1f), 0.05f), 600, 25);
+  EXPECT_NEAR(pitch(hear(6, 0.1f), 0.05f), 600, 3);
 }

@@ -134,10 +134,9 @@ TEST_F(SoundTest, FadeOutCannotBeRestartedAndEndsSound) {
 TEST_F(SoundTest, NonPositionalSoundsMixAndObeySoundVolume) {
   ASSERT_TRUE(rt::Audio::Open(rt::Audio::Output::Memory));
   auto beep = [&](int pitch) {
-    AddFile(
-        fmt::format("{}.asset.json", pitch),
-        R"({"class": "rt.AudioClip", "varies": false, "tones": [{"length": 9, "hold": 8, "volume": 0.12, "pitch": )" +
-            std::to_string(pitch) + "}]}");
+    AddFile(fmt::format("{}.asset.json", pitch),
+            R"({"class": "rt.AudioClip", "tones": [{"length": 9, "hold": 8, "volume": 0.12, "pitch": )" +
+                std::to_string(pitch) + "}]}");
     Sound::Play2DSound(Resources::Load<rt::AudioClip>(std::to_string(pitch)));
   };
   auto energy = [] {

@@ -72,7 +72,7 @@ void Audio::MixFrame() {
       constexpr double kJustBegun = 0.05;
       float position = sound.elapsed() < kJustBegun ? 0 : sound.position();
       float pitch = 1;
-      if (sound.clip->varies() && !sound.loop) {
+      if (source->_Positional && !sound.loop && sound.clip->varies()) {
         // The start decides, so that equal sounds of one frame stay equal, and ShareLoudness works. The game's random
         // numbers would make the game depend on what is heard.
         const std::size_t random = std::hash<double>{}(sound.start);

@@ -16,8 +16,8 @@ struct Score;
 //   {"class": "rt.AudioClip", "parts": [{"clip": "Sounds/World/hit_wood"},
 //                                       {"clip": "Sounds/World/hit_iron", "start": 0.1, "pitch": 1.5, "volume": 0.4}]}
 //
-// It lasts until its last tone ends, or for its own "length" where that is longer. Unless it loops, it has a slightly
-// different pitch and loudness each time, as a real hit or cry has. Tunes say "varies": false.
+// It lasts until its last tone ends, or for its own "length" where that is longer. In the world it has a slightly
+// different pitch and loudness each time, as a real hit or cry has, unless it loops. Tunes say "varies": false.
 class AudioClip : public Asset {
   RT_CLASS(AudioClip, Asset)
  public:
