@@ -248,8 +248,16 @@ TEST_F(AudioTest, SoundCardPlaysWhileGameHangsAndEndsWithoutClick) {
   const bool opened = Audio::Open();
   unsetenv("SDL_AUDIODRIVER");
   ASSERT_TRUE(opened);
+  source._Clip = Clip(R"("tones": [{"length": 300, "hold": 299}])");  // takes long to synthesise
   source.Play();
+  auto threadSeconds = [] {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+  };
+  const double start = threadSeconds();
   Step();
+  EXPECT_LT(threadSeconds() - start, 0.05) << "the frame waits for the sound";
   EXPECT_TRUE(Audio::Record(1).empty());
   auto loudest = [&] {
     const std::string bytes = rt::ReadFile(file);
@@ -257,6 +265,8 @@ TEST_F(AudioTest, SoundCardPlaysWhileGameHangsAndEndsWithoutClick) {
     std::memcpy(heard.data(), bytes.data(), (heard.size() - 1) * sizeof(float));
     return std::ranges::max(heard);
   };
+  while (!source._Clip->isReady()) usleep(10'000);
+  Step();
   for (int tries = 0; tries < 500 && loudest() < 0.1f; ++tries) usleep(10'000);  // its time is the real one
   EXPECT_GT(loudest(), 0.1f);
   Audio::Close();

@@ -67,9 +67,9 @@ void Audio::MixFrame() {
       if (!sound.isPlaying() || sound.elapsed() < 0 || !source->isRunning()) return;
       Vec3 place = source->_Positional ? toListener * (source->transform().position() - listenerPosition) : Vec3{};
       float gain = source->GainAt(place.Length());
-      // Seconds: a sound that began between two frames is played from its start. That is a little late, but keeps its
-      // attack.
-      constexpr double kJustBegun = 0.05;
+      // Seconds: a sound that began between two frames, or wasn't ready yet, is played from its start. That is a little
+      // late, but keeps its attack.
+      constexpr double kJustBegun = 0.1;
       float position = sound.elapsed() < kJustBegun ? 0 : sound.position();
       float pitch = 1;
       if (source->_Positional && !sound.loop && sound.clip->varies()) {

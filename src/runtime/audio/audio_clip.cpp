@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "runtime/audio/noise.h"
+#include "runtime/audio/orchestra.h"
 #include "runtime/audio/score.h"
 
 namespace rt {
@@ -106,8 +107,8 @@ static float Loudness(const Tone& tone, float time) {
   return tone.volume * left * left * left;
 }
 
-// The sine of a phase from 0 to 1, with an error of 0.1 %. Faster than std::sin: most sounds are synthesised in the
-// frame in which they are first heard.
+// The sine of a phase from 0 to 1, with an error of 0.1 %. Faster than std::sin: a sound is synthesised only when it
+// is first heard.
 static float Sine(float phase) {
   const float x = 1 - 2 * phase, arch = 4 * x * (1 - std::abs(x));
   return arch * (0.775f + 0.225f * std::abs(arch));
@@ -163,6 +164,12 @@ const std::vector<std::int16_t>& AudioClip::samples() const {
   m_samples.reserve(mix.size());
   for (float sample : mix) m_samples.push_back(std::int16_t(std::clamp(sample, -1.0f, 1.0f) * 32767));
   return m_samples;
+}
+
+bool AudioClip::isReady() const {
+  if (m_score) return !Orchestra::isLoading();
+  if (!m_synthesis.valid()) m_synthesis = std::async(std::launch::async, [this] { samples(); });
+  return m_synthesis.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
 }  // namespace rt

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <future>
+
 #include "runtime/scene/resources.h"
 
 namespace rt {
@@ -49,9 +51,12 @@ class AudioClip : public Asset {
   int channels() const { return m_channels; }
   bool varies() const { return m_varies; }
   // Interleaved if there are two channels. Tones are synthesised at the first call, and so never without a sound card.
-  // A score has no samples: a Performance plays it.
+  // A score has no samples: a ScorePlayer plays it.
   const std::vector<std::int16_t>& samples() const;
   const std::shared_ptr<const Score>& score() const { return m_score; }
+  // Whether it can be played without holding up the frame. The first call lets a thread synthesise the tones: until
+  // this returns true, don't ask for the samples.
+  bool isReady() const;
 
   static std::unique_ptr<Asset> FromWave(std::string_view bytes);  // throws when it is no sound file
   static std::unique_ptr<Asset> FromScore(std::string_view text);
@@ -67,6 +72,7 @@ class AudioClip : public Asset {
   int m_rate = 44100, m_channels = 1;
   bool m_varies = true;
   mutable std::vector<std::int16_t> m_samples;
+  mutable std::future<void> m_synthesis;  // the last member, since its destructor waits for the thread
 };
 
 }  // namespace rt

@@ -13,7 +13,6 @@
 #include <unordered_map>
 
 #include "runtime/audio/limiter.h"
-#include "runtime/audio/orchestra.h"
 #include "runtime/audio/score_player.h"
 
 namespace rt {
@@ -221,8 +220,8 @@ void AudioDevice::Play(std::span<const Voice> voices) {
   for (const Voice& voice : voices) {
     auto known = std::ranges::find(channels, voice.id, &Channel::voice);
     bool isNew = known == channels.end();
-    // Music begins once its instruments have loaded: waiting for them here would halt the game.
-    if (isNew && voice.clip->score() && m_data->card && Orchestra::isLoading()) continue;
+    // A sound begins once it is ready: waiting for it here would halt the game.
+    if (isNew && m_data->card && !voice.clip->isReady()) continue;
     Channel* channel = isNew ? &m_data->UnusedChannel() : &*known;
     ALuint source = channel->source;
     bool placed = voice.place != Vec3{};
