@@ -46,12 +46,12 @@ void Run(const CommandLine& line, auto step) {
 }
 
 bool RunInRealTime(const CommandLine& line) {
+  rt::Audio::Open();  // first, since its instruments are loaded while the window opens
   if (!rt::Graphics::Open({.title = std::string(GlobalParams::gameName)})) {
     rt::LogError("The game needs a display and OpenGL 3.3. With --headless it runs without them.");
     return false;
   }
   if (auto* quill = rt::Resources::Load<rt::Texture>("UI/Menus/Pictures/quill")) rt::Graphics::SetIcon(*quill);
-  rt::Audio::Open();
   rt::Devices::current().gamepads.Open();
   Run(line, [last = std::chrono::steady_clock::now()]() mutable {
     auto now = std::chrono::steady_clock::now();
