@@ -50,14 +50,16 @@ std::string WaveFile(int format, int channels, int bits, const std::string& data
 
 // The pitch between two times, by the rising zero crossings.
 float PitchOf(const AudioClip& clip, float from, float to) {
+  const std::vector<std::int16_t> samples = clip.samples();
   int crossings = 0;
   for (auto i = std::size_t(from * float(clip.rate())); i < std::size_t(to * float(clip.rate())); ++i)
-    crossings += clip.samples()[i] < 0 && clip.samples()[i + 1] >= 0;
+    crossings += samples[i] < 0 && samples[i + 1] >= 0;
   return float(crossings) / (to - from);
 }
 
 int PeakOf(const AudioClip& clip, float from, float to) {
-  auto at = [&](float time) { return clip.samples().begin() + std::lround(time * float(clip.rate())); };
+  const std::vector<std::int16_t> samples = clip.samples();
+  auto at = [&](float time) { return samples.begin() + std::lround(time * float(clip.rate())); };
   auto [low, high] = std::minmax_element(at(from), at(to));
   return std::max<int>(-*low, *high);
 }

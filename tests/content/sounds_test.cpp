@@ -47,7 +47,7 @@ std::vector<AudioClip*> ClipsIn(std::string_view folder) {
 // How bright the loudest tenth of a second sounds: the pitch of a sine whose samples change as fast, in hertz.
 double BrightnessOf(std::string_view path) {
   const AudioClip& clip = *rt::Resources::Load<AudioClip>(path);
-  const std::vector<std::int16_t>& samples = clip.samples();
+  const std::vector<std::int16_t> samples = clip.samples();
   const std::size_t stretch = std::min(samples.size(), std::size_t(clip.rate() / 10));
   double most = 0, brightness = 0;
   for (std::size_t from = 0; from + stretch <= samples.size(); from += stretch / 4) {
@@ -79,7 +79,7 @@ TEST_F(SoundsTest, SoundsAreAudibleWithoutClippingOrClicks) {
   ASSERT_FALSE(clips.empty());
   for (AudioClip* clip : clips) {
     SCOPED_TRACE(clip->path());
-    Samples samples = clip->samples();
+    const std::vector<std::int16_t> samples = clip->samples();
     ASSERT_FALSE(samples.empty());
     Levels levels = Measure(samples, std::size_t(clip->rate() / 10));
     EXPECT_LT(levels.peak, -3);

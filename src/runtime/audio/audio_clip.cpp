@@ -157,18 +157,24 @@ static void AddTone(const Tone& tone, float rate, std::span<float> mix) {
   }
 }
 
-const std::vector<std::int16_t>& AudioClip::samples() const {
-  if (m_score || !m_samples.empty()) return m_samples;
+std::vector<std::int16_t> AudioClip::Synthesise() const {
   std::vector<float> mix(std::size_t(std::lround(double(m_length) * m_rate)));
   for (const Tone& tone : m_tones) AddTone(tone, float(m_rate), mix);
-  m_samples.reserve(mix.size());
-  for (float sample : mix) m_samples.push_back(std::int16_t(std::clamp(sample, -1.0f, 1.0f) * 32767));
-  return m_samples;
+  std::vector<std::int16_t> samples;
+  samples.reserve(mix.size());
+  for (float sample : mix) samples.push_back(std::int16_t(std::clamp(sample, -1.0f, 1.0f) * 32767));
+  return samples;
+}
+
+std::vector<std::int16_t> AudioClip::samples() const {
+  if (m_score || !m_samples.empty()) return m_samples;
+  return m_synthesis.valid() ? m_synthesis.get() : Synthesise();
 }
 
 bool AudioClip::isReady() const {
   if (m_score) return !Orchestra::isLoading();
-  if (!m_synthesis.valid()) m_synthesis = std::async(std::launch::async, [this] { samples(); });
+  if (!m_samples.empty()) return true;
+  if (!m_synthesis.valid()) m_synthesis = std::async(std::launch::async, &AudioClip::Synthesise, this);
   return m_synthesis.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 

@@ -50,12 +50,11 @@ class AudioClip : public Asset {
   int rate() const { return m_rate; }        // samples a second, of each channel
   int channels() const { return m_channels; }
   bool varies() const { return m_varies; }
-  // Interleaved if there are two channels. Tones are synthesised at the first call, and so never without a sound card.
+  // Interleaved if there are two channels. Tones are synthesised at each call, since the sound card keeps the result.
   // A score has no samples: a ScorePlayer plays it.
-  const std::vector<std::int16_t>& samples() const;
+  std::vector<std::int16_t> samples() const;
   const std::shared_ptr<const Score>& score() const { return m_score; }
-  // Whether it can be played without holding up the frame. The first call lets a thread synthesise the tones: until
-  // this returns true, don't ask for the samples.
+  // Whether it can be played without holding up the frame. The first call lets a thread synthesise the tones.
   bool isReady() const;
 
   static std::unique_ptr<Asset> FromWave(std::string_view bytes);  // throws when it is no sound file
@@ -64,6 +63,7 @@ class AudioClip : public Asset {
  private:
   void Add(const Part& part);
   void Prepare();
+  std::vector<std::int16_t> Synthesise() const;
 
   std::vector<Tone> m_tones;  // after Prepare also those of the parts
   std::vector<Part> m_parts;
@@ -71,8 +71,9 @@ class AudioClip : public Asset {
   float m_length = 0;
   int m_rate = 44100, m_channels = 1;
   bool m_varies = true;
-  mutable std::vector<std::int16_t> m_samples;
-  mutable std::future<void> m_synthesis;  // the last member, since its destructor waits for the thread
+  std::vector<std::int16_t> m_samples;  // of a recording
+  // The last member, since its destructor waits for the thread
+  mutable std::future<std::vector<std::int16_t>> m_synthesis;
 };
 
 }  // namespace rt

@@ -156,8 +156,9 @@ struct AudioDevice::Data {
     ALuint& buffer = buffers[&clip];
     if (buffer) return buffer;
     alGenBuffers(1, &buffer);
-    alBufferData(buffer, clip.channels() == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, clip.samples().data(),
-                 ALsizei(clip.samples().size() * sizeof(std::int16_t)), clip.rate());
+    const std::vector<std::int16_t> samples = clip.samples();
+    alBufferData(buffer, clip.channels() == 2 ? AL_FORMAT_STEREO16 : AL_FORMAT_MONO16, samples.data(),
+                 ALsizei(samples.size() * sizeof(std::int16_t)), clip.rate());
     return buffer;
   }
 };
@@ -221,7 +222,7 @@ void AudioDevice::Play(std::span<const Voice> voices) {
     auto known = std::ranges::find(channels, voice.id, &Channel::voice);
     bool isNew = known == channels.end();
     // A sound begins once it is ready: waiting for it here would halt the game.
-    if (isNew && m_data->card && !voice.clip->isReady()) continue;
+    if (isNew && m_data->card && !m_data->buffers.contains(voice.clip) && !voice.clip->isReady()) continue;
     Channel* channel = isNew ? &m_data->UnusedChannel() : &*known;
     ALuint source = channel->source;
     bool placed = voice.place != Vec3{};
