@@ -41,7 +41,6 @@ void OnSceneReached();  // call it when a scene is shown: from now on, FallBack 
 
 void CreateLoading(std::string_view kind);  // replaces one of another kind
 void DestroyLoading();
-bool isLoadingShown();
 void LeaveEndlessLoading();  // call it in each frame: a guest who sees only loading screens goes to the main menu
 // Online: shows the names of the players who aren't ready, once this player has been ready for a while.
 void ShowWhoIsMissing(const SceneParams& sp);

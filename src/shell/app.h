@@ -57,6 +57,7 @@ enum class State {
   XboxSignIn,
 };
 State state();
+bool isLoadingShown();
 
 void LoadMainMenu();
 void LoadTutorial();

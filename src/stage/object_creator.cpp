@@ -15,6 +15,7 @@ rt::SceneObject* CreatePit(rt::Vec3 position) {
 }
 
 void CoverWithInk(const rt::SceneObject& figure) {
+  if (App::isLoadingShown()) return;  // it is there from the start
   rt::Bounds bounds{figure.transform().position(), {}};
   for (const rt::MeshRenderer* part : figure.GetAllInChildren<rt::MeshRenderer>())
     if (part->isRunning()) bounds.Add(part->bounds());

@@ -64,6 +64,22 @@ TEST_F(PoseTest, PlaysAutomaticallyAndKeepsLastPose) {
   EXPECT_EQ(waiting.transform().child(0).localPosition().x, 0);
 }
 
+TEST_F(PoseTest, FirstFrameShowsPoseAlsoInPause) {
+  player._Clip = Make<AnimationClip>(
+      R"("length": 1, "events": [{"call": "Say"}], "tracks": {"Arm": {"position": [[0, 4, 0, 0]]}})");
+  rt::ClipPlayer& maker = *world.Copy(player);
+  rt::ClipPlayer* made = nullptr;
+  maker.Get<Receiver>()->afterCall = [&] { made = world.Copy(player); };
+  Step();
+  ASSERT_TRUE(made);
+  EXPECT_EQ(made->transform().child(0).localPosition().x, 4) << "made by a clip's event";
+
+  rt::Clock::current().timeScale = 0;
+  rt::ClipPlayer& paused = *world.Copy(player);
+  Step();
+  EXPECT_EQ(paused.transform().child(0).localPosition().x, 4) << "appeared in a pause";
+}
+
 TEST_F(PoseTest, CrossFadeStartsFromCurrentPose) {
   player.AddClip(Slide(), "slide");
   player.AddClip(

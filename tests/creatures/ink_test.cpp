@@ -1,5 +1,6 @@
 #include "characters/creatures/new_creatures.h"
 #include "creatures_kit.h"
+#include "engine/effects/auto_effect.h"
 #include "game/events/things.h"
 #include "runtime/render/particle_system.h"
 
@@ -61,6 +62,35 @@ TEST_F(Ink, CoversCreaturesInFrameInWhichTheyComeOrGo) {
   }
   EXPECT_EQ(covered, (std::vector<bool>{false, true, true}))
       << "there from the start, then hidden and shown by a script";
+}
+
+TEST_F(Ink, CoversNobodyInFirstFrameOfPlace) {
+  Play(Yard("enemy_stamp", R"("#######", "#,@,,F#", "#,,w,,#", "#######")", R"(, "w": {"spawn": "spawn_wolf"})"));
+  App::LoadMap();
+  UntilShown();
+  App::LoadLevel(std::string(kPlace));
+  UntilShown();
+  ASSERT_GT(rt::World::current().All<gameobject::Enemy_BT>().size(), 1u);
+  for (const auto* system : rt::World::current().All<rt::ParticleSystem>()) EXPECT_NE(system->object().name(), "ink");
+}
+
+TEST_F(Ink, RemainsShrinkBeforeTheyGo) {
+  for (const char* id : {"enemy_puffball", "enemy_pudding"}) {
+    SCOPED_TRACE(id);
+    Play(Yard(id));
+    const auto remains = [] {
+      const auto effects = rt::World::current().All<AutoEffect>();
+      const auto found = std::ranges::find_if(effects, [](AutoEffect* effect) {
+        return effect->object().name() == "husk" || effect->object().name() == "plate";
+      });
+      return found == effects.end() ? nullptr : *found;
+    };
+    game::TQEvents::SendA2A_Die("foe", game::DamageType::Hit);
+    Until("the remains", remains);
+    float size = 0;
+    for (; remains(); Frames()) size = BoundsOf(remains()->object()).extents.Length();
+    EXPECT_LT(size, 0.1f);
+  }
 }
 
 }  // namespace creatures_test

@@ -19,11 +19,14 @@ void AnimationPlayer::OnEnable() {
 void AnimationPlayer::AdvanceAll() {
   const Clock& clock = Clock::current();
   for (AnimationPlayer* player : World::current().All<AnimationPlayer>()) {
-    // In a pause, only poses figures that have just appeared: without a pose, they would spread their arms.
-    if (!player->isRunning() || (clock.timeScale == 0 && !player->_RealTime && player->m_hasPose)) continue;
+    if (!player->isRunning() || (clock.timeScale == 0 && !player->_RealTime)) continue;
     float seconds = (player->_RealTime ? clock.unscaledDelta : clock.step()) * std::max(0.0f, player->_Speed);
     CatchAndLog(player->type().name, [&] { player->Advance(seconds); });
   }
+  // Also poses what has appeared in a pause, or was just made by a clip's event: without a pose, figures would spread
+  // their arms.
+  for (AnimationPlayer* player : World::current().All<AnimationPlayer>())
+    if (player->isRunning() && !player->m_hasPose) CatchAndLog(player->type().name, [&] { player->Advance(0); });
 }
 
 void AnimationPlayer::Rebind() {
