@@ -95,6 +95,19 @@ TEST_F(ControlsTest, IdleMouseHighlightsNothingWhileKeysAreUsed) {
   EXPECT_EQ(The<Button>("No").state(), Control::State::Normal);
   ASSERT_TRUE(ui.Hover("No"));
   EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered);
+
+  // A window that keys open below it.
+  SceneObject& window = The<Button>("No").object();
+  window.SetActive(false);
+  Step();
+  Focus::ShowRing();
+  window.SetActive(true);
+  Step();
+  EXPECT_EQ(The<Button>("No").state(), Control::State::Normal);
+  ASSERT_TRUE(ui.Hover("No"));
+  Focus::ShowRing();
+  Step();
+  EXPECT_EQ(The<Button>("No").state(), Control::State::Hovered) << "a key that acts on it";
 }
 
 TEST_F(ControlsTest, KeyboardNavigationStaysInModalWindow) {

@@ -21,6 +21,7 @@ void KeepMouseCurrent();
 struct FocusState {
   Ref<SceneObject> selected;
   bool showsRing = true, isPointing = false;
+  bool isMouseIdle = false;         // since the last use of a key or a gamepad
   std::map<int, Pointer> pointers;  // never erased: a handler may send new pointer events while one is in use
 
   FocusState() { World::current().RegisterStep(World::Stage::EndOfFrame, &KeepMouseCurrent); }
@@ -65,8 +66,11 @@ void Hover(Pointer& pointer, SceneObject* hit) {
 void KeepMouseCurrent() {
   auto mouse = s_focus->pointers.find(PointerEvent::kMouseID);
   if (mouse == s_focus->pointers.end() || std::isnan(mouse->second.event.position.x)) return;
-  // While keys or a gamepad are used, an idle mouse highlights nothing.
-  Hover(mouse->second, s_focus->isPointing ? Focus::HitAt(mouse->second.event.position) : nullptr);
+  // While keys or a gamepad are used, an idle mouse highlights nothing new. What it points at keeps its highlight until
+  // they move the selection: some keys act on it.
+  SceneObject* hit = Focus::HitAt(mouse->second.event.position);
+  const bool isHighlighted = s_focus->isPointing && (!s_focus->isMouseIdle || hit == mouse->second.event.hit.get());
+  Hover(mouse->second, isHighlighted ? hit : nullptr);
 }
 
 void Release(Pointer& pointer, bool isCompleted) {
@@ -105,7 +109,7 @@ bool Focus::isRingVisible() {
 }
 
 void Focus::ShowRing() {
-  s_focus->showsRing = true;
+  s_focus->showsRing = s_focus->isMouseIdle = true;
 }
 
 SceneObject* Focus::hoveredOrSelected() {
@@ -155,7 +159,10 @@ void Focus::PointerMove(Vec2 position, int id) {
   event.id = id;
   event.step = pointer.down ? position - event.position : Vec2{};
   event.position = position;
-  if (id == PointerEvent::kMouseID) s_focus->isPointing = true;
+  if (id == PointerEvent::kMouseID) {
+    s_focus->isPointing = true;
+    s_focus->isMouseIdle = false;
+  }
   Hover(pointer, HitAt(position));
   if (!pointer.down || !event.dragged || event.step == Vec2{}) return;
   if (!pointer.dragging) {
@@ -202,6 +209,7 @@ void Focus::PointerLost(int id) {
 
 void Focus::Wheel(Vec2 position, float notches) {
   SceneObject* hit = HitAt(position);
+  s_focus->isMouseIdle = false;
   Dispatch(NearestHandler<IWheelHandler>(hit), &IWheelHandler::OnWheel,
            {.position = position, .step = {0, notches}, .hit = hit});
 }
