@@ -5,6 +5,7 @@
 #include "engine/platform.h"
 #include "game/events/fights.h"
 #include "game/events/items.h"
+#include "game/events/story.h"
 #include "hud_test.h"
 #include "kit/allocations.h"
 #include "runtime/render/camera.h"
