@@ -19,7 +19,7 @@ class CoopDrops {
   void ReturnThingsOutOfReach(CoopViews& views, int masterID);
   void OnSaveLocation() const;  // saves a thing that is out of reach as if it lay where the thrower stood
 
-  // What a guest has dropped is his until both know that it has arrived:
+  // A dropped item belongs to the guest who has dropped it until he and the master know that it has arrived:
   //
   //   guest:  A2O_ItemDropped ->                 (his saves no longer have it)  DropSettled ->
   //   master:                    DropReceived ->                                               (others can pick it up)
