@@ -1,4 +1,4 @@
-// What a press is for: the table of docs/reference.md, row by row. The prompt says the same.
+// Tests the table in docs/reference.md that says what a press does, row by row, and that the prompt shows the same.
 #include "hero_kit.h"
 #include "shell/settings.h"
 #include "world/interaction/hero_interaction_object.h"
