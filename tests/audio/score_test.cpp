@@ -103,6 +103,12 @@ TEST_F(ScoreTest, RecordedInstrumentPlaysInTuneAndStopsInTime) {
   EXPECT_NEAR(PitchOf(samples, Score::kSampleRate, 0.2f, 0.9f), 440, 5);
   EXPECT_NEAR(PitchOf(samples, Score::kSampleRate, 1.2f, 1.9f), 880, 10);
   EXPECT_LT(*std::max_element(samples.begin() + 2 * 3 * Score::kSampleRate, samples.end()), 40);
+
+  AudioClip* held = Piece("voice o ocarina 1 0\npart a\nchords: C | C\no: a4 - | -");
+  Perform(*held, 0, false, 1);
+  samples = Perform(*held, 0, false, 1);
+  EXPECT_LT(*std::max_element(samples.begin(), samples.begin() + 100), 300)
+      << "the piece before was cut off, and rings on";
 }
 
 TEST_F(ScoreTest, LoopSoundsLikeRepeatedScore) {

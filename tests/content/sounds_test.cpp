@@ -129,6 +129,33 @@ TEST_F(SoundsTest, MusicPiecesAreEquallyLoudAndLoopSeamlessly) {
   }
 }
 
+// A tone repeats itself as often as its pitch says. A bell that is recorded high and played low doesn't: overtones out
+// of tune are louder than the note. And players in a recording may pluck their strings late.
+TEST_F(SoundsTest, RecordedInstrumentsPlayInTuneAndInTime) {
+  constexpr std::size_t kPeriod = 2 * 100;  // of a tone of 441 hertz, in both channels
+  for (const std::string& file : rt::Resources::ListFiles("Music/Instruments/")) {
+    auto* instrument = rt::Resources::Load<rt::Instrument>(file.substr(0, file.find('.')));
+    if (instrument->recording().program < 0) continue;
+    SCOPED_TRACE(file);
+    auto score = std::make_shared<rt::Score>();
+    score->notes.push_back({instrument, 0, 0.5f, 441, 0.5f, 0});
+    score->length = 1;
+    std::vector<std::int16_t> samples(kSecond / 2);
+    rt::ScorePlayer(score, 0, false).Play(samples);
+    double power = 0, repeated = 0;
+    for (std::size_t i = 0; i < kSecond / 3; ++i) {
+      power += double(samples[i]) * samples[i];
+      repeated += double(samples[i]) * samples[i + kPeriod];
+    }
+    EXPECT_GT(repeated / power, 0.5);
+
+    std::size_t start = 0;  // where a tenth of it has been heard
+    for (double heard = 0; heard < power / 10; ++start) heard += double(samples[start]) * samples[start];
+    const bool isStruck = instrument->layers()[0].attack <= 0.01f;
+    EXPECT_LT(double(start) / kSecond, isStruck ? 0.045 : 0.2);
+  }
+}
+
 TEST_F(SoundsTest, AmbienceIsQuieterThanMusicButNeverSilent) {
   std::vector<AudioClip*> clips = ClipsIn("Ambience/");
   ASSERT_FALSE(clips.empty());

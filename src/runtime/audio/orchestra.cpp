@@ -119,6 +119,9 @@ std::shared_ptr<Orchestra> Orchestra::Hire() {
   Fluid().synth_all_sounds_off(orchestra->m_synth, -1);
   orchestra->m_parts.clear();
   orchestra->m_notes.clear();
+  // Sounds end with the next block. A note of the same key before that would let the old one ring on.
+  float unheard[kBlockSize] = {};
+  orchestra->Add(unheard, unheard);
   return orchestra;
 }
 
