@@ -261,6 +261,7 @@ TEST_F(AudioTest, SoundCardPlaysWhileGameHangsAndEndsWithoutClick) {
   Step();
   EXPECT_LT(threadSeconds() - start, 0.05) << "the frame waits for the sound";
   EXPECT_TRUE(Audio::Record(1).empty());
+  EXPECT_TRUE(Clip(R"("tones": [{"length": 0.05}])")->isReady()) << "a click would be over after a frame";
   auto loudest = [&] {
     const std::string bytes = rt::ReadFile(file);
     std::vector<float> heard(bytes.size() / sizeof(float) + 1);

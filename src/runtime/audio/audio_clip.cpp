@@ -172,8 +172,11 @@ std::vector<std::int16_t> AudioClip::samples() const {
 }
 
 bool AudioClip::isReady() const {
+  // Seconds. The tones of a click are synthesised in 0.03 ms; and it would be over before the next frame of a slow
+  // machine.
+  constexpr float kShort = 0.1f;
   if (m_score) return !Orchestra::isLoading();
-  if (!m_samples.empty()) return true;
+  if (!m_samples.empty() || m_length <= kShort) return true;
   if (!m_synthesis.valid()) m_synthesis = std::async(std::launch::async, &AudioClip::Synthesise, this);
   return m_synthesis.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
