@@ -8,10 +8,10 @@ namespace {
 void LearnInTheDitch(Party& party) {
   Player& player = party.leader();
   party.Wait(4);
-  if (App::isSingle()) player.PickUp("shovel");
+  if (!player.hero().weapon()) player.PickUp("shovel");
   for (const char* crate : {"crate_north", "crate_south"}) player.Attack(crate);
   party.Gather();
-  if (App::isSingle()) player.PickUp("shield");
+  if (!player.hero().shield()) player.PickUp("shield");
   player.Attack("spitter");
   party.Gather();
   if (player.Alive("torch")) player.PickUp("torch");
@@ -106,6 +106,33 @@ TEST_F(Ditch, TasksAndPickedItemsPlaySounds) {
   hear("Sounds/Items/take");
   hear("Sounds/UI/task_done");
   EXPECT_FALSE(Plays("Sounds/UI/notice")) << "one sound for one banner";
+}
+
+TEST_F(Ditch, LeadsHeroOnWhoHasHisGearFromFriendsGame) {
+  Arrive(kDitch, Company::Couch);
+  App::LoadMainMenu();
+  UntilShown();
+  players.resize(1);
+  leader().Press("_Single/Slot1");
+  UntilShown();
+  leader().Press("Intro/_SkipButton");
+  UntilShown();
+  LearnInTheDitch(*this);
+  EXPECT_EQ(leader().hero().level(), 2);
+}
+
+TEST_F(Ditch, LeadsOnWhenFriendComesBeforeShovelIsFound) {
+  Arrive(kDitch);
+  Wait(4);
+  App::SaveGame();
+  App::LoadMainMenu();
+  UntilShown();
+  players.push_back(&AddPlayer(machine(), Hands::Gamepad, 1));
+  App::StartCouch(0, TakeSeats(), {}, {});
+  UntilShown();
+  Regroup();
+  LearnInTheDitch(*this);
+  EXPECT_EQ(leader().hero().level(), 2);
 }
 
 }  // namespace story
