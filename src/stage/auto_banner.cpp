@@ -2,9 +2,11 @@
 
 #include "data/localization.h"
 #include "engine/object_helper.h"
+#include "game/game.h"
 #include "game/location/behavior.h"
 #include "runtime/physics/collider.h"
 #include "runtime/ui/rect.h"
+#include "shell/app.h"
 #include "stage/game_item_object.h"
 #include "stage/gameplay_base.h"
 #include "stage/margin_note.h"
@@ -62,10 +64,13 @@ void AutoBanner::OnDestroy() {
   vald::engine::ObjectHelper::Destroy(_UI);
 }
 
+// A note shows in the margin of the screen, so it is for those who play at this one.
 void AutoBanner::OnReadersChanged() {
-  ShowUI(!m_heroes.empty());
-  auto* note = _UI && m_uiShown ? _UI->Get<MarginNote>() : nullptr;
-  if (note) note->SetReaders(m_heroes);
+  auto readers = m_heroes;
+  auto* note = _UI ? _UI->Get<MarginNote>() : nullptr;
+  if (note) std::erase_if(readers, [](const auto& hero) { return !hero || !App::game()->IsLocalHero(hero->loid()); });
+  ShowUI(!readers.empty());
+  if (note) note->SetReaders(readers);
 }
 
 void AutoBanner::OnTriggerEnter(rt::Collider& other) {
@@ -86,6 +91,8 @@ void AutoBanner::OnTriggerExit(rt::Collider& other) {
 void AutoBanner::OnUpdate() {
   auto gone = [](const rt::Ref<GameItemObject>& hero) { return !hero || !hero->object().activeInHierarchy(); };
   if (std::erase_if(m_heroes, gone) > 0) OnReadersChanged();
+  // The margin has room for one note: this one comes back when another player on the couch has read his.
+  if (m_uiShown && !MarginNote::shown()) ShowUI(true);
 }
 
 }  // namespace rpg

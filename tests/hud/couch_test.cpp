@@ -372,4 +372,17 @@ TEST_F(Couch, PanelFadesWhileHeroIsBehindIt) {
   EXPECT_EQ(alpha("Couch2"), 1);
 }
 
+TEST_F(Couch, NoteComesBackWhenAnotherPlayerHasReadHis) {
+  auto players = PlayOnCouch(Place(R"("rows": ["##############", "#n,,,,,,,,,,m#", "#,,,,,@,,,,,,#", "##############"],
+      "legend": {"n": {"id": "near", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"},
+                 "m": {"id": "far", "template": "Objects/lesson", "text": "lesson_dig", "key": "Dig"}})"),
+                             2);
+  players[0]->WalkTo("near", 1.5f);
+  const std::string note = players[0]->Read("Card");
+  players[1]->WalkTo("far", 1.5f);
+  EXPECT_NE(players[0]->Read("Card"), note);
+  players[1]->Run({-1, 0}, 1);
+  EXPECT_TRUE(players[0]->Sees("Card") && players[0]->Read("Card") == note);
+}
+
 }  // namespace hud_test

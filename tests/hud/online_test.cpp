@@ -49,6 +49,21 @@ TEST_F(HudOnline, NoteDoesNotCoverPortraitsOfFourPlayers) {
     EXPECT_TRUE(note.Intersection(box(&player->object())).empty()) << player->object().name();
 }
 
+TEST_F(HudOnline, NoteShowsOnlyToWhoStandsAtIt) {
+  auto players = PlayOnline(Place(R"("rows": ["##############", "#n,,,,,,,,,,m#", "#,,,,,@,,,,,,#", "##############"],
+      "legend": {"n": {"id": "near", "template": "Objects/lesson", "text": "lesson_keg", "key": "Action"},
+                 "m": {"id": "far", "template": "Objects/lesson", "text": "lesson_dig", "key": "Dig"}})"),
+                            2);
+  auto text = [](Player* player) { return player->Sees("Card") ? player->Read("Card") : ""; };
+  players[0]->WalkTo("near", 1.5f);
+  const std::string note = text(players[0]);
+  EXPECT_NE(note, "");
+  EXPECT_EQ(text(players[1]), "");
+  players[1]->WalkTo("far", 1.5f);
+  EXPECT_EQ(text(players[0]), note) << "his friend reads another one";
+  EXPECT_NE(text(players[1]), note);
+}
+
 TEST_F(HudOnline, PartnerPanelFadesWhileItCoversNpcWithNewDialogue) {
   auto players = PlayOnline(Yard("chat:\n  talk npc_smith !\n    npc: One.\n"), 4);
   auto faintest = [] {
