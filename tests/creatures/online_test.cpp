@@ -94,6 +94,22 @@ TEST_F(CreaturesOnline, FreezingAttackerHidesAttackWarningOnAllPeers) {
   }
 }
 
+// The other heroes can walk through him there.
+TEST_F(CreaturesOnline, HeroWaitingAtExitIsStillAttacked) {
+  std::vector<Player*> players =
+      PlayOnline(Place(R"("rows": ["############", "#,,,,,,,,,,#", "#E,@,,,,,,,#", "#,,,,,,,,,,#", "############"],
+               "legend": {"E": {"id": "exit", "item": "inter_exit"}})"),
+                 2);
+  Player &host = *players[0], &guest = *players[1];
+  Champion(guest).Use("exit");
+  ASSERT_EQ(guest.Do(&App::onUI), OnUIType::OnExit);
+  host.WalkTo({21, 0, 5});
+  App::game()->AddToLocation(gameitem::GameItemManager::CreateGameItem("enemy_wolf"),
+                             game::Position(guest.position() + Vec3{2, 0, 0}), game::Rotation(rt::Quat()));
+  guest.Wait(8);
+  EXPECT_GT(HitsTaken(guest), 2);
+}
+
 TEST_F(CreaturesOnline, PuddingWithoutItsBossDisappearsWithinSeconds) {
   std::vector<Player*> players = PlayOnline(Field("enemy_pudding"), 2);
   Wait(4);

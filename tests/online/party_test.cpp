@@ -709,6 +709,23 @@ TEST_F(Doorway, HeroWhoAgreedToLeaveDoesNotBlockNarrowExit) {
   for (Player* player : party) EXPECT_EQ(player->locationID(), kCave);
 }
 
+TEST_F(Doorway, HeroesWaitingInSamePlaceStayOnGround) {
+  Cave();
+  Party party = PlayOnline(Place(R"("rows": ["#######", "#E.@..#", "#######"],
+      "legend": {"E": {"id": "exit", "item": "inter_exit", "location": "level_cave"}})"),
+                           4);
+  party[1]->Use("exit");
+  for (int other : {2, 3, 0}) party[other]->WalkTo(party[1]->position(), 0.3f);
+  float highest = 0;
+  for (bool waiting : {true, false}) {  // and when they have decided to stay
+    for (int frame = 0; frame < 60; ++frame, Frames())
+      for (const Player* player : party) highest = std::max(highest, player->position().y);
+    for (Player* player : party)
+      if (waiting && player->Do(&App::onUI) == OnUIType::OnExit) player->Tap(ControlType::Cancel);
+  }
+  EXPECT_LT(highest, 0.1f);
+}
+
 TEST_F(Doorway, HeroCanPassTwoOthersStandingInDoorway) {
   Party party =
       PlayOnline(Place(R"("rows": ["#######", "#.....#", "#.....#", "###.###", "#.....#", "#..@..#", "#######"])"), 3);

@@ -1,6 +1,7 @@
 #include "levels/gameplay/gameplay.h"
 
 #include "characters/hero/hero.h"
+#include "characters/hero/parts/hero_parts.h"
 #include "engine/sound/music_manager.h"
 #include "engine/sound/sound.h"
 #include "engine/space/game_object_nav_mesh_area_mask.h"
@@ -150,7 +151,7 @@ void Gameplay::UpdateOccluders() {
   m_heroTransparentManager.Update(m_heroRays);
 }
 
-// If two heroes stand inside each other, lifts the one whose player joined later.
+// If two heroes stand inside each other, and can't just walk on, lifts the one whose player joined later.
 void Gameplay::SeparateOverlappingHeroes() {
   const HeroData* own = firstHero();
   if (!own || !own->valid()) return;
@@ -159,8 +160,9 @@ void Gameplay::SeparateOverlappingHeroes() {
     if (hero->instanceID() == App::game()->firstHeroID()) continue;
     const Coop::IPlayer* player = App::coop()->GetPlayer(hero->instanceID());
     if (!player || App::coop()->player().coopID < player->coopID) continue;
-    const GameItemObject* partner = GameItemObject::GetByLOID(hero->instanceID());
-    if (partner && Distance(partner->transform().position(), here) <= own->hero->radius() / 2)
+    const auto* partner = GameItemObject::GetByLOID<gameobject::Hero>(hero->instanceID());
+    if (partner && !partner->parts().body.isGivingWay() &&
+        Distance(partner->transform().position(), here) <= own->hero->radius() / 2)
       return TransformHelper::SetY(own->transform, here.y + 1);
   }
 }

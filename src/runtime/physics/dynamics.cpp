@@ -214,6 +214,7 @@ struct Dynamics::Data {
 
   btRigidBody& BulletOf(const Body* body) { return body ? body->bulletBody() : staticBody; }
   bool MayCollide(const RigidBody* a, const RigidBody* b) const {
+    if (a && b && (a->passedBy == b || b->passedBy == a)) return false;
     return std::ranges::none_of(jointedPairs,
                                 [&](auto jointed) { return jointed == std::pair(a, b) || jointed == std::pair(b, a); });
   }

@@ -68,6 +68,9 @@ class RigidBody : public Component {
   // firm on ground of up to 45 degrees, gets no lift from steeper faces, and climbs low steps.
   bool _Walks = false;
 
+  // Another body that moves through this one. Triggers, casts and overlaps still find both.
+  Ref<RigidBody> passedBy;
+
   // A kinematic body is moved by its transform alone. It pushes others aside, never through scenery, and has no
   // velocity.
   bool kinematic() const { return m_kinematic; }

@@ -23,6 +23,7 @@ class HeroBody : public HeroPart {
   void Init();
   void MoveHero(float dt);
   void GiveWay(float dt);  // call it every frame; does something only for another player's hero
+  bool isGivingWay() const { return m_rigidbody && m_rigidbody->passedBy; }
 
   rt::RigidBody& rigidbody() const { return *m_rigidbody; }
   void SetKinematic(bool kinematic);
