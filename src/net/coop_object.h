@@ -20,6 +20,7 @@ class ICoopObject {
   virtual rt::SceneObject& sceneObject() const = 0;
   virtual bool mayHaveView() const { return true; }  // false for traps and damage areas, whatever their behaviour
   virtual void UpdatePosition() = 0;
+  virtual void Activate(bool active) = 0;
 
  protected:
   ~ICoopObject() = default;

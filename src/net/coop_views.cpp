@@ -185,7 +185,7 @@ void CoopViews::TransferOwnership(std::string_view loid, int playerID) {
 }
 
 void CoopViews::Activate(std::string_view loid) {
-  if (ICoopObject* gio = Find(loid)) gio->sceneObject().SetActive(true);
+  if (ICoopObject* gio = Find(loid)) gio->Activate(true);
 }
 
 void CoopViews::WriteBackPositions() {

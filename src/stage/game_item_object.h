@@ -70,7 +70,7 @@ class GameItemObject : public rt::Component, public gameitem::IGameItemObject, p
   virtual bool IsWalkingTowards(rt::Vec3) const { return false; }  // see Hero
   // Whether a cloud of ink covers the object in the frame in which it appears or disappears.
   virtual bool hasInkCloud() const { return false; }
-  void Activate(bool active);
+  void Activate(bool active) final;
 
   void UpdatePosition() final;  // call it after moving the object: updates the location object, and moves the sign
   void ShowUI(bool show);       // an inactive object's sign appears only when the object is activated

@@ -64,6 +64,28 @@ TEST_F(Ink, CoversCreaturesInFrameInWhichTheyComeOrGo) {
       << "there from the start, then hidden and shown by a script";
 }
 
+TEST_F(Ink, CoversFallenHeroOnCouch) {
+  PlayOnCouch(Yard("enemy_stamp"), 2);
+  watched = App::game()->localHeroes()[1]->instanceID();
+  Frames();
+  covered.clear();
+  game::TQEvents::SendA2A_Die(watched, game::DamageType::Hit);
+  Until("the body to be gone", [&] { return !wasSeen; });
+  EXPECT_EQ(covered, std::vector<bool>{true});
+}
+
+TEST_F(Ink, CoversFriendsWhoJoinAndLeave) {
+  PlayOnline(Yard("enemy_stamp"), 1);
+  Player& guest = Join();
+  Until("the guest", [&] { return guest.isPlaying(); });
+  watched = guest.heroID();
+  covered.clear(), wasSeen = false;
+  Until("him to be seen", [&] { return wasSeen; });
+  guest.Do([] { App::LoadMainMenu(); });
+  Until("him to be gone", [&] { return !wasSeen; });
+  EXPECT_EQ(covered, std::vector<bool>(2, true));
+}
+
 TEST_F(Ink, CoversNobodyInFirstFrameOfPlace) {
   Play(Yard("enemy_stamp", R"("#######", "#,@,,F#", "#,,w,,#", "#######")", R"(, "w": {"spawn": "spawn_wolf"})"));
   App::LoadMap();

@@ -112,6 +112,7 @@ class Hero : public GameItemObject {
   bool canBeKicked() const;
   // Whether the player makes the hero walk in about this direction. Also true for other peers' heroes.
   bool IsWalkingTowards(rt::Vec3 direction) const override;
+  bool hasInkCloud() const override { return true; }
 
   // --- called by the controller
   void FinishInit();

@@ -226,7 +226,8 @@ void Gameplay::OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p) {
   game::Transformation place(p.position, p.rotation());
   rt::SceneObject* made = item->InstantiateGIObject(p.loid, &place, true);
   if (!made) return;
-  if (auto* gio = made->Get<GameItemObject>(); gio && gio->hasInkCloud()) ObjectCreator::CoverWithInk(*made);
+  // Not heroes: a revived one comes with a light, and one who joins appears only when his player is ready.
+  if (auto* gio = made->Get<GameItemObject>(); gio && gio->hasInkCloud() && !p.hero) ObjectCreator::CoverWithInk(*made);
 
   if (Type type = item->gameItemType(); type == Type::Weapon || type == Type::Hat || type == Type::Shield)
     TransformHelper::SetY(&made->transform(), 1000);

@@ -162,7 +162,7 @@ void HeroLife::Die_Update(float, DieParams&) {
 void HeroLife::Dead_Update(float, DeadParams& p) {
   if (m_parts.states.stateTime() <= kDeathReportDelay || std::exchange(p.eventSent, true)) return;
   game::TQEvents::SendS2S_DeathShown(loid(), DamageType::Unknown);
-  if (App::isCouch()) m_hero.object().SetActive(false);
+  if (App::isCouch()) m_hero.Activate(false);
 }
 
 void HeroLife::OnAddedToLocation(const ev::HeroAddedToLocation&) {
