@@ -243,6 +243,29 @@ TEST_P(ChestByDevice, ItemsCanBeStoredTakenAndStacked) {
   EXPECT_EQ(player.Read("Details/Buttons"), "Drop") << "there is no room for it";
 }
 
+// The game is paused below the window, so the slots can change before the hero drinks.
+TEST_F(Inventories, HeroDrinksChosenPotionThoughItIsMoved) {
+  Player& player = PlayWith({{"item_potion_attack", 1}, {"item_potion_defence", 1}}, Hands::Mouse);
+  player.hero().SetQuickPanelItem(0, "item_potion_attack");
+  player.Tap(QuickPanel1);
+  player.Tap(Inventory);
+  Frames(3);
+  Drag("_Inventory/Slot1", "_Inventory/Slot0");
+  player.Tap(Cancel);
+  player.Until("the potion to be drunk", [&] { return player.Has("item_potion_attack") == 0; });
+  EXPECT_EQ(Held(player.hero()), "potion_defence");
+
+  Give(player, "item_potion_attack", 1);
+  Open(player, "storage");
+  Press(player, {"Carried/Slot0", "Use"});
+  player.Tap(Cancel);
+  Drag("Carried/Slot1", "Carried/Slot0");
+  Press(player, {"Carried/Slot0", "Use"});
+  while (!top().empty()) player.Tap(Cancel), Frames(3);
+  player.Until(
+      "both to be drunk", [&] { return Held(player.hero()).empty(); }, 5);
+}
+
 TEST_F(Inventories, ChestKeysActOnItemUnderMouse) {
   Player& player = PlayWith({{"item_wood", 2}, {"weapon_club", 1}, {"item_stone", 4}}, Hands::Mouse);
   Open(player, "storage");

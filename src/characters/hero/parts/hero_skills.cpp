@@ -227,9 +227,12 @@ void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
 }
 
 void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
-  auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
-  if (sip && sip->eventParams.slot == e->slot && sip->eventParams.backpack == e->backpack) return;  // a double tap
-  auto drink = [this, potion = e.data()] { m_parts.ChangeNowTo(State::UsePotion, UsePotionParams{potion}); };
+  const game::IBackpack* slots = m_parts.item->GetBackpack(e->backpack);
+  const game::IBackpackSlot* bottle = slots ? slots->GetSlot(e->slot) : nullptr;
+  const UsePotionParams potion{e->backpack, bottle && !bottle->empty() ? bottle->item()->itemID() : ""};
+  const auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
+  if (sip && sip->itemID == potion.itemID && sip->backpack == potion.backpack) return;  // a double tap
+  auto drink = [this, potion] { m_parts.ChangeNowTo(State::UsePotion, potion); };
   if (m_parts.isOwned && !m_parts.canTakeCommands()) m_parts.inputBuffer.BufferPotion(drink);
   else drink();
 }
@@ -241,7 +244,7 @@ void HeroSkills::UsePotion_Enter(UsePotionParams&) {
 
 void HeroSkills::UsePotion_Update(float, UsePotionParams& p) {
   if (m_parts.states.stateTime() < kMinDrinkSeconds) return;
-  Drink(p.eventParams.backpack, p.eventParams.slot);
+  Drink(p);
   m_parts.idling.Idle();
 }
 
@@ -249,17 +252,14 @@ void HeroSkills::UsePotion_Leave(UsePotionParams&) {
   m_parts.look.ShowWeapon(true);
 }
 
-void HeroSkills::Drink(gameitem::HeroKinds::BackpackType backpack, int slot) {
-  game::IBackpack* slots = m_parts.item->GetBackpack(backpack);
-  game::IBackpackSlot* bottle = slots ? slots->GetSlot(slot) : nullptr;
-  if (!bottle || bottle->empty()) return;
-  std::string itemID = bottle->item()->itemID();
-  if (!m_parts.item->UseBackpackPotion(backpack, slot)) return;
-  App::game()->RecordPotionUsedAtBoss(loid(), itemID);
+void HeroSkills::Drink(const UsePotionParams& potion) {
+  const game::IBackpack* slots = m_parts.item->GetBackpack(potion.backpack);
+  if (!slots || !m_parts.item->UseBackpackPotion(potion.backpack, slots->GetSlotIndex(potion.itemID))) return;
+  App::game()->RecordPotionUsedAtBoss(loid(), potion.itemID);
 
   m_parts.life.DestroyOnDie(AutoEffect::Create(m_hero._PotionEffect, &m_hero.transform()));
   if (App::isCoop())
-    TQEvents::SendA2A_CustomEvent(loid(), TQEvents::CustomEventStringParams{{ev::PotionUsed::kName}, itemID});
+    TQEvents::SendA2A_CustomEvent(loid(), TQEvents::CustomEventStringParams{{ev::PotionUsed::kName}, potion.itemID});
 }
 
 void HeroSkills::OnPotionUsed(const ev::PotionUsed& e) {

@@ -42,7 +42,8 @@ class HeroSkills : public HeroPart {
     rt::NameHash animation = 0;
   };
   struct UsePotionParams {
-    game::TQEvents::UseItemParams eventParams;
+    gameitem::HeroKinds::BackpackType backpack{};
+    std::string itemID;  // not the slot: that may hold something else by the time he drinks
   };
 
   void Skill_Enter(SkillParams& p);
@@ -64,7 +65,7 @@ class HeroSkills : public HeroPart {
   void UsePotion_Enter(UsePotionParams& p);
   void UsePotion_Update(float dt, UsePotionParams& p);
   void UsePotion_Leave(UsePotionParams& p);
-  void Drink(gameitem::HeroKinds::BackpackType backpack, int slot);
+  void Drink(const UsePotionParams& potion);
 
   rt::Ref<AutoEffect> m_auraEffect, m_speedEffect;
   std::map<SkillType, double> m_petCooldownEnds;  // on the master: when the pet cooldown of another peer's hero ends
