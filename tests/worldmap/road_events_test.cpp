@@ -33,6 +33,21 @@ TEST_P(RoadEventByDevice, TravelContinuesWhereWolvesInterruptedIt) {
   EXPECT_TRUE(StandsAt(At(kWoods)));
 }
 
+TEST_F(MapTest, EncounterWaitsWhileGameIsPaused) {
+  Player& player = Play(kPlace);
+  rpg::GameHelpers::GiveStartItemsToHero(player.hero(), false);
+  player.hero().AddExperience(150);
+  Chances(1, 0);
+  OpenMap({kCamp, kWoods});
+  EXPECT_FALSE(player.TravelUntilStopped(kWoods));
+  player.Tap(rpg::ControlType::Pause);
+  Wait(4);
+  ASSERT_EQ(App::state(), App::State::Map);
+  player.Tap(rpg::ControlType::Pause);
+  Until("the encounter to load", [&] { return player.isPlaying(); });
+  EXPECT_EQ(player.locationID(), kWolves);
+}
+
 TEST_P(RoadEventByDevice, TreasureStaysOnMapUntilPlayerVisitsIt) {
   Yard(kWoods), Yard(kGate);
   Player& player = Play(kWoods, GetParam());
