@@ -265,11 +265,18 @@ TEST_F(Panels, QuestsWindowInArenaPromisesNoTasksElsewhere) {
 }
 
 TEST_F(Panels, LosingWindowFocusPausesGame) {
-  Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
+  Player& player = Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
   rt::World::current().Pause(true);
   EXPECT_EQ(top(), "_PauseWindow");
   rt::World::current().Pause(false);
   EXPECT_EQ(top(), "_PauseWindow");
+
+  player.Tap(Cancel);
+  TQEvents::SendM2A_PlayCutscene("node", "nothing");
+  Wait(0.5f);
+  EXPECT_EQ(top(), "");
+  rt::World::current().Pause(true);
+  EXPECT_EQ(top(), "_PauseWindow") << "a cutscene plays on";
 }
 
 TEST_F(Panels, ClickingTalkPromptStartsDialogue) {

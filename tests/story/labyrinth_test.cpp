@@ -2,6 +2,7 @@
 #include "data/localization.h"
 #include "engine/effects/auto_effect.h"
 #include "game/events/fights.h"
+#include "game/events/story.h"
 #include "places.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
@@ -229,6 +230,18 @@ TEST_F(Labyrinth, StoryCanBeFinishedAfterLecternBreaks) {
   EXPECT_FALSE(player.Alive("last_page") || player.Alive("npc_marit"));
   player.GoThrough("way_back");
   player.Travel("level_gloamfen_01");
+}
+
+TEST_F(Labyrinth, LastCutsceneStandsStillDuringPause) {
+  Player& player = Arrive(kLabyrinth);
+  rpg::game::TQEvents::SendM2A_PlayCutscene("node", "last_page");
+  rpg::game::TQEvents::SendM2A_DecorationEvent("last_page_held");
+  Wait(2);
+  player.Tap(ControlType::Pause);
+  Wait(15);
+  ASSERT_TRUE(player.isPlaying());
+  player.Tap(ControlType::Pause);
+  player.Until("the ending", [] { return Ending(); });
 }
 
 TEST_F(Labyrinth, LoadingMidFightPutsHeroOutOfBossReach) {

@@ -19,10 +19,12 @@
 #include "net/net_server.h"
 #include "quests/quest_system.h"
 #include "runtime/anim/animator.h"
+#include "runtime/anim/clip_player.h"
 #include "runtime/audio/audio_clip.h"
 #include "runtime/core/clock.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/canvas.h"
+#include "runtime/ui/rect.h"
 #include "services/social/social.h"
 #include "shell/app.h"
 #include "shell/saves/saves.h"
@@ -221,7 +223,14 @@ bool HUD::SaveGame() {
   return !canSaveHere() || SaveGameOrGuestsHero();
 }
 
+// A cutscene runs in real time, since the game's clock stands still meanwhile.
+static void PauseCutscene(bool pause) {
+  for (rt::ClipPlayer* clip : rt::World::current().All<rt::ClipPlayer>())
+    if (clip->_RealTime && !clip->Get<rt::Rect>()) clip->_Speed = pause ? 0 : 1;
+}
+
 void HUD::PauseGame(bool pause) {
+  if (m_onCutscene && !App::isCoop()) PauseCutscene(pause);
   if (pause == m_pause || (!pause && m_onCutscene)) return;
   m_pause = pause;
   m_game->Pause(pause);
@@ -309,7 +318,8 @@ void HUD::UpdateTaskPointer() {
 // Opens the pause window when the player leaves the game's window. Online, where the game goes on anyway, only touch
 // devices do so.
 void HUD::OnApplicationPause(bool paused) {
-  if (m_game && paused && (App::isTouchMode() || !App::isCoop()) && !m_pause) OpenForFirstHero(_PauseWindow);
+  const bool plays = !m_pause || (m_onCutscene && !topWindow());
+  if (m_game && paused && (App::isTouchMode() || !App::isCoop()) && plays) OpenForFirstHero(_PauseWindow);
 }
 
 void HUD::OnDestroy() {
