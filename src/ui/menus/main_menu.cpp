@@ -13,6 +13,7 @@
 #include "levels/shaders.h"
 #include "net/net_server.h"
 #include "runtime/audio/audio_source.h"
+#include "runtime/render/graphics.h"
 #include "runtime/render/post_effects.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/scene_object.h"
@@ -184,6 +185,7 @@ void MainMenu::InitWindows() {
 
 void MainMenu::InitWindow(Window& window, bool cancellable) {
   m_openWindows.AddWindow(window, m_controlInfoPanel);
+  window.onOpen.Add(this, [](Window&) { rt::Graphics::Dissolve(); });  // also the menu's buttons go
   window.onClose.Add(this, [this](Window& closed) { OnCloseWindow(closed); });
   if (!cancellable) m_notCancellable.emplace_back(&window);
 }
