@@ -1,3 +1,5 @@
+#include <SDL2/SDL_hints.h>
+
 #include <chrono>
 #include <csignal>
 
@@ -46,7 +48,8 @@ void Run(const CommandLine& line, auto step) {
 }
 
 bool RunInRealTime(const CommandLine& line) {
-  rt::Audio::Open();  // first, since its instruments are loaded while the window opens
+  SDL_SetHint(SDL_HINT_APP_NAME, GlobalParams::gameName.data());  // shown by the system's volume control, for example
+  rt::Audio::Open();  // before the window, since its instruments are loaded while that opens
   if (!rt::Graphics::Open({.title = std::string(GlobalParams::gameName)})) {
     rt::LogError("The game needs a display and OpenGL 3.3. With --headless it runs without them.");
     return false;

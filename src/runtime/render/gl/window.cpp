@@ -42,7 +42,6 @@ std::shared_ptr<Window> Window::TryToOpen(const Display& display, std::string& r
   };
   // Keeps the program running when the window is closed, so that the game can ask the player first.
   SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
-  SDL_SetHint(SDL_HINT_APP_NAME, display.title.c_str());  // the system's volume control shows it, for example
   if (!StartVideo(display.offscreen)) return fail(SDL_GetError());
   std::shared_ptr<Window> window(new Window);
   // Without a screen, SDL offers a driver that shows nothing. It is accepted only for an offscreen display.
