@@ -17,7 +17,7 @@ class HeroIdling : public HeroPart {
   void Idle_Fight();  // in the guard stance for 2 seconds
   // Goes to Idle, unless a command has just requested another state.
   void IdleUnlessLeaving();
-  void StopForWindow();  // call it every frame while a window is open
+  void StopForWindow();  // call it when a window opens
 
  private:
   struct IdleParams {
