@@ -232,6 +232,30 @@ TEST_F(Labyrinth, StoryCanBeFinishedAfterLecternBreaks) {
   player.Travel("level_gloamfen_01");
 }
 
+TEST_F(Labyrinth, ArrowLeadsBackToVolumeThatHasReturnedToItsStand) {
+  Player& player = Arrive(kLabyrinth);
+  auto leaveAndReturn = [&] {
+    player.GoThrough("way_back");
+    player.Travel(kLabyrinth.place);
+  };
+  auto expectArrowAt = [&](std::string_view thing) {
+    player.WalkTo(player.PlaceOf("pan") - rt::kForward * 4);
+    EXPECT_EQ(rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow(), player.PlaceOf(thing));
+  };
+  Take(*this, "crate");
+  LayOn(player, "plate");
+  Take(*this, "volume_red");
+  expectArrowAt("pan");
+  leaveAndReturn();
+  expectArrowAt("volume_red");
+
+  Take(*this, "volume_red");
+  LayOn(player, "pan");
+  leaveAndReturn();
+  Take(*this, "volume_blue");
+  expectArrowAt("volume_red");
+}
+
 TEST_F(Labyrinth, LastCutsceneStandsStillDuringPause) {
   Player& player = Arrive(kLabyrinth);
   rpg::game::TQEvents::SendM2A_PlayCutscene("node", "last_page");
