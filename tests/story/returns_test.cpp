@@ -31,14 +31,16 @@ class ReturningHero : public Party, public testing::WithParamInterface<ReturnCas
 
 INSTANTIATE_TEST_SUITE_P(
     , ReturningHero,
-    testing::Values(ReturnCase{"Camp", {&kCampWithTheHammer}, {{{"toll_keeper_beaten", "true"}}}},
-                    ReturnCase{"Woods", {&kWoods}, {{{"smithhammer_found", "true"}}}, "stairs"},
-                    ReturnCase{
-                        "Inn",
-                        {&kInnYard, &kInnRoom, &kInnYardAgain},
-                        {{{"names_read", "true"}, {"press_wrecked", "true"}}, {{"swamplands_complete", "true"}}}},
-                    ReturnCase{"Stilts", {&kStilts}, {{{"kill_final_boss", "true"}}, {{"gf_heron_asked", "true"}}}},
-                    ReturnCase{"Village", {&kVillageBesieged}, {{{"gf_animal_head", "false"}}}}),
+    testing::Values(
+        ReturnCase{"Camp", {&kCampWithTheHammer}, {{{"toll_keeper_beaten", "true"}}}},
+        ReturnCase{"Woods", {&kWoods}, {{{"smithhammer_found", "true"}}}, "stairs"},
+        ReturnCase{"Inn",
+                   {&kInnYard, &kInnRoom, &kInnYardAgain},
+                   {{{"names_read", "true"}, {"press_wrecked", "true"}}, {{"swamplands_complete", "true"}}}},
+        ReturnCase{"Stilts", {&kStilts}, {{{"kill_final_boss", "true"}}, {{"gf_heron_asked", "true"}}}},
+        ReturnCase{"Village",
+                   {&kVillageBesieged},
+                   {{{"gf_animal_head", "false"}, {"gf_story_told", "true"}}, {{"kill_final_boss", "true"}}}}),
     [](const auto& row) { return row.param.name; });
 
 TEST_P(ReturningHero, SeesArrowToNextGoal) {
