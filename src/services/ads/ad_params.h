@@ -3,7 +3,8 @@
 #include "runtime/scene/component.h"
 #include "services/ads/ad_systems.h"
 
-// The game shows no ads. The ids under which an advertising network knows the game, its video zones and its places, as a scene sets them.
+// The game shows no ads. The ids under which an advertising network knows the game, its video zones and its places, as
+// a scene sets them.
 class AdParams : public rt::Component {
   RT_CLASS(AdParams, rt::Component)
  public:

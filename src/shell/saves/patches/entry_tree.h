@@ -4,8 +4,8 @@
 
 namespace rpg::patch {
 
-// For save migration: an entry of a slot as a JSON tree. It still has the members that today's records have dropped. Paths are names joined
-// by "."; for a path that doesn't exist, the functions return null or false.
+// For save migration: an entry of a slot as a JSON tree. It still has the members that today's records have dropped.
+// Paths are names joined by "."; for a path that doesn't exist, the functions return null or false.
 class EntryTree {
  public:
   EntryTree(game::IDataProvider& provider, std::string id);
