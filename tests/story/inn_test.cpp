@@ -1,3 +1,5 @@
+#include "data/game_item_manager.h"
+#include "data/localization.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/journal.h"
@@ -147,6 +149,35 @@ TEST_F(InnRoom, ClickBringsFirewoodToStove) {
   player.Click(player.PlaceOf("stove") + rt::kUp * 0.6f);
   player.Until(
       "the stove to burn", [&] { return player.Alive("warmth"); }, 8);
+}
+
+TEST_F(InnRoom, StoveTakesFirewoodWhereverItsNoteShows) {
+  const std::string place = Place(R"("like": "Locations/level_c2_interior_tavern")");  // has no script to hide the note
+  Player& player = Play(place);
+  Wait(1);
+  const std::string note = rpg::Localization::GetUIText("lesson_stove");
+  const rt::Vec3 stove = player.PlaceOf("stove");
+  int bundles = 0;
+  for (rt::Vec3 spot{3, 0, 9.6f}; spot.z < 14; spot = spot.x < 9 ? spot + rt::kRight : rt::Vec3{3, 0, spot.z + 0.7f}) {
+    if (!player.CanReach(spot, 0.2f)) continue;
+    player.WalkTo(spot, 0.2f);
+    Wait(0.1f);
+    if (!player.Sees("Card/Words") || player.Read("Card/Words") != note) continue;
+
+    auto* bundle = App::game()->location()->AddRuntimeObject(
+        rpg::gameitem::GameItemManager::CreateGameItem("inter_firewood"), rpg::game::Position(10, 0.5f, 9), {});
+    const std::string firewood = bundle->loid();
+    rpg::game::Game::SendGameItemAdded(bundle);
+    Wait(0.5f);
+    player.Use(firewood);
+    player.WalkTo(spot, 0.2f);
+    player.Run({spot.x - stove.x, spot.z - stove.z}, 0.05f);  // turns his back on the stove
+    player.Tap(ControlType::Action);
+    Wait(1.5f);
+    ASSERT_FALSE(player.Alive(firewood)) << "put down at " << spot.x << ", " << spot.z;
+    ++bundles;
+  }
+  EXPECT_GT(bundles, 8);
 }
 
 TEST_F(InnRoom, FirewoodBroughtBeforeRequestStillCounts) {
