@@ -1,4 +1,9 @@
+#include <set>
+
+#include "data/game_param_manager.h"
 #include "data/localization.h"
+#include "game/drop_manager.h"
+#include "game/events/items.h"
 #include "services/social/social.h"
 #include "visit.h"
 
@@ -85,6 +90,38 @@ TEST_F(Ditch, ShowsKeysEvenIfFriendHasGamepad) {
   Wait(1);
   EXPECT_EQ(first.Read("Card/Keys"), "W A S D");
   EXPECT_FALSE(first.Alive("shovel") || first.Alive("shield"));
+}
+
+TEST_F(Ditch, HoldsNoBombAndNoEmptyCrate) {
+  Player& player = Arrive(kDitch);
+  LearnInTheDitch(*this);
+  for (const char* kind : {"hp_barrel", "hp_grave"})
+    while (!player.Nearest(kind).empty()) player.Attack(player.Nearest(kind));
+  player.Attack("wolf");
+
+  rpg::game::DropManager drops;
+  drops.Init(rpg::GameParamManager::GetDropItems(), rpg::GameParamManager::GetDrops());
+  std::set<std::string_view> opened;
+  for (const rpg::game::IEvent& e : machine().EventsSince(0)) {
+    if (!rpg::ev::M2M_Drop::Is(e)) continue;
+    opened.insert(e.receiver());
+    for (int game = 0; game < 200; ++game) {
+      const auto items = drops.Drop(rpg::ev::M2M_Drop(e)->dropID);
+      EXPECT_FALSE(items.Get("item_bomb")) << e.receiver();
+      const bool isEmpty = std::ranges::none_of(items, [](const auto& item) { return item.second > 0; });
+      EXPECT_FALSE(isEmpty && e.receiver().starts_with("crate")) << e.receiver();
+    }
+  }
+  EXPECT_GE(opened.size(), 10u) << "crates, barrel, graves, treasure, spitter and wolf";
+}
+
+TEST_F(Ditch, TipOnWayToCampExplainsBombs) {
+  players = {&Play(kDitch.place)};
+  LearnInTheDitch(*this);
+  GoThrough("exit");
+  leader().Travel(kCamp.place);
+  const std::string& tip = rpg::Localization::GetUIText(fmt::format("tip_{}", App::game()->lastTipNumber));
+  EXPECT_NE(tip.find("bomb"), std::string::npos) << tip;
 }
 
 TEST_F(Ditch, WarnsHeroWhoWadesIntoMud) {
