@@ -30,7 +30,7 @@ BENCHMARK_CAPTURE(LevelFrame, Empty, 0, false)->Iterations(1200)->Unit(benchmark
 BENCHMARK_CAPTURE(LevelFrame, Fight, 60, false)->Iterations(1200)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(LevelFrame, OutOfReach, 60, true)->Iterations(1200)->Unit(benchmark::kMillisecond);
 
-// Promise: while nothing happens, it allocates only lists of the heroes who stand beside each other.
+// Promise: while nothing happens, it allocates memory fewer than ten times.
 void ControllerFrame(benchmark::State& state) {
   Started game(CrowdedPlan(false));
   game.Enter(4);
