@@ -266,6 +266,47 @@ TEST_F(Inventories, HeroDrinksChosenPotionThoughItIsMoved) {
       "both to be drunk", [&] { return Held(player.hero()).empty(); }, 5);
 }
 
+TEST_F(Inventories, ChosenPotionIsDrunkOnlyIfHeroStillHasIt) {
+  Player& player = PlayWith({{"item_potion_attack", 1}, {"item_potion_defence", 1}}, Hands::Mouse);
+  player.hero().SetQuickPanelItem(0, "item_potion_attack");
+  player.Tap(QuickPanel1);
+  player.Tap(Inventory);
+  Frames(3);
+  Press(player, {"Carried/Slot0", "Drop"});
+  player.Tap(Cancel);
+  Wait(1);
+  EXPECT_EQ(Held(player.hero()) + ", " + OnTheGround(), "- potion_defence, item_potion_attack*1 ");
+  EXPECT_FALSE(player.hero().HasPowerUp(rpg::game::PowerUpType::Damage));
+
+  Open(player, "storage");
+  Press(player, {"Carried/Slot1", "ToChest", "Stored/Slot0", "Use"});
+  player.Tap(Cancel);
+  Press(player, {"Stored/Slot0", "ToBackpack"});
+  EXPECT_EQ(Stored(player) + ", " + Carried(player), ", potion_defence");
+  while (!top().empty()) player.Tap(Cancel), Frames(3);
+  Wait(1);
+  EXPECT_EQ(Held(player.hero()), "") << "he still has it, in the backpack";
+}
+
+// Online, the game goes on below the window.
+TEST_F(Inventories, DetailsCloseWhenAnotherItemComesIntoSlot) {
+  Player& player = *PlayOnline(Market(), 1)[0];
+  for (const char* open : {"Drop", "Confirm"}) {
+    Pack(player, {{"item_wood", 2}});
+    player.Tap(Inventory);
+    Press(player, {"Carried/Slot0"});
+    if (open == std::string_view("Confirm")) Press(player, {"Drop"});
+    ASSERT_TRUE(player.Sees(open));
+    player.hero().TakeFromBackpack(BackpackType::Backpack, "item_wood", 2);
+    Give(player, "item_stone", 2);
+    Frames(3);
+    EXPECT_EQ(Carried(player), "stone*2");
+    EXPECT_FALSE(player.Sees(open)) << "it would drop the stones";
+    player.Tap(Cancel);
+    Frames(3);
+  }
+}
+
 TEST_F(Inventories, ChestKeysActOnItemUnderMouse) {
   Player& player = PlayWith({{"item_wood", 2}, {"weapon_club", 1}, {"item_stone", 4}}, Hands::Mouse);
   Open(player, "storage");

@@ -229,7 +229,8 @@ void HeroSkills::OnUseItem(const ev::S2S_UseItem& e) {
 void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   const game::IBackpack* slots = m_parts.item->GetBackpack(e->backpack);
   const game::IBackpackSlot* bottle = slots ? slots->GetSlot(e->slot) : nullptr;
-  const UsePotionParams potion{e->backpack, bottle && !bottle->empty() ? bottle->item()->itemID() : ""};
+  if (!bottle || bottle->empty()) return;
+  const UsePotionParams potion{e->backpack, bottle->item()->itemID()};
   const auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
   if (sip && sip->itemID == potion.itemID && sip->backpack == potion.backpack) return;  // a double tap
   auto drink = [this, potion] { m_parts.ChangeNowTo(State::UsePotion, potion); };
@@ -253,8 +254,12 @@ void HeroSkills::UsePotion_Leave(UsePotionParams&) {
 }
 
 void HeroSkills::Drink(const UsePotionParams& potion) {
-  const game::IBackpack* slots = m_parts.item->GetBackpack(potion.backpack);
-  if (!slots || !m_parts.item->UseBackpackPotion(potion.backpack, slots->GetSlotIndex(potion.itemID))) return;
+  auto drinksFrom = [&](BackpackType type) {
+    const game::IBackpack* slots = m_parts.item->GetBackpack(type);
+    return slots && m_parts.item->UseBackpackPotion(type, slots->GetSlotIndex(potion.itemID));
+  };
+  // Since he chose the potion in his chest, the player may have moved it into the backpack.
+  if (!drinksFrom(potion.backpack) && !drinksFrom(BackpackType::Backpack)) return;
   App::game()->RecordPotionUsedAtBoss(loid(), potion.itemID);
 
   m_parts.life.DestroyOnDie(AutoEffect::Create(m_hero._PotionEffect, &m_hero.transform()));

@@ -18,6 +18,7 @@ namespace rpg::gameobject {
 // and creates its effect with the right numbers. On other peers, copies of the effects show it without doing damage.
 class HeroSkills : public HeroPart {
  public:
+  using BackpackType = gameitem::HeroKinds::BackpackType;
   using SkillType = gameitem::HeroKinds::SkillType;
 
   using HeroPart::HeroPart;
@@ -42,8 +43,8 @@ class HeroSkills : public HeroPart {
     rt::NameHash animation = 0;
   };
   struct UsePotionParams {
-    gameitem::HeroKinds::BackpackType backpack{};
-    std::string itemID;  // not the slot: that may hold something else by the time he drinks
+    BackpackType backpack{};
+    std::string itemID;  // not the slot, which may hold something else by the time he drinks
   };
 
   void Skill_Enter(SkillParams& p);

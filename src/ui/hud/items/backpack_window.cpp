@@ -87,8 +87,10 @@ void BackpackWindow::ManualUpdate(float dt) {
 
 void BackpackWindow::OnGameEvent(const game::IEvent& e) {
   if (!open() || !m_hero || e.receiver() != heroID()) return;
-  if (e.eventType() == S2S_TakenFromBackpack) return OnTaken(ev::S2S_TakenFromBackpack(e)->entityID);
   UpdateWindow();
+  // Details and amounts are about the chosen item, not about whatever has come into its slot since.
+  if (m_subWindows.shown() && (!currentItem() || currentItem()->gameItem()->instanceID() != m_chosenID))
+    m_subWindows.Close();
   if (e.eventType() == S2S_ItemEquipped) HideInventoryItemWindow();
   if (e.eventType() != S2S_ItemUsed) return;
 
@@ -154,6 +156,7 @@ UIItem* BackpackWindow::currentItem() const {
 void BackpackWindow::ShowInventoryItemWindow(UISlot& slot) {
   if (!open() || slot.empty()) return;
   m_currentSlot = &slot;
+  m_chosenID = slot.item()->gameItem()->instanceID();
   m_inventoryItemWindow->SetItem(*slot.item(), m_hero);
   m_subWindows.Open(*m_inventoryItemWindow, &slot);
 }

@@ -60,7 +60,6 @@ class BackpackWindow : public HudWindow {
   virtual void ProcessInput(const IInputActions& input) = 0;
   virtual void OnSwapItems(UISlot& to, UISlot& from) = 0;
   virtual void OnItemUsed(std::string_view entityID) = 0;
-  virtual void OnTaken(std::string_view entityID) = 0;
   virtual const Side* SideOf(const UISlot& slot) const;  // null for worn equipment
   virtual void Use();
   void OnCloseWindow() override;
@@ -86,6 +85,7 @@ class BackpackWindow : public HudWindow {
   void OnGameEvent(const game::IEvent& e);
 
   SubWindows m_subWindows;
+  std::string m_chosenID;  // of the item that m_subWindows are about
   rt::Ref<DropWindow> m_dropWindow;
   // The frame of the last drop on a slot. The model may refuse that without an answer, so the window repaints one frame
   // later.

@@ -103,9 +103,4 @@ void ChestWindow::OnItemUsed(std::string_view) {
   else if (!currentItem()) HideInventoryItemWindow();
 }
 
-void ChestWindow::OnTaken(std::string_view) {
-  UpdateWindow();
-  if (!currentItem()) HideInventoryItemWindow();
-}
-
 }  // namespace rpg::ui

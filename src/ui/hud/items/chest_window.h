@@ -23,7 +23,6 @@ class ChestWindow : public BackpackWindow {
   void ProcessInput(const IInputActions& input) override;
   void OnSwapItems(UISlot& to, UISlot& from) override;
   void OnItemUsed(std::string_view entityID) override;
-  void OnTaken(std::string_view entityID) override;
   const Side* SideOf(const UISlot& slot) const override;
   void MoveToOtherSide();
 

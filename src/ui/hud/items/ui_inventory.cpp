@@ -104,10 +104,4 @@ void UIInventory::OnItemUsed(std::string_view entityID) {
   else if (IsTakenInHand()) CloseWindow();
 }
 
-void UIInventory::OnTaken(std::string_view entityID) {
-  if (!currentItem() || currentItem()->gameItem()->instanceID() != entityID) return;
-  UpdateWindow();
-  if (!currentItem()) HideInventoryItemWindow();
-}
-
 }  // namespace rpg::ui

@@ -32,7 +32,6 @@ class UIInventory : public BackpackWindow {
   void ProcessInput(const IInputActions& input) override;
   void OnSwapItems(UISlot& to, UISlot& from) override;
   void OnItemUsed(std::string_view entityID) override;
-  void OnTaken(std::string_view entityID) override;
   void Use() override;
 };
 
