@@ -1,6 +1,7 @@
 #include "map_test.h"
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
 #include "runtime/ui/controls/button.h"
 
 using kit::Hands;
@@ -56,6 +57,20 @@ TEST_F(MapTest, GuestCanJoinOnMapAndIsToldWhenHostLeaves) {
   guest.Until("the news", [&] { return guest.Sees("_DisconnectedWindow/Ok"); });
   guest.Press("_DisconnectedWindow/Ok");
   guest.Until("the main menu", [] { return App::state() == App::State::MainMenu; });
+}
+
+TEST_F(MapTest, GuestWhoIsLoadingFollowsHostIntoEncounter) {
+  Yard(kWolves);
+  PlayOnline(kPlace, 1);
+  OpenMap({kCamp, kWoods});
+  Player& guest = Join();
+  Until("the guest to load the map", [&] { return guest.Do([] { return App::state() == App::State::Map; }); });
+  ASSERT_EQ(guest.Do([] { return rt::Clock::current().timeScale; }), 0);
+  App::coop()->SendMap_LoadEncounter(kWolves);
+  App::LoadLevel(kWolves);
+  guest.Until(
+      "the guest in the encounter", [&] { return guest.isPlaying(); }, 20);
+  EXPECT_EQ(guest.locationID(), kWolves);
 }
 
 TEST_F(MapTest, HostWithGuestsIsAskedBeforeClosingGame) {

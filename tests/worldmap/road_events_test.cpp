@@ -40,10 +40,14 @@ TEST_F(MapTest, EncounterWaitsWhileGameIsPaused) {
   Chances(1, 0);
   OpenMap({kCamp, kWoods});
   EXPECT_FALSE(player.TravelUntilStopped(kWoods));
-  player.Tap(rpg::ControlType::Pause);
-  Wait(4);
-  ASSERT_EQ(App::state(), App::State::Map);
-  player.Tap(rpg::ControlType::Pause);
+  for (bool leavesWindow : {false, true}) {
+    if (leavesWindow) rt::World::current().Pause(true), rt::World::current().Pause(false);
+    else player.Tap(rpg::ControlType::Pause);
+    Wait(4);
+    ASSERT_TRUE(player.onMap() && player.Sees("_EncounterUI"));
+    player.Tap(rpg::ControlType::Pause);
+    Wait(0.2f);
+  }
   Until("the encounter to load", [&] { return player.isPlaying(); });
   EXPECT_EQ(player.locationID(), kWolves);
 }

@@ -3,6 +3,7 @@
 
 #include "net/coop.h"
 #include "net/net_server.h"
+#include "runtime/core/clock.h"
 #include "shell/app.h"
 #include "ui/worldmap/level_map.h"
 #include "ui/worldmap/map.h"
@@ -58,6 +59,9 @@ void Map::OnMultiplayerEvent(const NetEvent& e) {
     case CoopEvents::Map_LoadEncounter:
       // Ignores further encounters: the presentation of a second one wouldn't play, and so would never end.
       if (!m_roadEventScene.empty()) return;
+      // While this guest is loading, the game's clock stands still, and so would the encounter's card: the host would
+      // wait for it. So he follows the host without having seen it.
+      if (rt::Clock::current().timeScale == 0) return;
       App::coop()->SetReadyToLoadLevel(false);
       return LaunchEncounterEvent(e.Get<std::string>());
 

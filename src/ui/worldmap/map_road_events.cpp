@@ -7,8 +7,6 @@
 #include "runtime/scene/world.h"
 #include "shell/app.h"
 #include "shell/game_starts.h"
-#include "ui/hud/pause_window.h"
-#include "ui/worldmap/hud_map.h"
 #include "ui/worldmap/level_map.h"
 #include "ui/worldmap/map.h"
 
@@ -96,8 +94,6 @@ void Map::LaunchEncounterEvent(std::string levelID) {
 
 void Map::LoadRoadEventLocation() {
   if (m_roadEventScene.empty()) return;
-  if (!App::isCoop() && m_level->_MapHUD->paused())  // starts when the player goes on
-    return m_level->_MapHUD->_PauseWindow->onClose.Add(this, [this](Window&) { LoadRoadEventLocation(); });
   if (m_owner) LoadLevel(m_roadEventScene);
   else if (App::coop()) App::coop()->SetReadyToLoadLevel(true);
 }
