@@ -24,7 +24,6 @@
 #include "runtime/core/clock.h"
 #include "runtime/render/texture.h"
 #include "runtime/ui/canvas.h"
-#include "runtime/ui/rect.h"
 #include "services/social/social.h"
 #include "shell/app.h"
 #include "shell/saves/saves.h"
@@ -223,17 +222,21 @@ bool HUD::SaveGame() {
   return !canSaveHere() || SaveGameOrGuestsHero();
 }
 
-// A cutscene runs in real time, since the game's clock stands still meanwhile.
-static void PauseCutscene(bool pause) {
-  for (rt::ClipPlayer* clip : rt::World::current().All<rt::ClipPlayer>())
-    if (clip->_RealTime && !clip->Get<rt::Rect>()) clip->_Speed = pause ? 0 : 1;
-}
-
 void HUD::PauseGame(bool pause) {
-  if (m_onCutscene && !App::isCoop()) PauseCutscene(pause);
-  if (pause == m_pause || (!pause && m_onCutscene)) return;
+  if (m_onCutscene) return PauseCutscene(pause && !App::isCoop());
+  if (pause == m_pause) return;
   m_pause = pause;
   m_game->Pause(pause);
+}
+
+// The game's clock stands still during a cutscene, whose clips run in real time. In a pause, they follow that clock,
+// too.
+void HUD::PauseCutscene(bool pause) {
+  for (const Ref<rt::ClipPlayer>& clip : std::exchange(m_pausedClips, {}))
+    if (clip) clip->_RealTime = true;
+  if (!pause) return;
+  for (rt::ClipPlayer* clip : rt::World::current().All<rt::ClipPlayer>())
+    if (std::exchange(clip->_RealTime, false)) m_pausedClips.emplace_back(clip);
 }
 
 void HUD::ManualUpdate(float) {
@@ -318,7 +321,7 @@ void HUD::UpdateTaskPointer() {
 // Opens the pause window when the player leaves the game's window. Online, where the game goes on anyway, only touch
 // devices do so.
 void HUD::OnApplicationPause(bool paused) {
-  const bool plays = !m_pause || (m_onCutscene && !topWindow());
+  const bool plays = m_onCutscene ? !topWindow() : !m_pause;
   if (m_game && paused && (App::isTouchMode() || !App::isCoop()) && plays) OpenForFirstHero(_PauseWindow);
 }
 

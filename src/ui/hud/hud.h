@@ -50,6 +50,7 @@ class Animator;
 class AudioClip;
 class Camera;
 class Canvas;
+class ClipPlayer;
 class Sprite;
 }  // namespace rt
 
@@ -178,7 +179,8 @@ class HUD : public rt::Component {
   bool canSaveHere() const;    // true: SaveGame saves here, so leaving loses nothing
   bool SaveGame();             // only if canSaveHere(). Returns false if it could not be saved.
   void SaveBeforeLeaving();    // saves an online game even during a dialogue
-  void PauseGame(bool pause);  // during a cutscene, `false` is ignored: the game stays paused
+  void PauseGame(bool pause);  // a cutscene has paused the game already: then this pauses the cutscene
+  void PauseCutscene(bool pause);
   void AddNotification(Text text) { m_notifications.Add({std::string(text)}); }
 
   rt::Canvas* canvas() const { return _Canvas.get(); }
@@ -322,6 +324,7 @@ class HUD : public rt::Component {
   bool m_hasTraded = false;  // somebody has traded in a hub, and that isn't saved yet
   vald::StateMachine<State, HUD> m_stateMachine{*this, State::None};
   bool m_pause = false, m_onCutscene = false, m_disconnected = false, m_hudVisible = true;
+  std::vector<Ref<rt::ClipPlayer>> m_pausedClips;  // of a cutscene
 
   std::vector<Ref<HudWindow>> m_windows;
   WindowList m_openWindows;
