@@ -1,3 +1,4 @@
+#include <numeric>
 #include <set>
 
 #include "data/game_item_manager.h"
@@ -7,8 +8,13 @@
 #include "hud_test.h"
 #include "input/input_actions.h"
 #include "kit/referee.h"
+#include "runtime/render/gl/drawer.h"
+#include "runtime/render/graphics.h"
+#include "runtime/render/texture.h"
+#include "runtime/ui/controls/button.h"
 #include "runtime/ui/rect.h"
 #include "stage/shop_params.h"
+#include "ui/framework/ui.h"
 #include "ui/hud/dialog/social_menus.h"
 #include "ui/hud/sheets/hero_tabs_window.h"
 #include "ui/hud/sheets/ui_skills.h"
@@ -49,6 +55,55 @@ TEST_F(Windows, EachOpensByKeyAndButtonAndPausesGame) {
     Frames();
     EXPECT_TRUE(top().empty() && !App::lockHeroControl());
   }
+}
+
+TEST_F(Windows, DissolveWhenTheyOpenAndClose) {
+  Player& player = Play(Yard("chat:\n  say npc_smith: Fine weather.\n"));
+  machine().SetScreen(160, 90);
+  rt::Display display = rt::Graphics::display();
+  display.offscreen = display.lowQuality = true;
+  ASSERT_TRUE(rt::Graphics::Open(display));
+  auto frame = [] {
+    rt::Texture shown(160, 90);
+    rt::Graphics::drawer()->Read(nullptr, 0, 0, shown);
+    return std::vector<std::uint8_t>(shown.pixels().begin(), shown.pixels().end());
+  };
+  auto difference = [](const auto& one, const auto& other) {
+    return std::transform_reduce(one.begin(), one.end(), other.begin(), 0.0, std::plus(),
+                                 [](int a, int b) { return std::abs(a - b); });
+  };
+  auto expectDissolve = [&](std::string_view what, ControlType key) {
+    Wait(0.5f);
+    const auto before = frame();
+    auto last = before;
+    double largestStep = 0;
+    player.Hold(key);
+    for (int i = 0; i < 45; ++i) {
+      if (i == 3) player.Release(key);
+      Frames(1);
+      largestStep = std::max(largestStep, difference(last, frame()));
+      last = frame();
+    }
+    EXPECT_LT(largestStep / difference(before, last), 0.4) << what;
+  };
+  expectDissolve("the backpack comes", Inventory);
+  expectDissolve("the skills replace it", Character);
+  expectDissolve("they go", Cancel);
+  player.WalkTo("npc_smith", 1.2f);
+  expectDissolve("a dialogue begins", Action);
+  ASSERT_TRUE(player.Sees("_NPCDialog"));
+  expectDissolve("it ends", Submit);
+  ASSERT_FALSE(player.Sees("_NPCDialog"));
+
+  App::LoadMainMenu();
+  Frames(2);
+  UntilShown();
+  ui::UI::Select(&UiDriver::Find("OpenOptions")->Get<rt::Button>()->object());
+  expectDissolve("the options replace the menu's buttons", Submit);
+  ASSERT_TRUE(player.Sees("Options/Close"));
+  expectDissolve("the buttons come back", Cancel);
+  ui::UI::Select(&UiDriver::Find("_ButtonCouch")->Get<rt::Button>()->object());
+  expectDissolve("the games on a couch replace those of one player", Submit);
 }
 
 TEST_F(Windows, InventoryReplacesSkillsButNotPauseMenu) {

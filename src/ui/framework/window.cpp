@@ -26,6 +26,7 @@ void Window::EnsureCreated() {
 
 void Window::OpenWindow() {
   if (m_open) return;
+  rt::Graphics::Dissolve();
   EnsureCreated();
   GameInput::IgnoreEarlyPresses(_Deliberate ? rt::PromptDelay::Deliberate : rt::PromptDelay::Usual);
   for (const auto& view : {_VerticalScroll, _AutoScroll})
@@ -43,7 +44,7 @@ void Window::OpenWindow() {
 
 void Window::CloseWindow() {
   if (!m_open) return;
-  rt::Graphics::Dissolve();  // the next window fades in: without this, what lies below would flash up between them
+  rt::Graphics::Dissolve();
   Show(controlInfoPanel, false);
   OnCloseWindow();
   m_open = false;

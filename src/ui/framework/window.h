@@ -9,7 +9,8 @@
 namespace rpg::ui {
 
 // The base of every window. It doesn't show or update itself: the actions in its layout show it (UI/Kit/dialog has
-// them), and the screen that owns it passes on updates and the cancel key (window_list.h).
+// them), and the screen that owns it passes on updates and the cancel key (window_list.h). The picture dissolves when a
+// window opens or closes.
 //
 //   OpenWindow    select, hints, OnOpenWindow, _OpenActions, AfterOpenWindow, open = true, onOpen
 //   CloseWindow   hints, OnCloseWindow, open = false, _CloseActions, the selection returns, onClose, AfterCloseWindow

@@ -4,7 +4,6 @@
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/audio/audio_clip.h"
-#include "runtime/render/graphics.h"
 #include "runtime/scene/resources.h"
 #include "shell/app.h"
 #include "ui/hud/dialog/social_menus.h"
@@ -38,7 +37,6 @@ void HUD::InitWindow(HudWindow& window) {
 void HUD::OnOpenWindow(Window& window) {
   Play("Sounds/UI/open");
   auto& opened = static_cast<HudWindow&>(window);
-  if (opened.hasTab()) rt::Graphics::Dissolve();  // the sheets have no fade of their own
   onUI = GetOnUIType(&opened);
   m_onUICoundown = 0;
   if (!App::isCoop()) PauseGame(true);

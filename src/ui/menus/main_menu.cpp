@@ -185,7 +185,6 @@ void MainMenu::InitWindows() {
 
 void MainMenu::InitWindow(Window& window, bool cancellable) {
   m_openWindows.AddWindow(window, m_controlInfoPanel);
-  window.onOpen.Add(this, [](Window&) { rt::Graphics::Dissolve(); });  // also the menu's buttons go
   window.onClose.Add(this, [this](Window& closed) { OnCloseWindow(closed); });
   if (!cancellable) m_notCancellable.emplace_back(&window);
 }
@@ -281,6 +280,7 @@ MainMenu::GameMode* MainMenu::PanelOf(game::GameMode mode) {
 
 void MainMenu::SetGameMode(game::GameMode mode) {
   if (mode == m_gameMode) return;
+  rt::Graphics::Dissolve();
   if (GameMode* old = PanelOf(m_gameMode)) old->_Object->SetActive(false);
   if (GameMode* panel = PanelOf(mode)) {
     panel->_Object->SetActive(true);

@@ -5,6 +5,7 @@
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/input/ui_input_module.h"
+#include "runtime/render/graphics.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/world.h"
 #include "runtime/ui/controls/button.h"
@@ -77,6 +78,7 @@ void Dialog::ReinitDialog(const Start& data, std::shared_ptr<game::Journal::Conv
 }
 
 void Dialog::Open() {
+  rt::Graphics::Dissolve();
   m_prevSelection = UI::selectedGameObject();
   Show(_Back, true);
   object().SetActive(true);
@@ -95,6 +97,7 @@ void Dialog::SetVisible(bool visible) {
 }
 
 void Dialog::Close() {
+  rt::Graphics::Dissolve();
   _CloseDialogActions.Invoke();
   Show(_Back, false);
   Clear();

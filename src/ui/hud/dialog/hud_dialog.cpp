@@ -8,7 +8,6 @@
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/quest_system.h"
-#include "runtime/render/graphics.h"
 #include "runtime/ui/controls/control.h"
 #include "shell/app.h"
 #include "shell/services/aliases.h"
@@ -63,7 +62,6 @@ std::shared_ptr<game::Journal::Conversation> StartConversation(const game::TQEve
 void HUD::DialogParams::CloseBoxes() const {
   for (const Ref<Dialog>& box : {prevDialog, currentDialog})
     if (box) box->Close();
-  rt::Graphics::Dissolve();
 }
 
 void HUD::InitDialogState() {
@@ -152,7 +150,7 @@ void HUD::SetSpeech(const ev::M2A_DialogSetSpeech& e) {
       speech.branch = true;
     }
     if (std::exchange(p.initialized, true)) p.currentDialog->SetVisible(true);
-    else p.currentDialog->Open(), rt::Graphics::Dissolve();
+    else p.currentDialog->Open();
   }
   p.currentDialog->SetSpeech(speech, p.senderID);
   if (topWindow()) UI::Select(selected);  // a window over the dialogue keeps the selection
