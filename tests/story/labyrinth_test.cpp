@@ -254,6 +254,11 @@ TEST_F(Labyrinth, ArrowLeadsBackToVolumeThatHasReturnedToItsStand) {
   leaveAndReturn();
   Take(*this, "volume_blue");
   expectArrowAt("volume_red");
+  leaveAndReturn();
+  Take(*this, "volume_red");
+  expectArrowAt("pan");
+  LayOn(player, "pan");
+  expectArrowAt("volume_blue");
 }
 
 TEST_F(Labyrinth, LastCutsceneStandsStillDuringPause) {
