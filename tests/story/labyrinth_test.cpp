@@ -266,11 +266,16 @@ TEST_F(Labyrinth, LastCutsceneStandsStillDuringPause) {
   rpg::game::TQEvents::SendM2A_PlayCutscene("node", "last_page");
   rpg::game::TQEvents::SendM2A_DecorationEvent("last_page_held");
   Wait(2);
-  player.Tap(ControlType::Pause);
-  Wait(15);
-  ASSERT_TRUE(player.isPlaying());
-  player.Tap(ControlType::Pause);
-  player.Until("the ending", [] { return Ending(); });
+  for (int pause = 0; pause < 2; ++pause) {
+    player.Tap(ControlType::Pause);
+    Wait(15);
+    ASSERT_TRUE(player.isPlaying());
+    player.Tap(ControlType::Pause);
+    Wait(4);
+    ASSERT_TRUE(player.isPlaying()) << "it takes 14 s, and goes on from where it was";
+  }
+  player.Until(
+      "the ending", [] { return Ending(); }, 6);
 }
 
 TEST_F(Labyrinth, LoadingMidFightPutsHeroOutOfBossReach) {
