@@ -87,8 +87,10 @@ TEST_F(HeroesOnline, PotionInterruptsDanceOnEveryPeer) {
   host->Run({1, 0}, 0.5f);
   Wait(1);
 
+  Give(*host, "item_potion_attack");
+  const int slot = host->hero().backpack().GetSlotIndex("item_potion_attack");
   TQEvents::SendA2A_Social(host->heroID(), {.gesture = "dance_hiphop"});
-  TQEvents::SendS2S_UsePotion(host->heroID(), {.slot = 0, .backpack = gameitem::Hero::BackpackType::Backpack});
+  TQEvents::SendS2S_UsePotion(host->heroID(), {.slot = slot, .backpack = gameitem::Hero::BackpackType::Backpack});
   for (int frames = 0; frames < 30; ++frames) {  // he drinks, and forgets the dance
     Frames();
     EXPECT_FALSE(dances(*host) || dances(guest)) << frames;
