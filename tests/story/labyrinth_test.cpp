@@ -270,6 +270,7 @@ TEST_F(Labyrinth, LastCutsceneStandsStillDuringPause) {
     player.Tap(ControlType::Pause);
     Wait(15);
     ASSERT_TRUE(player.isPlaying());
+    machine().Picture("paused" + std::to_string(pause));
     player.Tap(ControlType::Pause);
     Wait(4);
     ASSERT_TRUE(player.isPlaying()) << "it takes 14 s, and goes on from where it was";

@@ -45,6 +45,7 @@ TEST_F(MapTest, EncounterWaitsWhileGameIsPaused) {
     else player.Tap(rpg::ControlType::Pause);
     Wait(4);
     ASSERT_TRUE(player.onMap() && player.Sees("_EncounterUI"));
+    machine().Picture("paused");
     player.Tap(rpg::ControlType::Pause);
     Wait(0.2f);
   }
