@@ -1,5 +1,7 @@
 // Measures what an ear would complain of. Levels are decibels below the loudest that a sample can be.
 
+#include <numeric>
+
 #include "app/scene_flow.h"
 #include "engine/sound/music_manager.h"
 #include "kit/application.h"
@@ -129,31 +131,70 @@ TEST_F(SoundsTest, MusicPiecesAreEquallyLoudAndLoopSeamlessly) {
   }
 }
 
-// A tone repeats itself as often as its pitch says. A bell that is recorded high and played low doesn't: overtones out
-// of tune are louder than the note. And players in a recording may pluck their strings late.
-TEST_F(SoundsTest, RecordedInstrumentsPlayInTuneAndInTime) {
-  constexpr std::size_t kPeriod = 2 * 100;  // of a tone of 441 hertz, in both channels
-  for (const std::string& file : rt::Resources::ListFiles("Music/Instruments/")) {
-    auto* instrument = rt::Resources::Load<rt::Instrument>(file.substr(0, file.find('.')));
-    if (instrument->recording().program < 0) continue;
-    SCOPED_TRACE(file);
-    auto score = std::make_shared<rt::Score>();
-    score->notes.push_back({instrument, 0, 0.5f, 441, 0.5f, 0});
-    score->length = 1;
-    std::vector<std::int16_t> samples(kSecond / 2);
-    rt::ScorePlayer(score, 0, false).Play(samples);
-    double power = 0, repeated = 0;
-    for (std::size_t i = 0; i < kSecond / 3; ++i) {
-      power += double(samples[i]) * samples[i];
-      repeated += double(samples[i]) * samples[i + kPeriod];
-    }
-    EXPECT_GT(repeated / power, 0.5);
+struct Heard {
+  double pitch, onset;  // semitones and seconds away from what is written
+};
 
-    std::size_t start = 0;  // where a tenth of it has been heard
-    for (double heard = 0; heard < power / 10; ++start) heard += double(samples[start]) * samples[start];
-    const bool isStruck = instrument->layers()[0].attack <= 0.01f;
-    EXPECT_LT(double(start) / kSecond, isStruck ? 0.045 : 0.2);
+// Plays one note of a score alone, in the middle of a silent second.
+Heard Hear(const rt::Score::Note& note) {
+  constexpr double kStart = 0.2;
+  auto score = std::make_shared<rt::Score>();
+  score->notes.push_back({note.instrument, kStart, 0.5f, note.pitch, 0.5f, 0});
+  score->length = 1;
+  std::vector<std::int16_t> pairs(kSecond);
+  rt::ScorePlayer(score, 0, false).Play(pairs);
+  std::vector<double> samples, power{0};  // the power is summed up
+  for (std::size_t i = 0; i < pairs.size(); i += 2) {
+    samples.push_back(pairs[i] + pairs[i + 1]);
+    power.push_back(power.back() + samples.back() * samples.back());
   }
+
+  // The pitch is that of the shortest time after which the wave is nearly as much like itself as it ever is.
+  constexpr std::size_t kFrom = 11000, kWindow = 4000;
+  const double period = rt::Score::kSampleRate / double(note.pitch);
+  std::vector<double> likeness;
+  for (auto lag = std::size_t(period / 2.5); lag < std::size_t(period * 2.5); ++lag) {
+    const auto from = samples.begin() + kFrom;
+    likeness.push_back(std::inner_product(from, from + kWindow, from + long(lag), 0.0) /
+                       std::sqrt(power[kFrom + lag + kWindow] - power[kFrom + lag]));
+  }
+  const double most = std::ranges::max(likeness);
+  std::size_t i = 1;
+  while (likeness[i] < 0.9 * most || likeness[i] < likeness[i + 1]) ++i;
+  const double heardPeriod = double(std::size_t(period / 2.5) + i);
+
+  // It is heard from where it has two fifths of its full loudness.
+  constexpr std::size_t kMoment = 400;
+  double loudest = 0;
+  auto powerAt = [&](std::size_t at) { return power[at + kMoment] - power[at]; };
+  for (std::size_t at = 0; at < samples.size() / 2; ++at) loudest = std::max(loudest, powerAt(at));
+  std::size_t start = 0;
+  while (powerAt(start) < 0.16 * loudest) ++start;
+  return {12 * std::log2(period / heardPeriod), double(start) / rt::Score::kSampleRate - kStart};
+}
+
+// A bell that is recorded high and played low has overtones that are louder than its note, and an organ may sound an
+// octave below its key. A flute's breath comes before its tone, and players in a recording may pluck their strings
+// late.
+TEST_F(SoundsTest, RecordedInstrumentsPlayWhatIsWritten) {
+  std::map<std::pair<std::string, float>, Heard> heard;
+  for (AudioClip* clip : ClipsIn("Music/")) {
+    std::map<std::string, std::vector<double>> onsets;
+    for (const rt::Score::Note& note : clip->score()->notes) {
+      if (note.instrument->recording().program < 0) continue;
+      const std::string name = note.instrument->path();
+      auto [entry, isNew] = heard.try_emplace({name, note.pitch});
+      if (isNew) {
+        entry->second = Hear(note);
+        EXPECT_NEAR(entry->second.pitch, 0, 0.5) << name << " at " << note.pitch << " hertz";
+      }
+      onsets[name].push_back(entry->second.onset);
+    }
+    for (const auto& [name, seconds] : onsets)
+      EXPECT_NEAR(std::accumulate(seconds.begin(), seconds.end(), 0.0) / double(seconds.size()), 0, 0.02)
+          << name << " in " << clip->path();
+  }
+  EXPECT_GT(heard.size(), 100u);
 }
 
 TEST_F(SoundsTest, AmbienceIsQuieterThanMusicButNeverSilent) {

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <future>
+#include <numeric>
 
 #include "runtime/audio/score.h"
 #include "runtime/scene/resources.h"
@@ -54,8 +55,23 @@ const Library& Fluid() {
   return s_library;
 }
 
+constexpr float kNoteLoudness = 0.03f;  // as loud as the layers
+
+int KeyOf(float pitch) {
+  return int(std::lround(69 + 12 * std::log2(pitch / 440)));
+}
+
 constexpr int kTestVelocity = 64;
-std::map<std::pair<int, int>, float> s_loudness;  // by program and key, at kTestVelocity
+struct MeasuredKey {
+  float loudness = kNoteLoudness;  // at kTestVelocity; 0: the instrument has no such key
+  float onset = 0;                 // seconds
+};
+std::map<std::pair<int, int>, MeasuredKey> s_keys;  // by program and key
+
+MeasuredKey MeasuredAt(const Instrument::Recording& recording, float pitch) {
+  const auto measured = s_keys.find({recording.program, KeyOf(pitch)});
+  return measured != s_keys.end() ? measured->second : MeasuredKey{};
+}
 
 // The orchestras that play nothing now. None is ever deleted, since making one takes long.
 std::vector<Orchestra*>& s_idle = *new std::vector<Orchestra*>;
@@ -125,22 +141,30 @@ std::shared_ptr<Orchestra> Orchestra::Hire() {
   return orchestra;
 }
 
-// Measures how loud each key is, so that Begin can balance them: one key of a recorded instrument may be ten times as
-// loud as another, and versions of the library differ, too.
+// Measures how loud each key is, so that Begin can balance them, and how soon it is heard. One key of a recorded
+// instrument may be ten times as loud as another, or come 50 ms later, and versions of the library differ, too.
 void Orchestra::MeasureKeys(const Instrument::Recording& recording) {
   constexpr int kLowest = 28, kHighest = 100, kBlocks = int(0.3 * Score::kSampleRate / kBlockSize);
+  constexpr std::size_t kMoment = 6;        // blocks
+  constexpr float kPowerWhenHeard = 0.16f;  // relative to the loudest moment's
   m_parts.clear();
   const int channel = ChannelOf(recording, 0);
   for (int key = kLowest; key <= kHighest; ++key) {
     Fluid().synth_noteon(m_synth, channel, key, kTestVelocity);
-    float power = 0;
-    for (int i = 0; i < kBlocks; ++i) {
+    std::array<float, kBlocks + 1> energy{};  // of all blocks before this one
+    for (std::size_t i = 0; i < kBlocks; ++i) {
       float left[kBlockSize] = {}, right[kBlockSize] = {};
       Add(left, right);
-      for (float sample : left) power += sample * sample / kBlocks / kBlockSize;
+      energy[i + 1] = std::inner_product(left, std::end(left), left, energy[i]);
     }
     Fluid().synth_all_sounds_off(m_synth, channel);
-    s_loudness[{recording.program, key}] = std::sqrt(power);
+    auto powerAt = [&energy](std::size_t block) { return energy[block + kMoment] - energy[block]; };
+    float loudest = 0;
+    for (std::size_t i = 0; i + kMoment <= kBlocks; ++i) loudest = std::max(loudest, powerAt(i));
+    std::size_t onset = 0;
+    while (powerAt(onset) < kPowerWhenHeard * loudest) ++onset;
+    s_keys[{recording.program, key}] = {std::sqrt(energy[kBlocks] / kBlocks / kBlockSize),
+                                        float(onset * kBlockSize) / Score::kSampleRate};
   }
 }
 
@@ -161,11 +185,15 @@ int Orchestra::ChannelOf(const Instrument::Recording& recording, float place) {
   return channel;
 }
 
+float Orchestra::OnsetOf(const Instrument::Recording& recording, float pitch) {
+  LoadAhead();
+  s_loading.wait();
+  return MeasuredAt(recording, pitch).onset;
+}
+
 bool Orchestra::Begin(const Instrument::Recording& recording, float place, float pitch, float volume, double seconds) {
-  constexpr float kNoteLoudness = 0.03f;  // as loud as the layers
-  const int channel = ChannelOf(recording, place), key = int(std::lround(69 + 12 * std::log2(pitch / 440)));
-  const auto measured = s_loudness.find({recording.program, key});
-  const float loudness = measured != s_loudness.end() ? measured->second : kNoteLoudness;
+  const int channel = ChannelOf(recording, place), key = KeyOf(pitch);
+  const float loudness = MeasuredAt(recording, pitch).loudness;
   if (loudness == 0) return false;
   std::erase_if(m_notes, [&](const Note& note) { return note.channel == channel && note.key == key; });
   // The loudness grows with the velocity's square.

@@ -14,6 +14,9 @@ class Orchestra {
   static bool isLoading();
   static std::shared_ptr<Orchestra> Hire();  // one that plays nothing yet; null if all are in use
 
+  // How long after its beginning a note is heard, in seconds: a flute's begins with breath. Begin it so much before its
+  // beat.
+  static float OnsetOf(const Instrument::Recording& recording, float pitch);
   // `pitch` is in hertz, `place` from -1 (left) to 1. Returns false if this instrument has no such note.
   bool Begin(const Instrument::Recording& recording, float place, float pitch, float volume, double seconds);
   void Add(float* left, float* right);  // mixes the next kBlockSize samples into these

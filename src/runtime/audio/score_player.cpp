@@ -6,7 +6,18 @@ constexpr double kBlockSeconds = double(ScorePlayer::kBlockSize) / Score::kSampl
 constexpr float kNoteGain = 0.08f;  // leaves room for a dozen notes at once, and for the game's sounds over them
 
 ScorePlayer::ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, bool loop)
-    : m_score(std::move(score)), m_loop(loop), m_time(fromSecond) {}
+    : m_score(std::move(score)), m_loop(loop), m_time(fromSecond), m_cues(CuesOf(*m_score)) {}
+
+std::vector<ScorePlayer::Cue> ScorePlayer::CuesOf(const Score& score) {
+  std::vector<Cue> cues;
+  for (const Score::Note& note : score.notes) {
+    const bool recorded = note.instrument && note.instrument->recording().program >= 0;
+    const float onset = recorded ? Orchestra::OnsetOf(note.instrument->recording(), note.pitch) : 0;
+    cues.push_back({&note, double(note.start) - onset});
+  }
+  std::ranges::stable_sort(cues, {}, &Cue::start);
+  return cues;
+}
 
 void ScorePlayer::Play(std::span<std::int16_t> samples) {
   constexpr double kLastFade = 0.5;  // seconds in which notes that still ring at the end fade out
@@ -31,15 +42,15 @@ void ScorePlayer::Play(std::span<std::int16_t> samples) {
 
 // Also begins notes from before the performance's start, as loud as they are by now.
 void ScorePlayer::BeginNotes() {
-  const std::vector<Score::Note>& notes = m_score->notes;
-  while (m_nextNote < notes.size() && m_loopStart + notes[m_nextNote].start < m_time) {
-    const Score::Note& note = notes[m_nextNote++];
-    double start = std::min(m_loopStart + note.start, m_time - kBlockSeconds);
+  while (m_nextCue < m_cues.size() && m_loopStart + m_cues[m_nextCue].start < m_time) {
+    const Cue& cue = m_cues[m_nextCue++];
+    const Score::Note& note = *cue.note;
+    double start = std::min(m_loopStart + cue.start, m_time - kBlockSeconds);
     const bool recorded = BeginRecorded(note, m_loopStart + note.start + note.length - m_time);
     for (std::size_t layer = 0; !recorded && note.instrument && layer < note.instrument->layers().size(); ++layer)
-      m_sounds.push_back({&note, layer, start, Noise(std::uint32_t(m_nextNote + layer))});
-    if (m_nextNote < notes.size() || !m_loop) continue;
-    m_nextNote = 0;
+      m_sounds.push_back({&note, layer, start, Noise(std::uint32_t(m_nextCue + layer))});
+    if (m_nextCue < m_cues.size() || !m_loop) continue;
+    m_nextCue = 0;
     m_loopStart += m_score->length;
   }
 }

@@ -22,6 +22,10 @@ class ScorePlayer {
   bool isOver() const { return !m_loop && m_time >= m_score->length; }
 
  private:
+  struct Cue {
+    const Score::Note* note;
+    double start;  // seconds into the score; before the beat if the instrument takes time to be heard
+  };
   // One layer of one note.
   struct Sound {
     const Score::Note* note;
@@ -43,6 +47,7 @@ class ScorePlayer {
     float lowPassed = 0;
   };
 
+  static std::vector<Cue> CuesOf(const Score& score);
   void BeginNotes();
   bool BeginRecorded(const Score::Note& note, double seconds);  // false: it has to be synthesised
   bool Add(Sound& sound, Block& block) const;                   // false once the sound has died away
@@ -50,9 +55,10 @@ class ScorePlayer {
 
   std::shared_ptr<const Score> m_score;
   bool m_loop;
-  double m_time;           // seconds, at the end of the current block
-  double m_loopStart = 0;  // when the score last began
-  std::size_t m_nextNote = 0;
+  double m_time;            // seconds, at the end of the current block
+  double m_loopStart = 0;   // when the score last began
+  std::vector<Cue> m_cues;  // of all notes, sorted by their start
+  std::size_t m_nextCue = 0;
   std::vector<Sound> m_sounds;
   std::shared_ptr<Orchestra> m_orchestra;  // null until a note needs it
   std::array<Echo, 3> m_diffusers{Echo(211), Echo(353), Echo(619)};
