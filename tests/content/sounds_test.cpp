@@ -1,6 +1,7 @@
 // Measures what an ear would complain of. Levels are decibels below the loudest that a sample can be.
 
 #include <numeric>
+#include <ranges>
 
 #include "app/scene_flow.h"
 #include "engine/sound/music_manager.h"
@@ -195,6 +196,30 @@ TEST_F(SoundsTest, RecordedInstrumentsPlayWhatIsWritten) {
           << name << " in " << clip->path();
   }
   EXPECT_GT(heard.size(), 100u);
+}
+
+TEST_F(SoundsTest, MusicEndsInItsKeyAndHighVoicesDontClash) {
+  constexpr float kClashSeconds = 0.3f, kHigh = 530;  // hertz. Lower down, tunes rub against chords as they pass
+  using Note = rt::Score::Note;
+  auto keyOf = [](const Note& note) { return std::lround(69 + 12 * std::log2(note.pitch / 440)); };
+  auto endOf = [](const Note& note) { return note.start + note.length; };
+  for (AudioClip* clip : ClipsIn("Music/")) {
+    SCOPED_TRACE(clip->path());
+    const std::vector<Note>& notes = clip->score()->notes;
+    const float end = std::ranges::max(notes | std::views::transform(endOf));
+    if (clip->length() > end + 1) {  // Silence follows. A piece that is repeated at once may end with a question.
+      auto isFirst = [](const Note& note) { return note.start == 0; };
+      const long tonic = std::ranges::min(notes | std::views::filter(isFirst) | std::views::transform(keyOf));
+      EXPECT_TRUE(std::ranges::any_of(
+          notes, [&](const Note& note) { return endOf(note) > end - 0.1f && (keyOf(note) - tonic) % 12 == 0; }));
+    }
+    for (auto note = notes.begin(); note != notes.end(); ++note) {
+      for (auto other = note + 1; other != notes.end() && other->start < endOf(*note) - kClashSeconds; ++other) {
+        const bool clash = std::abs(keyOf(*note) - keyOf(*other)) == 1 && other->length > kClashSeconds;
+        EXPECT_FALSE(clash && std::min(note->pitch, other->pitch) > kHigh) << "after " << other->start << " seconds";
+      }
+    }
+  }
 }
 
 TEST_F(SoundsTest, AmbienceIsQuieterThanMusicButNeverSilent) {
