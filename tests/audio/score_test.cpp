@@ -139,11 +139,8 @@ TEST_F(ScoreTest, MusicSurvivesLongFramesAndFreesItsChannel) {
     EXPECT_NEAR(pitch(heard, second + 0.3f), int(second) % 2 ? 880 : 440, 3);
   EXPECT_NEAR(pitch(hear(1, 5), 1.3f), 880, 3) << "a long frame is bridged";
   EXPECT_GT(pitch(hear(6, 0.1f), 0), 400) << "and after one that was too long it goes on";
-  hear(1, 5);
-  heard = hear(8, 0.4f);
-  const std::span later = std::span(heard).last(heard.size() / 2);
-  EXPECT_LT(double(std::ranges::count(later, 0.0f)) / double(later.size()), 0.52)  // all of the right side
-      << "the music stutters while frames are long";
+  source.Play();
+  EXPECT_NEAR(pitch(hear(1, 2.9f), 2.2f), 440, 3) << "the first frame may be a long one, too";
 
   source._Loop = false;
   source.Play();

@@ -55,28 +55,24 @@ struct Channel {
     return value;
   }
 
-  int DropPlayedBuffers() {  // returns how many there were
-    const ALint played = Get(AL_BUFFERS_PROCESSED);
-    for (ALint i = 0; i < played; ++i) {
+  void DropPlayedBuffers() {
+    for (ALint played = Get(AL_BUFFERS_PROCESSED); played > 0; --played) {
       ALuint buffer = 0;
       alSourceUnqueueBuffers(source, 1, &buffer);
       alDeleteBuffers(1, &buffer);
     }
-    return played;
   }
 
-  // Queues two seconds of the performance in advance, so that the music plays on while a scene loads. Spreads the first
-  // two over a few frames, but always queues more than the last frame has played: otherwise music would stutter after a
-  // long load for as long as frames take longer than what is queued.
+  // Queues three seconds of the performance in advance, so that the music plays on while a scene loads. Fills the queue
+  // at once, since the next frame may be a long one. For a new piece, that takes up to 15 ms.
   void Feed() {
     constexpr int kFramesPerBuffer = 32 * ScorePlayer::kBlockSize,
-                  kBuffersAhead = 2 * Score::kSampleRate / kFramesPerBuffer, kBuffersAtOnce = 3;
+                  kBuffersAhead = 3 * Score::kSampleRate / kFramesPerBuffer;
     // Asked before new buffers are queued. If the source stops after this, the next frame restarts it: restarting it
     // now would repeat buffers that have been played.
     bool playing = Get(AL_SOURCE_STATE) == AL_PLAYING;
-    const int played = DropPlayedBuffers();
-    int wanted = std::min(kBuffersAhead - Get(AL_BUFFERS_QUEUED), std::max(kBuffersAtOnce, played + 2));
-    for (; wanted > 0 && !scorePlayer->isOver(); --wanted) {
+    DropPlayedBuffers();
+    while (Get(AL_BUFFERS_QUEUED) < kBuffersAhead && !scorePlayer->isOver()) {
       std::int16_t samples[2 * kFramesPerBuffer];
       scorePlayer->Play(samples);
       ALuint buffer = 0;
