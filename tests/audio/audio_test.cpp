@@ -250,6 +250,24 @@ TEST_F(AudioTest, SoundCardPlaysWhileGameHangsAndEndsWithoutClick) {
   const bool opened = Audio::Open();
   unsetenv("SDL_AUDIODRIVER");
   ASSERT_TRUE(opened);
+  std::size_t from = 0;  // bytes
+  auto loudest = [&] {
+    const std::string bytes = rt::ReadFile(file);
+    std::vector<float> heard((bytes.size() - from) / sizeof(float) + 1);
+    std::memcpy(heard.data(), bytes.data() + from, (heard.size() - 1) * sizeof(float));
+    return std::ranges::max(heard);
+  };
+  auto waitForSound = [&] {  // its time is the real one
+    for (int tries = 0; tries < 500 && loudest() < 0.1f; ++tries) usleep(10'000);
+    return loudest();
+  };
+  source.PlayOneShot(Clip(R"("tones": [{"length": 0.05}])"));
+  Step();
+  EXPECT_GT(waitForSound(), 0.1f) << "a click would be over after the next frame";
+  Step(5);
+  usleep(200'000);
+  from = rt::ReadFile(file).size() / sizeof(float) * sizeof(float);
+
   source._Clip = Clip(R"("tones": [{"length": 300, "hold": 299}])");  // takes long to synthesise
   source.Play();
   auto threadSeconds = [] {
@@ -261,17 +279,9 @@ TEST_F(AudioTest, SoundCardPlaysWhileGameHangsAndEndsWithoutClick) {
   Step();
   EXPECT_LT(threadSeconds() - start, 0.05) << "the frame waits for the sound";
   EXPECT_TRUE(Audio::Record(1).empty());
-  EXPECT_TRUE(Clip(R"("tones": [{"length": 0.05}])")->isReady()) << "a click would be over after a frame";
-  auto loudest = [&] {
-    const std::string bytes = rt::ReadFile(file);
-    std::vector<float> heard(bytes.size() / sizeof(float) + 1);
-    std::memcpy(heard.data(), bytes.data(), (heard.size() - 1) * sizeof(float));
-    return std::ranges::max(heard);
-  };
   while (!source._Clip->isReady()) usleep(10'000);
   Step();
-  for (int tries = 0; tries < 500 && loudest() < 0.1f; ++tries) usleep(10'000);  // its time is the real one
-  EXPECT_GT(loudest(), 0.1f);
+  EXPECT_GT(waitForSound(), 0.1f);
   Audio::Close();
   const std::string bytes = rt::ReadFile(file);
   float last = 1;

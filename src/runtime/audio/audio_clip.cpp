@@ -172,9 +172,9 @@ std::vector<std::int16_t> AudioClip::samples() const {
 }
 
 bool AudioClip::isReady() const {
-  // Seconds. The tones of a click are synthesised in 0.03 ms; and it would be over before the next frame of a slow
-  // machine.
-  constexpr float kShort = 0.1f;
+  // Seconds. So short a sound is synthesised in 0.2 ms. With a thread it would begin a frame later, when a click is
+  // over.
+  constexpr float kShort = 0.25f;
   if (m_score) return !Orchestra::isLoading();
   if (!m_samples.empty() || m_length <= kShort) return true;
   if (!m_synthesis.valid()) m_synthesis = std::async(std::launch::async, &AudioClip::Synthesise, this);
