@@ -105,6 +105,15 @@ TEST_F(SoundsTest, IronSoundsBrighterThanWood) {
   EXPECT_GT(count, 10);
 }
 
+// Her call warns of what comes next. If it is much softer than a blow, it drowns when four heroes strike her.
+TEST_F(SoundsTest, AuntBilgesCallIsHeardOverBlows) {
+  auto loudness = [](std::string_view path) {
+    const AudioClip& clip = *rt::Resources::Load<AudioClip>(path);
+    return Measure(clip.samples(), std::size_t(clip.rate() / 10)).loudest;
+  };
+  EXPECT_GT(loudness("Sounds/Creatures/aunt_bilge_cast"), loudness("Sounds/hit") - 2.5);
+}
+
 TEST_F(SoundsTest, MusicPiecesAreEquallyLoudAndLoopSeamlessly) {
   std::vector<AudioClip*> clips = ClipsIn("Music/");
   ASSERT_FALSE(clips.empty());
