@@ -170,7 +170,7 @@ Heard Hear(const rt::Score::Note& note) {
   }
   const double most = std::ranges::max(likeness);
   std::size_t i = 1;
-  while (likeness[i] < 0.9 * most || likeness[i] < likeness[i + 1]) ++i;
+  while (i + 1 < likeness.size() && (likeness[i] < 0.9 * most || likeness[i] < likeness[i + 1])) ++i;
   const double heardPeriod = double(std::size_t(period / 2.5) + i);
 
   // It is heard from where it has two fifths of its full loudness.
