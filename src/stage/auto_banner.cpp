@@ -64,7 +64,8 @@ void AutoBanner::OnDestroy() {
   vald::engine::ObjectHelper::Destroy(_UI);
 }
 
-// A note shows in the margin of the screen, so it is for those who play at this one.
+// A sign in the world shows to everybody. A note takes room on the screen, so it is only for heroes who are played
+// here.
 void AutoBanner::OnReadersChanged() {
   auto readers = m_heroes;
   auto* note = _UI ? _UI->Get<MarginNote>() : nullptr;
@@ -91,8 +92,6 @@ void AutoBanner::OnTriggerExit(rt::Collider& other) {
 void AutoBanner::OnUpdate() {
   auto gone = [](const rt::Ref<GameItemObject>& hero) { return !hero || !hero->object().activeInHierarchy(); };
   if (std::erase_if(m_heroes, gone) > 0) OnReadersChanged();
-  // The margin has room for one note: this one comes back when another player on the couch has read his.
-  if (m_uiShown && !MarginNote::shown()) ShowUI(true);
 }
 
 }  // namespace rpg

@@ -14,7 +14,11 @@ RT_DESCRIBE(rpg::MarginNote) {
 
 namespace rpg {
 
-static rt::PerPeer<rt::Ref<MarginNote>> s_shownNote;
+static rt::PerPeer<std::vector<rt::Ref<MarginNote>>> s_activeNotes;  // the latest is the last
+
+static void ShowLatestCard() {
+  for (const auto& note : *s_activeNotes) note->_Card->SetActive(note == s_activeNotes->back());
+}
 
 void MarginNote::OnCreate() {
   Localization::LocalizeUI(&object());
@@ -39,8 +43,7 @@ void MarginNote::OnUpdate() {
 }
 
 MarginNote* MarginNote::shown() {
-  const rt::Ref<MarginNote>& note = *s_shownNote;
-  return note && note->object().activeInHierarchy() ? note.get() : nullptr;
+  return s_activeNotes->empty() ? nullptr : s_activeNotes->back().get();
 }
 
 void MarginNote::HideUnlessRead() {
@@ -54,10 +57,13 @@ void MarginNote::HideUnlessRead() {
 }
 
 void MarginNote::OnEnable() {
-  MarginNote* before = shown();
-  if (before && before != this) before->object().SetActive(false);
-  *s_shownNote = this;
-  _Card->SetActive(true);
+  s_activeNotes->emplace_back(this);
+  ShowLatestCard();
+}
+
+void MarginNote::OnDisable() {
+  std::erase(*s_activeNotes, this);
+  ShowLatestCard();
 }
 
 }  // namespace rpg

@@ -8,21 +8,22 @@ namespace gameobject {
 class GameItemObject;
 }
 
-// A note found by the wayside, which an AutoBanner shows in the screen's margin while a hero is near. Only the latest
-// note shows.
+// A note found by the wayside, which an AutoBanner activates while a hero who is played at this screen is near. The
+// screen's margin has room for one card: of several active notes, it shows the latest.
 class MarginNote : public rt::Component {
   RT_CLASS(MarginNote, rt::Component)
  public:
   rt::Ref<rt::SceneObject> _Card;
   std::vector<rt::Ref<rt::SceneObject>> _Keys;  // four rows with the same keys: couch players may use different devices
 
-  static MarginNote* shown();
+  static MarginNote* shown();  // the note that has the margin, even while its card is hidden
   // Hides the note for something more urgent, unless a reader stands right in front of it.
   static void HideUnlessRead();
   void SetReaders(const std::vector<rt::Ref<gameobject::GameItemObject>>& readers) { m_readers = readers; }
 
   void OnCreate() override;
   void OnEnable() override;
+  void OnDisable() override;
   void OnUpdate() override;
 
  private:

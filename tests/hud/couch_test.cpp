@@ -3,6 +3,7 @@
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "hud_test.h"
 #include "input/game_input.h"
@@ -382,6 +383,12 @@ TEST_F(Couch, NoteComesBackWhenAnotherPlayerHasReadHis) {
   players[1]->WalkTo("far", 1.5f);
   EXPECT_NE(players[0]->Read("Card"), note);
   players[1]->Run({-1, 0}, 1);
+  EXPECT_TRUE(players[0]->Sees("Card") && players[0]->Read("Card") == note);
+
+  players[1]->WalkTo("far", 1.5f);
+  EXPECT_NE(players[0]->Read("Card"), note);
+  game::TQEvents::SendM2A_Activate("far", false);  // as a script hides a note that has done its work
+  Frames(3);
   EXPECT_TRUE(players[0]->Sees("Card") && players[0]->Read("Card") == note);
 }
 
