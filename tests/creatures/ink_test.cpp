@@ -74,6 +74,17 @@ TEST_F(Ink, CoversFallenHeroOnCouch) {
   EXPECT_EQ(covered, std::vector<bool>{true});
 }
 
+// The window that opens then pauses the game, and with it the ink.
+TEST_F(Ink, IsNotLeftBehindWhenAllHeroesFall) {
+  Player& player = *PlayOnCouch(Yard("enemy_stamp"), 2)[0];
+  for (const auto& hero : App::game()->localHeroes()) {
+    game::TQEvents::SendA2A_Die(hero->instanceID(), game::DamageType::Hit);
+    Wait(0.3f);
+  }
+  player.Until("the window", [&] { return player.Sees("_DeathWindow/Text"); });
+  for (const auto* system : rt::World::current().All<rt::ParticleSystem>()) EXPECT_NE(system->object().name(), "ink");
+}
+
 TEST_F(Ink, CoversFriendsWhoJoinAndLeave) {
   PlayOnline(Yard("enemy_stamp"), 1);
   Player& guest = Join();

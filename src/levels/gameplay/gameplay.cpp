@@ -151,7 +151,7 @@ void Gameplay::UpdateOccluders() {
   m_heroTransparentManager.Update(m_heroRays);
 }
 
-// If two heroes stand inside each other, and can't just walk on, lifts the one whose player joined later.
+// If two heroes stand inside each other and can't walk through each other, lifts the one whose player joined later.
 void Gameplay::SeparateOverlappingHeroes() {
   const HeroData* own = firstHero();
   if (!own || !own->valid()) return;
@@ -237,7 +237,7 @@ void Gameplay::OnGameItemAdded(const game::TQEvents::GameItemAddedParams& p) {
 
 void Gameplay::OnGameItemDeleted(const ev::M2A_GameItemDeleted& e) {
   if (auto* gio = GameItemObject::GetByLOID(e.receiver())) {
-    if (gio->hasInkCloud() && gio->object().activeInHierarchy()) ObjectCreator::CoverWithInk(gio->object());
+    gio->Activate(false);  // in a cloud of ink, if it has one
     rt::World::current().DestroyImmediate(&gio->object());
   }
   GameObjectNavMeshAreaMask::Remove(e.receiver());

@@ -127,6 +127,10 @@ void HeroLife::OnDecorationEvent(const ev::M2A_DecorationEvent& e) {
 
 // --- Death
 
+static bool IsAnybodyAlive() {  // of those who play here
+  return std::ranges::any_of(App::game()->localHeroes(), &gameitem::Hero::alive);
+}
+
 void HeroLife::OnDie(const ev::S2S_Dead& e) {
   // Skips the death animation after a fall: the hero just goes on falling.
   if (e.data() == DamageType::Fall) return m_parts.hands.GiveBackHeldItem();
@@ -144,8 +148,7 @@ void HeroLife::Die_Enter(DieParams& p) {
   m_parts.interactions.LeaveCameraZones();
   if (m_parts.isOwned) {
     // While another hero on the couch is alive, the fight's music goes on.
-    if (std::ranges::none_of(App::game()->localHeroes(), [](const auto& hero) { return hero->alive(); }))
-      Sound::PlayFanfare(m_hero._DeathMusic.get(), m_hero._DeathMusicDelay);
+    if (!IsAnybodyAlive()) Sound::PlayFanfare(m_hero._DeathMusic.get(), m_hero._DeathMusicDelay);
     Vibration::PlayVibration(Vibrations::HeroDeath, loid());
   }
   rt::Physics::DisableColliders(m_hero.object());
@@ -162,7 +165,9 @@ void HeroLife::Die_Update(float, DieParams&) {
 void HeroLife::Dead_Update(float, DeadParams& p) {
   if (m_parts.states.stateTime() <= kDeathReportDelay || std::exchange(p.eventSent, true)) return;
   game::TQEvents::SendS2S_DeathShown(loid(), DamageType::Unknown);
-  if (App::isCouch()) m_hero.Activate(false);
+  // When all have fallen, a window pauses the game. It would also pause the cloud of ink that covers a hero who
+  // disappears, so the last ones stay.
+  if (App::isCouch() && IsAnybodyAlive()) m_hero.Activate(false);
 }
 
 void HeroLife::OnAddedToLocation(const ev::HeroAddedToLocation&) {
