@@ -726,6 +726,33 @@ TEST_F(Doorway, HeroesWaitingInSamePlaceStayOnGround) {
   EXPECT_LT(highest, 0.1f);
 }
 
+TEST_F(Doorway, HeroPushedIntoCornerStaysOnGround) {
+  Party party = PlayOnline(Place(R"("rows": ["#######", "#..@..#", "#######"])"), 2);
+  party[1]->Run({1, 0}, 2);
+  float highest = 0;
+  afterFrame = [&] { highest = std::max(highest, party[1]->position().y); };
+  party[0]->Run({1, 0}, 5);
+  EXPECT_LT(rt::Distance(party[0]->position(), party[1]->position()), 0.2f) << "he can walk through his friend";
+  EXPECT_LT(highest, 0.1f);
+}
+
+TEST_F(OnlineTest, HeroesRespawnBesideEachOther) {
+  Party party = PlayOnline(Place(R"("rows": ["########", "#......#", "#...T..#", "#......#", "#..@...#", "########"],
+      "legend": {"T": {"id": "brazier", "item": "inter_torch"}})"),
+                           4);
+  Give(*party[0], "item_torch", 1);
+  party[0]->Use("brazier");
+  for (int guest : {1, 2, 3})
+    party[guest]->Do([&] { TQEvents::SendA2A_Die(party[guest]->heroID(), game::DamageType::Hit); });
+  Wait(8);
+  for (const Player* player : party) {
+    EXPECT_TRUE(player->hero().alive());
+    EXPECT_LT(player->position().y, 0.1f);
+    for (const Player* other : party)
+      if (other != player) EXPECT_GT(rt::Distance(other->position(), player->position()), 0.6f);
+  }
+}
+
 TEST_F(Doorway, HeroCanPassTwoOthersStandingInDoorway) {
   Party party =
       PlayOnline(Place(R"("rows": ["#######", "#.....#", "#.....#", "###.###", "#.....#", "#..@..#", "#######"])"), 3);

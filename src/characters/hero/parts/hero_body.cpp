@@ -54,19 +54,23 @@ static bool IsBesideExit(Vec3 place, const Coop& coop) {
   });
 }
 
-// Lets this device's hero walk through this one, which another player controls: beside an exit, and after running
-// against it for two seconds. Otherwise two heroes who stand in a doorway could shut somebody in. Ends when the two
-// have moved apart.
+// Lets this device's hero and this one, which another player controls, walk through each other: beside an exit, and
+// after one has run against the other for two seconds. Otherwise two heroes who stand in a doorway could shut somebody
+// in. Lasts until the two have moved apart.
 void HeroBody::GiveWay(float dt) {
   constexpr float kContactDistance = 1, kPushSecondsToYield = 2;  // metres, seconds
   const Coop* coop = App::coop();
   const auto* own = coop && !m_parts.isOwned ? GameItemObject::GetByLOID<Hero>(App::game()->firstHeroID()) : nullptr;
   if (!own) return;
   const Vec3 way = Flat(position() - own->transform().position());
-  if (way.Length() > kContactDistance) m_pushedSeconds = 0;
-  else if (IsBesideExit(position(), *coop)) m_pushedSeconds = kPushSecondsToYield;
-  else if (rt::Dot(own->parts().body.velocity, way) > 0) m_pushedSeconds += dt;
-  m_rigidbody->passedBy = m_pushedSeconds >= kPushSecondsToYield ? own->parts().body.m_rigidbody : nullptr;
+  if (way.Length() > kContactDistance) {
+    m_pushedSeconds = 0;
+    m_rigidbody->passedBy = nullptr;
+    return;
+  }
+  if (own->IsWalkingTowards(way) || m_hero.IsWalkingTowards(-way)) m_pushedSeconds += dt;
+  if (m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop))
+    m_rigidbody->passedBy = own->parts().body.m_rigidbody;
 }
 
 // --- Fixed step

@@ -59,7 +59,7 @@ class HeroBody : public HeroPart {
   float m_drownTime = 0;      // seconds since the last damage
   float m_timeToWarning = 0;  // seconds until the next effect
 
-  float m_pushedSeconds = 0;  // seconds for which this device's hero has been running against this one
+  float m_pushedSeconds = 0;  // seconds for which this hero and this device's have been running against each other
 
   rt::Ref<rt::Transform> m_onMovable;
   rt::Vec3 m_lastMovablePos;

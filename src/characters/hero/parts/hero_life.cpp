@@ -13,6 +13,7 @@
 #include "input/vibration.h"
 #include "net/coop.h"
 #include "runtime/physics/physics.h"
+#include "shell/add_hero_point.h"
 #include "shell/app.h"
 #include "stage/auto_effect_rpg.h"
 #include "stage/object_creator.h"
@@ -171,7 +172,22 @@ void HeroLife::Dead_Update(float, DeadParams& p) {
 }
 
 void HeroLife::OnAddedToLocation(const ev::HeroAddedToLocation&) {
-  if (std::exchange(m_resurrected, false)) ObjectCreator::CreateEffect_HeroResurrected(m_hero.transform());
+  if (!std::exchange(m_resurrected, false)) return;
+  if (App::isMaster() && !App::isCouch()) StepOutOfFriends();
+  ObjectCreator::CreateEffect_HeroResurrected(m_hero.transform());
+}
+
+// Online, all heroes respawn in the same place. Moves this one to free ground beside it if somebody stands there.
+void HeroLife::StepOutOfFriends() {
+  const bool isInside = std::ranges::any_of(App::game()->heroes(), [this](const auto& item) {
+    const auto* other = GameItemObject::GetByLOID<Hero>(item->instanceID());
+    return other && other != &m_hero && OffsetTo(other->transform().position()).Length() < 2 * m_hero.radius();
+  });
+  if (!isInside) return;
+  const game::Transformation place = GameHelpers::FindAddHeroPoint(loid());
+  m_hero.transform().SetPosition(place.position.asVector());
+  m_hero.UpdatePosition();
+  game::TQEvents::SendM2A_Transform(loid(), place);
 }
 
 }  // namespace rpg::gameobject

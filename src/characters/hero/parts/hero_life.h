@@ -49,6 +49,7 @@ class HeroLife : public HeroPart {
   void Die_Enter(DieParams& p);
   void Die_Update(float dt, DieParams& p);
   void Dead_Update(float dt, DeadParams& p);
+  void StepOutOfFriends();
 
   std::vector<rt::Ref<rt::Component>> m_toDestroyOnDie;
   rt::Ref<AutoEffect> m_healingEffect;
