@@ -44,8 +44,10 @@ void TipTheScales(Party& party) {
       "the first gate to open", [] { return IsGateOpen("first_gate"); }, 3);
   party.Wait(1);
   Take(party, "volume_red");
+  for (Player* each : party.players) each->Rest();  // friends on the pan would open the gate by their weight
   LayOn(player, "pan");
-  EXPECT_TRUE(party.players.size() > 1 || !IsGateOpen("scales_gate")) << "a tie goes to the Registrar";
+  EXPECT_FALSE(IsGateOpen("scales_gate")) << "a tie goes to the Registrar";
+  party.Regroup();
   Take(party, "volume_blue");
   player.WalkTo(player.PlaceOf("pan") + rt::kRight * 0.9f, 0.3f);
   player.Until(
