@@ -9,11 +9,13 @@
 #include "engine/space/game_object_nav_mesh_area_mask.h"
 #include "foundation/log.h"
 #include "game/events/game_events.h"
+#include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"
+#include "game/location/markers.h"
 #include "input/game_input.h"
 #include "levels/gameplay/gameplay.h"
 #include "net/coop.h"
@@ -205,11 +207,20 @@ void LoadLocation(SceneParams& sp) {
 }
 
 // Removes the tutorial's shovel if the hero has any weapon, and its shield if he has any shield. In multiplayer, always
-// removes both.
+// removes both; a hero who hasn't found his shield yet gets it.
 void RemoveOwnedTutorialGear() {
-  auto hero = game()->firstHero();
-  auto remove = [](std::string_view loid, bool owned) {
-    if ((owned || isMultiplayer()) && game()->location()->Exist(loid)) game()->location()->DeleteObject(loid);
+  const std::shared_ptr<gameitem::Hero> hero = game()->firstHero();
+  location::Location& location = *game()->location();
+  const auto* lying = location.GetBehavior<location::Drop>("shield");
+  if (hero && !hero->equippedShield() && lying && lying->dropItem && isMultiplayer() && isMaster()) {
+    const std::shared_ptr<gameitem::GameItem> shield = lying->dropItem;
+    game()->PutToBackpack(hero->instanceID(), shield, 1);
+    hero->EquipShield(hero->backpack().GetSlotIndex(shield->instanceID()));
+  }
+  auto remove = [&](std::string_view loid, bool owned) {
+    if ((owned || isMultiplayer()) && location.Exist(loid)) location.DeleteObject(loid);
+    // The quests mustn't wait for it: to them, it has been picked up.
+    if (hero && isMaster() && !location.Exist(loid)) game::TQEvents::SendM2A_ItemPicked(hero->instanceID(), loid);
   };
   remove("shovel", hero && hero->weapon());
   remove("shield", hero && hero->equippedShield());

@@ -86,7 +86,6 @@ void Game::LoadQuests() {
     return destructible && destructible->alive();
   };
   answers->isInHand = [this](Text loid) { return IsInHand(loid); };
-  answers->isGone = [this](Text loid) { return !m_currentLocation->Exist(loid); };
   answers->isInteracted = [this](Text loid) {
     auto* object = m_currentLocation->GetBehavior<location::Interactable>(loid);
     return object && object->interacted();

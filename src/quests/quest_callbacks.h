@@ -25,7 +25,6 @@ struct QuestCallbacks {
   std::function<bool(Text loid)> isAlive;
   std::function<bool(Text loid)> isInteracted;
   std::function<bool(Text loid)> isInHand;  // somebody carries the object
-  std::function<bool(Text loid)> isGone;    // the location has no such object any more
 
   // Makes every callback return null, "", 0 or false: for reading a saved graph outside its location.
   void SetDummy();

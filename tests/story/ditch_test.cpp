@@ -4,24 +4,37 @@
 #include "data/localization.h"
 #include "game/drop_manager.h"
 #include "game/events/items.h"
+#include "game/location/location.h"
+#include "runtime/scene/resources.h"
 #include "services/social/social.h"
+#include "shell/saves/saves.h"
 #include "visit.h"
 
 namespace story {
 namespace {
 
-void LearnInTheDitch(Party& party) {
+// `interrupt` is called once, after so many of the lessons.
+void LearnInTheDitch(Party& party, int lessons = -1, const std::function<void()>& interrupt = {}) {
   Player& player = party.leader();
+  auto learned = [&] {
+    if (lessons-- == 0) interrupt();
+  };
   party.Wait(4);
+  learned();
   if (!player.hero().weapon()) player.PickUp("shovel");
+  learned();
   for (const char* crate : {"crate_north", "crate_south"}) player.Attack(crate);
   party.Gather();
-  if (!player.hero().shield()) player.PickUp("shield");
+  learned();
+  if (player.Alive("shield")) player.PickUp("shield");
+  learned();
   player.Attack("spitter");
   party.Gather();
+  learned();
   if (player.Alive("torch")) player.PickUp("torch");
   party.WorstMoment();  // with the only torch in the backpack
   player.Use("brazier");
+  learned();
   party.Dig("treasure");
 }
 
@@ -145,31 +158,97 @@ TEST_F(Ditch, TasksAndPickedItemsPlaySounds) {
   EXPECT_FALSE(Plays("Sounds/UI/notice")) << "one sound for one banner";
 }
 
-TEST_F(Ditch, LeadsHeroOnWhoHasHisGearFromFriendsGame) {
-  Arrive(kDitch, Company::Couch);
-  App::LoadMainMenu();
-  UntilShown();
-  players.resize(1);
-  leader().Press("_Single/Slot1");
-  UntilShown();
-  leader().Press("Intro/_SkipButton");
-  UntilShown();
-  LearnInTheDitch(*this);
+struct Interruption {
+  int lessons;  // that the hero has learned before
+  bool bringsFriend;
+};
+
+// The lessons' last reward takes the hero to level 2, so each of them has to end.
+class InterruptedDitch : public Party, public testing::WithParamInterface<Interruption> {
+ protected:
+  // Earlier versions asked everybody who played alone for shovel and shield, even if he had them.
+  InterruptedDitch() {
+    Prepare([this] {
+      if (!asksAsBefore) return;
+      const std::string file = "Locations/level_tutorial_v2.script";
+      std::string script;
+      rt::Resources::Read(file, script);
+      for (std::string_view question : {"if not picked shovel", "if not picked shield"})
+        script.replace(script.find(question), question.size(), "if mode Single");
+      rt::Resources::AddFile(file, script);
+    });
+  }
+
+  void BringFriend() {
+    App::SaveGame();
+    App::LoadMainMenu();
+    UntilShown();
+    players.push_back(&AddPlayer(machine(), Hands::Gamepad, 1));
+    App::StartCouch(0, TakeSeats(), {}, {});
+    UntilShown();
+    Regroup();
+  }
+
+  void UpdateGame(int slot) {
+    Wait(4);
+    App::SaveGame();
+    asksAsBefore = false;
+    Restart(machine());
+    if (players.size() == 1) App::StartSingle(slot);
+    else App::StartCouch(slot, TakeSeats(), {}, {});
+    UntilShown();
+    Regroup();
+  }
+
+  bool asksAsBefore = true;
+};
+
+TEST_F(InterruptedDitch, LeadsOnHeroWhoHasGearFromFriendsGame) {
+  for (bool isStuck : {true, false}) {
+    Arrive(kDitch, Company::Couch);
+    App::LoadMainMenu();
+    UntilShown();
+    players.resize(1);
+    App::StartSingle(1);
+    UntilShown();
+    leader().Press("Intro/_SkipButton");
+    UntilShown();
+    if (isStuck) UpdateGame(1);
+    LearnInTheDitch(*this);
+    EXPECT_EQ(leader().hero().level(), 2);
+    App::LoadMainMenu();
+    UntilShown();
+    for (int slot : {0, 1}) App::DeleteSave(slot);
+  }
+}
+
+TEST_F(InterruptedDitch, LeadsOnHeroWhoseShieldIsGone) {
+  Arrive(kDitch);
+  LearnInTheDitch(*this, 2, [this] {
+    App::game()->location()->DeleteObject("shield");  // as earlier versions did for a game in company
+    UpdateGame(0);
+  });
   EXPECT_EQ(leader().hero().level(), 2);
 }
 
-TEST_F(Ditch, LeadsOnWhenFriendComesBeforeShovelIsFound) {
+TEST_P(InterruptedDitch, SaveOfEarlierVersionGoesOn) {
   Arrive(kDitch);
-  Wait(4);
-  App::SaveGame();
-  App::LoadMainMenu();
-  UntilShown();
-  players.push_back(&AddPlayer(machine(), Hands::Gamepad, 1));
-  App::StartCouch(0, TakeSeats(), {}, {});
-  UntilShown();
-  Regroup();
-  LearnInTheDitch(*this);
+  LearnInTheDitch(*this, GetParam().lessons, [this] {
+    if (GetParam().bringsFriend) BringFriend();
+    UpdateGame(0);
+  });
   EXPECT_EQ(leader().hero().level(), 2);
+  EXPECT_TRUE(leader().hero().shield());
 }
+INSTANTIATE_TEST_SUITE_P(, InterruptedDitch, testing::ValuesIn([] {
+                           std::vector<Interruption> all;
+                           for (int lessons = 0; lessons < 6; ++lessons)
+                             for (bool bringsFriend : {false, true}) all.push_back({lessons, bringsFriend});
+                           return all;
+                         }()),
+                         [](const auto& row) {
+                           return fmt::format("{}After{}Lessons", row.param.bringsFriend ? "InCompany" : "Alone",
+                                              row.param.lessons);
+                         });
 
 }  // namespace story

@@ -238,7 +238,6 @@ class ConditionNode_Interaction : public ObjectConditionNode {
   bool m_interacted = false;
 };
 
-// Also holds if there is nothing to pick up, since the hero had one already.
 class ConditionNode_ObjectPicked : public ObjectConditionNode {
   RT_CLASS(ConditionNode_ObjectPicked, ConditionNode)
  public:
@@ -249,7 +248,7 @@ class ConditionNode_ObjectPicked : public ObjectConditionNode {
   };
 
   ConditionNode_ObjectPicked() : ObjectConditionNode("conditionObjectPickedNode") {}
-  bool conditionResult() const override { return m_picked || callbacks->isGone(objectID); }
+  bool conditionResult() const override { return m_picked; }
   std::shared_ptr<NodeState> GetState() const override { return MakeStateWith(&ThisNodeState::picked, m_picked); }
 
  private:
