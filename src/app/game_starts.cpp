@@ -97,8 +97,8 @@ bool JoinCoop(int saveIndex, const Customisation& customisation) {
   if (saveIndex != -1 && !LoadHeroFromSave(saveIndex)) return false;
   int index = OpenSlot(saveIndex);
   SaveProvider slot = CreateSaveProvider(index);
-  Hero hero = Customise(LoadCreateHero(*slot), customisation);
-  if (saveIndex == -1) SaveHero(EnsureWeapon(hero).get(), slot.get(), false);
+  Hero hero = Customise(EnsureWeapon(LoadCreateHero(*slot)), customisation);
+  if (saveIndex == -1) SaveHero(hero.get(), slot.get(), false);
   data().slotHoldsGame = false;
   data().currentSaveIndex = data().saveIndexByHero[hero->instanceID()] = index;
   BindInput();

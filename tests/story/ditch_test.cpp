@@ -4,6 +4,7 @@
 #include "data/localization.h"
 #include "game/drop_manager.h"
 #include "game/events/items.h"
+#include "game/location/interactable.h"
 #include "game/location/location.h"
 #include "runtime/scene/resources.h"
 #include "services/social/social.h"
@@ -33,7 +34,8 @@ void LearnInTheDitch(Party& party, int lessons = -1, const std::function<void()>
   learned();
   if (player.Alive("torch")) player.PickUp("torch");
   party.WorstMoment();  // with the only torch in the backpack
-  player.Use("brazier");
+  if (!App::game()->location()->GetBehavior<rpg::location::Interactable>("brazier")->interacted())
+    player.Use("brazier");
   learned();
   party.Dig("treasure");
 }
@@ -220,6 +222,18 @@ TEST_F(InterruptedDitch, LeadsOnHeroWhoHasGearFromFriendsGame) {
     UntilShown();
     for (int slot : {0, 1}) App::DeleteSave(slot);
   }
+}
+
+TEST_F(Ditch, HeroWithoutShovelGetsOneInFriendsGame) {
+  Player& host = *PlayOnline(kDitch.place, 1).front();
+  Player& guest = Launch();
+  guest.Do([] { App::StartSingle(0); });
+  UntilShown();
+  guest.LeaveGame();
+  Rejoin(guest);
+  guest.Until("to play along", [&] { return guest.isPlaying(); });
+  EXPECT_TRUE(guest.hero().weapon());
+  EXPECT_TRUE(host.Do([&] { return App::game()->GetHero(guest.heroID())->weapon(); })) << "the others see it, too";
 }
 
 TEST_F(InterruptedDitch, LeadsOnHeroWhoseShieldIsGone) {

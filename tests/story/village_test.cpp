@@ -1,14 +1,17 @@
 #include "game/events/fights.h"
+#include "game/events/story.h"
 #include "game/events/tq_event_names.h"
 #include "game/events/tq_event_type.h"
 #include "game/location/location.h"
 #include "kit/shared_state.h"
 #include "levels/arenas/level_gf_citadel.h"
+#include "runtime/scene/world.h"
 #include "shell/on_ui_type.h"
 #include "shell/saves/save_lock.h"
 #include "shell/saves/saves.h"
 #include "shell/settings.h"
 #include "shopping.h"
+#include "ui/hud/hud.h"
 
 namespace story {
 namespace {
@@ -167,6 +170,25 @@ TEST_F(VillageBesieged, LongCanBeLostAndRetriedFromBell) {
   EXPECT_LT(Distance(player.position(), player.PlaceOf("siege_bell")), 3);
   Ring(*this);
   HoldOut(*this);
+}
+
+TEST_F(VillageBesieged, ArrowLeadsToWhichAndThenToOtherStory) {
+  Player& player = Arrive(kVillageBesieged);
+  player.alert = true;
+  player.Talk("npc_worker");
+  player.Talk("npc_worker", {2});
+  Ring(*this);
+  HoldOut(*this);
+  GoThrough("exit");  // without a word with the Which
+  for (auto [name, value] : {std::pair{"gf_animal_head", "false"}, {"gf_story_told", "true"}})
+    TQEvents::SendM2M_SetQuestVariable({name, value});
+  player.Travel(kVillage.place);
+  auto arrow = [] { return rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow(); };
+  Wait(2.5f);
+  EXPECT_EQ(arrow(), player.PlaceOf("npc_witch"));
+  player.Talk("npc_witch");
+  Wait(2.5f);
+  EXPECT_EQ(arrow(), player.PlaceOf("exit"));
 }
 
 struct VillageLost : VillageBesieged, testing::WithParamInterface<Party::Company> {};
