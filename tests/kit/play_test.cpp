@@ -8,6 +8,7 @@
 #include "kit/memory_room.h"
 #include "runtime/input/devices.h"
 #include "runtime/scene/resources.h"
+#include "shell/saves/saves.h"
 
 namespace kit {
 
@@ -203,10 +204,11 @@ std::vector<Player*> PlayTest::PlayOnCouch(std::string_view locationID, int coun
   return players;
 }
 
-std::vector<App::CouchPlayer> PlayTest::TakeSeats() {
+std::vector<App::CouchPlayer> PlayTest::TakeSeats(int most) {
   std::vector<App::CouchPlayer> seats;
   int pads = 0;
   for (Player& player : m_players) {
+    if (&player.machine() != &machine() || std::ssize(seats) == most) continue;
     const int pad = player.hasGamepad() ? pads++ : -1;
     rpg::IInputActions* input = pad < 0 ? GameInput::counchPlayerKNMInput() : GameInput::counchPlayerInputs()[pad];
     if (pad >= 0) input->AddJoystic(player.PresentGamepad(pad));
@@ -251,7 +253,7 @@ Player& PlayTest::Join(Hands hands) {
 void PlayTest::Rejoin(Player& player) {
   player.Until("the main menu", [] { return App::isInMainMenu() && Shown(); });
   EnterRoom(player.machine());
-  player.Do([] { App::StartCoop(0); });
+  player.Do([] { App::StartCoop(App::HasHeroSave(0) ? 0 : -1); });
 }
 
 void PlayTest::LeaveAndReturn() {

@@ -51,7 +51,8 @@ class PlayTest : public testing::Test {
   Player& Play(std::string_view locationID, Hands hands = Hands::Keyboard);
   // By default the first player has keyboard and mouse; the others have gamepads.
   std::vector<Player*> PlayOnCouch(std::string_view locationID, int players, Hands first = Hands::Keyboard);
-  std::vector<App::CouchPlayer> TakeSeats();  // players for a couch game that the test itself starts
+  // Players of the first machine, for a couch game that the test itself starts.
+  std::vector<App::CouchPlayer> TakeSeats(int most = 4);
   // Each player has a machine of his own; the first one is the master.
   std::vector<Player*> PlayOnline(std::string_view locationID, int players, Hands hands = Hands::Keyboard);
   // Adds a player to the running online game; returns while he still loads.

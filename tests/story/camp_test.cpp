@@ -25,23 +25,25 @@ void MeetTheCamp(Party& party) {
 
 void BringTheHammer(Party& party) {
   Player& player = party.leader();
-  EXPECT_FALSE(party.IsOpen(kTollYard.place));
-  if (!party.IsOpen(kWoods.place)) {  // this save has yet to meet them
+  const bool isBack = party.IsOpen(kTollYard.place);  // after he has left the camp half done
+  if (!party.IsOpen(kWoods.place)) {                  // this save has yet to meet them
     player.Talk("npc_smith", {3});
     player.Talk("npc_huckster", {1});
   }
-  if (party.Variable("smithhammer_found") != "true")  // nor has it been in the archive
+  if (party.Variable("smithhammer_found") != "true" && !isBack)  // nor has it been in the archive
     rpg::game::TQEvents::SendM2A_GiveQuestItem({}, "item_quest_smithhammer");
   party.Trade("shop_huckster", [&] {
     party.SellTheFinds({"item_silver", "item_cloth", "item_plant_reddope", "item_crystal_blue"});
   });
-  player.Talk("npc_smith");
+  if (!isBack) player.Talk("npc_smith");
   party.WorstMoment();  // the hammer is gone, and the forge only just lit
-  party.Trade("shop_smith", [&] { party.PressEach({"weapon_sword/Buy"}); });
+  if (!player.Has("weapon_sword") && player.hero().weapon()->itemID() != "weapon_sword")
+    party.Trade("shop_smith", [&] { party.PressEach({"weapon_sword/Buy"}); });
   party.Wear("weapon_sword");
   EXPECT_EQ(player.hero().weapon()->itemID(), "weapon_sword");
   party.Trade("shop_huckster", [&] { BuyUpTo(party, "item_skin", 3); });
-  if (App::isSingle() || player.Has("item_sc") >= 60) {  // in company the finds are shared
+  // In company the finds are shared.
+  if (player.hero().backpack().slotCount() < 20 && (App::isSingle() || player.Has("item_sc") >= 60)) {
     party.Trade("shop_worker", [&] {
       player.Tap(ControlType::TabLeft);
       party.PressEach({"Goods/Backpack/Upgrade"});

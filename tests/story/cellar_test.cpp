@@ -65,7 +65,7 @@ void Walk(Party& party) {
   player.WalkTo("cage", 3);
   player.Fight(9);
   player.Attack("cage");
-  player.Talk("npc_pumpkinSeller", {1, 1, 1});
+  if (party.Variable("gf_pumpkin_saved") != "true") player.Talk("npc_pumpkinSeller", {1, 1, 1});
   Cross(party, Back(kOverThePit));
   party.GoThrough("exit");
   EXPECT_EQ(party.Variable("gf_pumpkin_saved"), "true");

@@ -170,7 +170,7 @@ void Leave(Party& party) {
   EXPECT_EQ(party.Variable("kill_final_boss"), "true");
   for (const char* name : {"princess_protected", "has_ship"})
     EXPECT_TRUE(!hasMarit || party.Variable(name) == "true") << name;
-  EXPECT_FALSE(party.IsOpen("coming_soon")) << "Gloamfen comes first";
+  EXPECT_EQ(party.IsOpen("coming_soon"), party.Variable("gf_story_told") == "true") << "it takes both stories";
   for (Player* each : party.players)
     EXPECT_EQ(each->Do([] { return App::social()->IsAchievementComplete("questSavePrincessFinal"); }), hasMarit);
   PressThroughTheEnding(party);

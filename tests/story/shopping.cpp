@@ -12,6 +12,12 @@ const IStorePrice& AsPrice(const auto& price) {
   return dynamic_cast<const IStorePrice&>(*price);
 }
 
+// Of the weapon; null if it has them all.
+auto NextUpgrade(Party& party) {
+  const auto& weapon = *party.leader().hero().weapon();
+  return weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1);
+}
+
 }  // namespace
 
 void StepUpTo(Party& party, std::string_view loid) {
@@ -43,9 +49,9 @@ void BuyUpTo(Party& party, std::string_view itemID, int amount) {
 }
 
 void BuyWhatTheUpgradeTakes(Party& party) {
-  const auto& weapon = *party.leader().hero().weapon();
-  const auto next = weapon.GetParameter(weapon.upgradeParameterName())->GetUpgrade(weapon.upgradeIndex() + 1)->price();
-  const IStorePrice& price = AsPrice(next);
+  const auto next = NextUpgrade(party);
+  if (!next) return;
+  const IStorePrice& price = AsPrice(next->price());
   int coins = 0;
   for (int i = 0; i < price.priceCount(); ++i) {
     const auto& part = price.GetPrice(i);
@@ -60,6 +66,7 @@ void BuyWhatTheUpgradeTakes(Party& party) {
 }
 
 void UpgradeTheWeapon(Party& party) {
+  if (!NextUpgrade(party)) return;
   Player& player = party.leader();
   const int before = player.hero().weapon()->weaponLevel();
   player.Tap(ControlType::TabLeft);

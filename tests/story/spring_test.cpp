@@ -77,7 +77,7 @@ void Leave(Party& party) {
     EXPECT_EQ(Beaks(*each), 0);
   }
 
-  EXPECT_TRUE(party.IsOpen("coming_soon")) << "both stories are told";
+  EXPECT_EQ(party.IsOpen("coming_soon"), party.Variable("kill_final_boss") == "true") << "it takes both stories";
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kSpring.place));
   EXPECT_TRUE(App::GetStoryCompleteData(true));

@@ -184,7 +184,7 @@ void Party::PlayThrough(const Visit& visit) {
   const std::tuple<std::vector<std::string>, std::string, bool, bool> usual = habits();
   for (int falls = 0;; ++falls) {
     try {
-      if (App::isCoop() && !leader().hero().alive()) WakeTheLeader();
+      if (!App::isSingle() && !leader().hero().alive()) WakeTheLeader();
       m_walks = true;
       visit.walk(*this);
       m_walks = false;
@@ -193,12 +193,12 @@ void Party::PlayThrough(const Visit& visit) {
       m_walks = false;
       auto stands = [](Player* player) { return !player->isPlaying() || player->hero().alive(); };
       const bool lost = std::ranges::none_of(players, stands) || leader().Sees("_RestartButton");  // or the siege is
-      if (falls == 8 || !(lost || (App::isCoop() && !stands(&leader())))) throw;
+      if (falls == 8 || !(lost || (!App::isSingle() && !stands(&leader())))) throw;
       fmt::print("{}: fell at ({:.0f}, {:.0f}) with {} potions, and tries again\n", visit.place, leader().position().x,
                  leader().position().z, leader().Has("item_potion_heal"));
       leader().Rest();
       habits() = usual;
-      if (App::isCoop()) continue;
+      if (App::isCoop() || !lost) continue;
     }
     TryAgain(*this);
     // What was drunk on the way is gone. A person buys more before he tries again; the way to the stall isn't played.

@@ -91,7 +91,9 @@ class Party : public kit::PlayTest {
   void Finish(const Visit& visit, Company company);
   void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures
   void FinishInterrupted(const Visit& visit);
-  bool walks() const { return m_walks; }  // through a place, with all that was to be done before
+  bool walks() const { return m_walks; }   // through a place, with all that was to be done before
+  void StartWalking() { m_walks = true; }  // from now on, list, arrow and map have to agree (agreement.h)
+  void StopWalking() { m_walks = false; }
 
   Hands m_hands = Hands::Keyboard;  // of who plays alone, or first on a couch
 
