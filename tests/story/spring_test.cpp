@@ -100,7 +100,8 @@ void Walk(Party& party) {
   party.Gather();
   if (player.hero().health() < float(player.hero().maxHealth())) player.Use("shrine");
   const auto& heron = *App::game()->location()->GetBehavior<rpg::location::Interactable>("npc_heron");
-  if (heron.availableForInteraction()) player.Talk("npc_heron");  // who has fallen has heard him out
+  const bool fights = player.Alive("spare_n");  // whoever comes back to it has heard the heron out
+  if (heron.availableForInteraction() && !fights) player.Talk("npc_heron");
   EXPECT_EQ(App::game()->heroHeadIndex(), 1);
   EXPECT_EQ(Beaks(player), std::ssize(party.players));
   StartTheLetter(party);
