@@ -15,10 +15,10 @@ void FetchTheHammer(Party& party) {
   ASSERT_NE(keyChest, chests.end());
   for (const std::string& thing :
        {(*keyChest)->loid(), player.Nearest("inter_archive_door"), std::string("hammer_chest")}) {
-    if (App::game()->location()->GetBehavior<rpg::location::Interactable>(thing)->interacted())
-      continue;  // a second try
+    const bool isUsed = App::game()->location()->GetBehavior<rpg::location::Interactable>(thing)->interacted();
     player.WalkTo(thing, 2.5f);
-    party.Gather();
+    party.Gather();  // on a second try, also what was left beside the chest
+    if (isUsed) continue;
     player.Use(thing);
     party.Wait(2);
     EXPECT_EQ(player.Has("item_quest_archive_key"), int(thing.ends_with(":key"))) << "it flies to the hero";
