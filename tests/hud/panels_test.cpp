@@ -294,6 +294,15 @@ TEST_F(Panels, ClickingTalkPromptStartsDialogue) {
   }
 }
 
+TEST_F(Panels, NoteShowsSignatureBesideLongKeyNames) {
+  Player& player = Play(Place(R"("rows": ["####", "#@n#", "####"], "legend": {"n":
+      {"template": "Objects/lesson", "text": "lesson_push", "key": "Action", "key2": "Block"}})"));
+  App::SetLanguage("de-DE");
+  Wait(0.5f);
+  auto areaOf = [](const char* path) { return UiDriver::Find(path)->Get<rt::Rect>()->screenArea(); };
+  EXPECT_LT(areaOf("Keys/Key2").max.x, areaOf("Card/Signed").min.x) << player.Read("Card/Keys");
+}
+
 TEST_F(Panels, BossHealthBarStaysFixedOnScreenDuringFight) {
   Player& player = Play(Place(R"("rows": ["#########", "#.......#", "#.@.b...#", "#n......#", "#########"],
                                  "legend": {"b": {"id": "boss", "item": "enemy_toll_keeper"},
