@@ -145,8 +145,8 @@ std::shared_ptr<Orchestra> Orchestra::Hire() {
 // instrument may be ten times as loud as another, or come 50 ms later, and versions of the library differ, too.
 void Orchestra::MeasureKeys(const Instrument::Recording& recording) {
   constexpr int kLowest = 28, kHighest = 100, kBlocks = int(0.3 * Score::kSampleRate / kBlockSize);
-  constexpr std::size_t kMoment = 6;        // blocks
-  constexpr float kPowerWhenHeard = 0.16f;  // relative to the loudest moment's
+  constexpr std::size_t kMoment = 6;       // blocks
+  constexpr float kPowerWhenHeard = 0.2f;  // relative to the loudest moment's
   m_parts.clear();
   const int channel = ChannelOf(recording, 0);
   for (int key = kLowest; key <= kHighest; ++key) {
