@@ -1,8 +1,11 @@
 #include "runtime/audio/score.h"
 
+#include <unistd.h>
+
 #include "kit/kit.h"
 #include "runtime/audio/audio.h"
 #include "runtime/audio/audio_source.h"
+#include "runtime/audio/orchestra.h"
 #include "runtime/audio/score_player.h"
 #include "runtime/scene/world.h"
 
@@ -109,6 +112,34 @@ TEST_F(ScoreTest, RecordedInstrumentPlaysInTuneAndStopsInTime) {
   samples = Perform(*held, 0, false, 1);
   EXPECT_LT(*std::max_element(samples.begin(), samples.begin() + 100), 300)
       << "the piece before was cut off, and rings on";
+}
+
+TEST_F(ScoreTest, SlowInstrumentIsOnFirstBeat) {
+  AddFile("Music/Instruments/flute.asset.json", R"({"class": "rt.Instrument", "recording": {"program": 73}})");
+  auto samples = Perform(*Piece("voice f flute 1 1\npart a\nchords: C\nv: a4\nf: a4"), 0, false, 1);
+  auto onset = [&](std::size_t side) {  // seconds until a third of the full volume
+    auto at = [&](std::size_t i) { return std::abs(int(samples[2 * i + side])); };
+    int loudest = 0;
+    for (std::size_t i = 0; i < samples.size() / 2; ++i) loudest = std::max(loudest, at(i));
+    std::size_t first = 0;
+    while (at(first) < loudest / 3) ++first;
+    return float(first) / Score::kSampleRate;
+  };
+  EXPECT_NEAR(onset(1), onset(0), 0.02);
+}
+
+TEST_F(ScoreTest, AmbienceDoesNotWaitForRecordedInstruments) {
+  AddFile("Music/Instruments/ocarina.asset.json", R"({"class": "rt.Instrument", "recording": {"program": 79}})");
+  const AudioClip& synthesised = *Piece("part a\nchords: C\nv: a4");
+  const AudioClip& recorded = *Piece("voice o ocarina 1 0\npart a\nchords: C\nv: a4\no: a4");
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a new process, since the instruments are loaded only once
+  auto whileLoading = [&] {
+    rt::Orchestra::LoadAhead();
+    const bool ready = synthesised.isReady(), waits = !recorded.isReady();
+    std::fprintf(stderr, "ready %d, waits %d", ready, waits);
+    _exit(0);
+  };
+  EXPECT_EXIT(whileLoading(), testing::ExitedWithCode(0), "^ready 1, waits 1$");
 }
 
 TEST_F(ScoreTest, LoopSoundsLikeRepeatedScore) {

@@ -191,7 +191,7 @@ TEST_F(SoundsTest, RecordedInstrumentsPlayWhatIsWritten) {
   for (AudioClip* clip : ClipsIn("Music/")) {
     std::map<std::string, std::vector<double>> onsets;
     for (const rt::Score::Note& note : clip->score()->notes) {
-      if (note.instrument->recording().program < 0) continue;
+      if (!note.instrument->isRecorded()) continue;
       const std::string name = note.instrument->path();
       auto [entry, isNew] = heard.try_emplace({name, note.pitch});
       if (isNew) {

@@ -175,7 +175,11 @@ bool AudioClip::isReady() const {
   // Seconds. So short a sound is synthesised in 0.2 ms. With a thread it would begin a frame later, when a click is
   // over.
   constexpr float kShort = 0.25f;
-  if (m_score) return !Orchestra::isLoading();
+  if (m_score) {
+    // Ambience has no recorded instruments. So it is heard at once, also while a slow machine still loads them.
+    auto isRecorded = [](const Score::Note& note) { return note.instrument && note.instrument->isRecorded(); };
+    return !Orchestra::isLoading() || std::ranges::none_of(m_score->notes, isRecorded);
+  }
   if (!m_samples.empty() || m_length <= kShort) return true;
   if (!m_synthesis.valid()) m_synthesis = std::async(std::launch::async, &AudioClip::Synthesise, this);
   return m_synthesis.wait_for(std::chrono::seconds(0)) == std::future_status::ready;

@@ -64,7 +64,7 @@ struct Channel {
   }
 
   // Queues three seconds of the performance in advance, so that the music plays on while a scene loads. Fills the queue
-  // at once, since the next frame may be a long one. For a new piece, that takes up to 15 ms.
+  // at once, since the next frame may be a long one. For a new piece, that takes up to 20 ms.
   void Feed() {
     constexpr int kFramesPerBuffer = 32 * ScorePlayer::kBlockSize,
                   kBuffersAhead = 3 * Score::kSampleRate / kFramesPerBuffer;

@@ -43,6 +43,7 @@ class Instrument : public Asset {
 
   const std::vector<Layer>& layers() const { return m_layers; }
   const Recording& recording() const { return m_recording; }
+  bool isRecorded() const { return m_recording.program >= 0; }
   float highestRatio() const;  // the highest harmonic of any layer, as a multiple of the note's pitch
 
  private:

@@ -118,7 +118,7 @@ void Orchestra::LoadAhead() {
   std::vector<Instrument::Recording> recordings;
   for (const std::string& file : Resources::ListFiles("Music/Instruments/"))
     if (auto* instrument = Resources::Load<Instrument>(file.substr(0, file.find('.'))))
-      if (instrument->recording().program >= 0) recordings.push_back(instrument->recording());
+      if (instrument->isRecorded()) recordings.push_back(instrument->recording());
   s_loading = std::async(std::launch::async, &Orchestra::LoadAll, recordings);
 }
 

@@ -6,12 +6,15 @@ constexpr double kBlockSeconds = double(ScorePlayer::kBlockSize) / Score::kSampl
 constexpr float kNoteGain = 0.08f;  // leaves room for a dozen notes at once, and for the game's sounds over them
 
 ScorePlayer::ScorePlayer(std::shared_ptr<const Score> score, float fromSecond, bool loop)
-    : m_score(std::move(score)), m_loop(loop), m_time(fromSecond), m_cues(CuesOf(*m_score)) {}
+    : m_score(std::move(score)), m_loop(loop), m_time(fromSecond), m_cues(CuesOf(*m_score)) {
+  // The first beat waits for the notes that begin before it.
+  if (fromSecond == 0 && !m_cues.empty()) m_time = std::min(0.0, m_cues.front().start);
+}
 
 std::vector<ScorePlayer::Cue> ScorePlayer::CuesOf(const Score& score) {
   std::vector<Cue> cues;
   for (const Score::Note& note : score.notes) {
-    const bool recorded = note.instrument && note.instrument->recording().program >= 0;
+    const bool recorded = note.instrument && note.instrument->isRecorded();
     const float onset = recorded ? Orchestra::OnsetOf(note.instrument->recording(), note.pitch) : 0;
     cues.push_back({&note, double(note.start) - onset});
   }
@@ -56,7 +59,7 @@ void ScorePlayer::BeginNotes() {
 }
 
 bool ScorePlayer::BeginRecorded(const Score::Note& note, double seconds) {
-  if (!note.instrument || note.instrument->recording().program < 0) return false;
+  if (!note.instrument || !note.instrument->isRecorded()) return false;
   if (!m_orchestra) m_orchestra = Orchestra::Hire();
   if (!m_orchestra) return false;
   return seconds <= 0 || m_orchestra->Begin(note.instrument->recording(), note.place, note.pitch, note.volume, seconds);
