@@ -266,6 +266,20 @@ TEST_F(Inventories, HeroDrinksChosenPotionThoughItIsMoved) {
       "both to be drunk", [&] { return Held(player.hero()).empty(); }, 5);
 }
 
+// The chest stays open, and the game below it is paused.
+TEST_F(Inventories, HeroDrinksOneOfEachPotionChosenInChest) {
+  Player& player =
+      PlayWith({{"item_potion_attack", 2}, {"item_potion_defence", 3}, {"item_potion_speed", 2}}, Hands::Mouse);
+  Open(player, "storage");
+  for (const char* slot : {"Carried/Slot0", "Carried/Slot1", "Carried/Slot1", "Carried/Slot2"}) {
+    Press(player, {slot, "Use"});
+    player.Tap(Cancel);
+  }
+  while (!top().empty()) player.Tap(Cancel), Frames(3);
+  Wait(4);
+  EXPECT_EQ(Held(player.hero()), "potion_attack potion_defence*2 potion_speed");
+}
+
 TEST_F(Inventories, ChosenPotionIsDrunkOnlyIfHeroStillHasIt) {
   Player& player = PlayWith({{"item_potion_attack", 1}, {"item_potion_defence", 1}}, Hands::Mouse);
   player.hero().SetQuickPanelItem(0, "item_potion_attack");

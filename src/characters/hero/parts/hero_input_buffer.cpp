@@ -14,9 +14,11 @@ bool HeroInputBuffer::busy() const {
 }
 
 void HeroInputBuffer::RunBufferedCommand() {
-  std::function<void()>& next = m_drink ? m_drink : m_command;
-  if (!next || busy()) return;
-  std::exchange(next, nullptr)();
+  if (!waiting() || busy()) return;
+  std::function<void()> next;
+  if (m_drinks.empty()) next = std::exchange(m_command, nullptr);
+  else next = std::move(m_drinks.begin()->second), m_drinks.erase(m_drinks.begin());
+  next();
   m_parts.states.ManualUpdate(0);
 }
 

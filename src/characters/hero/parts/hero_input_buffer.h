@@ -6,13 +6,13 @@ namespace rpg::gameobject {
 
 // The input buffer. Keeps the last command that was given while the hero was busy with an attack, a skill or a potion,
 // or had yet to get up, and runs it in the first frame in which the hero is free. A newer command replaces it, except
-// for a potion: a player who drinks and then runs wants both, in that order.
+// for potions: a player who drinks two and then runs wants all of that, in that order.
 class HeroInputBuffer : public HeroPart {
  public:
   using HeroPart::HeroPart;
 
   bool busy() const;
-  bool waiting() const { return m_command || m_drink; }
+  bool waiting() const { return m_command || !m_drinks.empty(); }
   bool hasBufferedPress() const { return m_command && !m_isRun; }
 
   void BufferPress(std::function<void()> press) { m_command = std::move(press), m_isRun = false; }
@@ -21,7 +21,8 @@ class HeroInputBuffer : public HeroPart {
   void BufferRun(std::function<void()> run) {
     if (!hasBufferedPress()) m_command = std::move(run), m_isRun = true;
   }
-  void BufferPotion(std::function<void()> drink) { m_drink = std::move(drink); }
+  // However often a potion is chosen while the hero is busy, he drinks one bottle.
+  void BufferPotion(const std::string& itemID, std::function<void()> drink) { m_drinks[itemID] = std::move(drink); }
   void ForgetCommand() { m_command = nullptr, EndPress(); }
   void RunBufferedCommand();
 
@@ -57,9 +58,10 @@ class HeroInputBuffer : public HeroPart {
 
   void UpdatePress();
 
-  std::function<void()> m_command, m_drink;
-  bool m_isRun = false;  // whether m_command was kept by BufferRun
-  rt::Vec2 m_stick;      // zero while nothing is held
+  std::function<void()> m_command;
+  rt::OrderedMap<std::string, std::function<void()>> m_drinks;  // by the potion's item id
+  bool m_isRun = false;                                         // whether m_command was kept by BufferRun
+  rt::Vec2 m_stick;                                             // zero while nothing is held
   double m_stickSince = 0;
   rt::Vec3 m_lastDirection;  // the stick's direction at m_lastTurnTime
   double m_lastTurnTime = 0;

@@ -234,7 +234,7 @@ void HeroSkills::OnUsePotion(const ev::S2S_UsePotion& e) {
   const auto* sip = m_parts.states.GetCurrentStateParam<UsePotionParams>(State::UsePotion);
   if (sip && sip->itemID == potion.itemID && sip->backpack == potion.backpack) return;  // a double tap
   auto drink = [this, potion] { m_parts.ChangeNowTo(State::UsePotion, potion); };
-  if (m_parts.isOwned && !m_parts.canTakeCommands()) m_parts.inputBuffer.BufferPotion(drink);
+  if (m_parts.isOwned && !m_parts.canTakeCommands()) m_parts.inputBuffer.BufferPotion(potion.itemID, drink);
   else drink();
 }
 
