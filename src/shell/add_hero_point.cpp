@@ -13,6 +13,12 @@
 
 namespace rpg::GameHelpers {
 
+// Ground that doesn't hurt heroes.
+static std::uint32_t SafeGround() {
+  return NavMeshAreas::heroWalkableMask() &
+         ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
+}
+
 game::Transformation FindAddHeroPoint(std::string_view heroID) {
   constexpr float kSeekRadius = 0.4f, kMinClearance = 0.3f;  // metres
   constexpr std::array kAnglesAround{0, 45, 90, 135, 180, 225, 270, 315},
@@ -36,18 +42,19 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
   }
 
   const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
-  for (int angle : isOnline ? kAnglesAside : kAnglesAround) {
-    rt::Vec3 candidate = base + rt::Quat::Euler(0, float(angle), 0) * rt::kForward * step;
-    rt::NavHit hit;
-    rt::NavPath path;
-    if (!rt::Navigation::FindGround(candidate, kSeekRadius, mask, hit)) continue;
-    // Skips the place if a wall is in between.
-    if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;
-    auto crowds = [&](rt::Vec3 other) {
-      return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kMinClearance;
-    };
-    if (std::ranges::none_of(taken, crowds)) return {hit.position, rotation};
-  }
+  for (const std::uint32_t ground : {SafeGround(), mask})
+    for (int angle : isOnline ? kAnglesAside : kAnglesAround) {
+      rt::Vec3 candidate = base + rt::Quat::Euler(0, float(angle), 0) * rt::kForward * step;
+      rt::NavHit hit;
+      rt::NavPath path;
+      if (!rt::Navigation::FindGround(candidate, kSeekRadius, ground, hit)) continue;
+      // Skips the place if a wall is in between.
+      if (!rt::Navigation::FindPath(base, hit.position, mask, path) || path.Length() > 2 * step) continue;
+      auto crowds = [&](rt::Vec3 other) {
+        return std::hypot(other.x - hit.position.x, other.z - hit.position.z) < kMinClearance;
+      };
+      if (std::ranges::none_of(taken, crowds)) return {hit.position, rotation};
+    }
   auto& random = vald::math::Random::Default;
   rt::Vec3 anyWay{2 * (random.nextFloat() - 0.5f), 0, 2 * (random.nextFloat() - 0.5f)};
   return {base + anyWay.Normalized() * step, rotation};
@@ -59,11 +66,9 @@ std::optional<game::Transformation> FindPointAwayFromBoss(const game::Transforma
   const auto* boss = location::FindLivingBoss(*App::game()->location(), from, kBossRange);
   if (!boss) return std::nullopt;
 
-  const auto mask =
-      NavMeshAreas::heroWalkableMask() & ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
   const rt::Vec3 home = boss->transform().position.asVector();
   rt::Vec3 point;
-  if (!NavMeshHelpers::FindReachablePoint({from, home, kMinDistance, kMaxDistance, from - home, mask}, point))
+  if (!NavMeshHelpers::FindReachablePoint({from, home, kMinDistance, kMaxDistance, from - home, SafeGround()}, point))
     return std::nullopt;
   return game::Transformation(game::Position(point), place.rotation);
 }

@@ -46,7 +46,7 @@ TEST(Helpers, KnockbackDistanceDoesNotDependOnFrameRate) {
 }
 
 TEST_F(LevelTest, NewHeroAppearsOnFreeGroundBesideFirstHero) {
-  Player& player = PlayOnline(Meadow({",,,", ",@,", ",,,"}), 1)[0][0];
+  Player& player = PlayOnline(Meadow({",,,~", ",@,~", ",,,~"}), 1)[0][0];
   auto offset = [&](Vec3 first) {
     location().SetObjectState_Transform(player.heroID(), game::Position(first), {});
     return Helpers::To3D(Helpers::To2D(GameHelpers::FindAddHeroPoint().position.asVector() - first));
@@ -59,6 +59,7 @@ TEST_F(LevelTest, NewHeroAppearsOnFreeGroundBesideFirstHero) {
   location().SetObjectState_Transform(player.heroID(), game::Position(5, 0, 5), {});
   App::data().isCouch = false;
   EXPECT_LT(rt::Distance(GameHelpers::FindAddHeroPoint().position.asVector(), {6, 0, 5}), 0.01f) << "online";
+  EXPECT_LT(offset({7.5f, 0, 5}).x, 0) << "not in the swamp to the east";
 
   EXPECT_EQ(GameHelpers::GetHeroDialogIconPath(player.heroID()), "UI/Icons/hero1");
   EXPECT_EQ(GameHelpers::GetHeroDialogIconPath("a stranger"), "");
