@@ -46,14 +46,17 @@ MarginNote* MarginNote::shown() {
   return s_activeNotes->empty() ? nullptr : s_activeNotes->back().get();
 }
 
-void MarginNote::HideUnlessRead() {
-  constexpr float kReadingDistance = 2.5f;  // metres
+void MarginNote::HideUnlessRead(rt::Vec3 fight) {
+  constexpr float kReadingDistance = 2.5f, kFightRange = 20;  // metres
   MarginNote* note = shown();
   if (!note) return;
+  auto hasReaderAt = [&](rt::Vec3 place, float distance) {
+    return std::ranges::any_of(note->m_readers, [&](const auto& reader) {
+      return reader && rt::Distance(reader->transform().position(), place) < distance;
+    });
+  };
   const rt::Vec3 sign = note->transform().parent()->position();
-  note->_Card->SetActive(std::ranges::any_of(note->m_readers, [&](const auto& reader) {
-    return reader && rt::Distance(reader->transform().position(), sign) < kReadingDistance;
-  }));
+  if (hasReaderAt(fight, kFightRange)) note->_Card->SetActive(hasReaderAt(sign, kReadingDistance));
 }
 
 void MarginNote::OnEnable() {

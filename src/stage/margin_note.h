@@ -17,8 +17,8 @@ class MarginNote : public rt::Component {
   std::vector<rt::Ref<rt::SceneObject>> _Keys;  // four rows with the same keys: couch players may use different devices
 
   static MarginNote* shown();  // the note that has the margin, even while its card is hidden
-  // Hides the note for something more urgent, unless a reader stands right in front of it.
-  static void HideUnlessRead();
+  // Hides the note of a reader who is near `fight`, unless he stands right in front of the note.
+  static void HideUnlessRead(rt::Vec3 fight);
   void SetReaders(const std::vector<rt::Ref<gameobject::GameItemObject>>& readers) { m_readers = readers; }
 
   void OnCreate() override;

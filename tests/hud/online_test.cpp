@@ -1,3 +1,5 @@
+#include "characters/creatures/boss_fight.h"
+#include "game/events/fights.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
@@ -62,6 +64,20 @@ TEST_F(HudOnline, NoteShowsOnlyToWhoStandsAtIt) {
   players[1]->WalkTo("far", 1.5f);
   EXPECT_EQ(text(players[0]), note) << "his friend reads another one";
   EXPECT_NE(text(players[1]), note);
+}
+
+TEST_F(HudOnline, NoteStaysWhileFriendFightsBossFarAway) {
+  auto players = PlayOnline(Place(R"("rows": ["####################", "#n,,,,,,,,,,,,,,,,,#", "#,,@,,,,,,,,,,,,,b,#",
+                                              "#,,,,,,,,,,,,,,,,,,#", "####################"],
+      "legend": {"n": {"template": "Objects/lesson", "text": "lesson_keg", "reach": 9},
+                 "b": {"id": "boss", "item": "enemy_toll_keeper"}})"),
+                            2);
+  Player &fighter = *players[0], &reader = *players[1];
+  fighter.WalkTo("boss", 6);
+  game::TQEvents::SendA2A_Hit(fighter.heroID(), {.target = "boss", .damageType = game::DamageType::Hit, .damage = 10});
+  reader.Until("his friend's fight", [] { return gameobject::BossFight::currentBoss(); });
+  Wait(0.5f);
+  EXPECT_TRUE(reader.Sees("Card"));
 }
 
 TEST_F(HudOnline, PartnerPanelFadesWhileItCoversNpcWithNewDialogue) {

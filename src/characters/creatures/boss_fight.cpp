@@ -89,7 +89,7 @@ void BossFight::ShowHealthBar() {
   if (bar.object().activeSelf() != shown) m_boss->ShowUI(shown);
   // Moves a note in the margin of the screen out of the way, but only when the boss has noticed somebody: until then it
   // can be read.
-  if (shown && (m_boss->target() || isWounded())) MarginNote::HideUnlessRead();
+  if (shown && (m_boss->target() || isWounded())) MarginNote::HideUnlessRead(m_boss->transform().position());
   const rt::Canvas* canvas = m_boss->ui() ? m_boss->ui()->canvas() : nullptr;
   if (!canvas || !canvas->_Camera) return;
   bar.transform().SetPosition(canvas->_Camera->ViewportToWorld(kBarPlace));
