@@ -736,6 +736,21 @@ TEST_F(Doorway, HeroPushedIntoCornerStaysOnGround) {
   EXPECT_LT(highest, 0.1f);
 }
 
+// Each sees the other where he was 150 ms before.
+TEST_F(Doorway, HeroesCollidingDespiteLagStayOnGround) {
+  Party party = PlayOnline(Place(R"("rows": ["###########", "#....@....#", "###########"])"), 2);
+  for (int i : {0, 1}) line(i).delay = 0.075;
+  float highest = 0;
+  afterFrame = [&] {
+    for (const Player* player : party) highest = std::max(highest, player->position().y);
+  };
+  for (float side : {1, -1, 1, -1}) {
+    party[0]->Steer({side, 0});
+    party[1]->Run({-side, 0}, 4);
+  }
+  EXPECT_LT(highest, 0.1f);
+}
+
 TEST_F(OnlineTest, HeroesRespawnBesideEachOther) {
   Party party = PlayOnline(Place(R"("rows": ["########", "#......#", "#...T..#", "#......#", "#..@...#", "########"],
       "legend": {"T": {"id": "brazier", "item": "inter_torch"}})"),
@@ -749,7 +764,7 @@ TEST_F(OnlineTest, HeroesRespawnBesideEachOther) {
     EXPECT_TRUE(player->hero().alive());
     EXPECT_LT(player->position().y, 0.1f);
     for (const Player* other : party)
-      if (other != player) EXPECT_GT(rt::Distance(other->position(), player->position()), 0.6f);
+      EXPECT_TRUE(other == player || rt::Distance(other->position(), player->position()) > 0.6f);
   }
 }
 

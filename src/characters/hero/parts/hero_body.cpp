@@ -56,7 +56,8 @@ static bool IsBesideExit(Vec3 place, const Coop& coop) {
 
 // Lets this device's hero and this one, which another player controls, walk through each other: beside an exit, and
 // after one has run against the other for two seconds. Otherwise two heroes who stand in a doorway could shut somebody
-// in. Lasts until the two have moved apart.
+// in. On a slow connection each sees the other too late, so one may have run into the other: these two also walk on.
+// Lasts until the two have moved apart.
 void HeroBody::GiveWay(float dt) {
   constexpr float kContactDistance = 1, kPushSecondsToYield = 2;  // metres, seconds
   const Coop* coop = App::coop();
@@ -68,8 +69,10 @@ void HeroBody::GiveWay(float dt) {
     m_rigidbody->passedBy = nullptr;
     return;
   }
-  if (own->IsWalkingTowards(way) || m_hero.IsWalkingTowards(-way)) m_pushedSeconds += dt;
-  if (m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop))
+  const bool isPush = own->IsWalkingTowards(way) || m_hero.IsWalkingTowards(-way);
+  if (isPush) m_pushedSeconds += dt;
+  const bool isInside = way.Length() < m_hero.radius();
+  if ((isPush && isInside) || m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop))
     m_rigidbody->passedBy = own->parts().body.m_rigidbody;
 }
 
