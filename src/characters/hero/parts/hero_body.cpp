@@ -69,10 +69,9 @@ void HeroBody::GiveWay(float dt) {
     m_rigidbody->passedBy = nullptr;
     return;
   }
-  const bool isPush = own->IsWalkingTowards(way) || m_hero.IsWalkingTowards(-way);
-  if (isPush) m_pushedSeconds += dt;
-  const bool isInside = way.Length() < m_hero.radius();
-  if ((isPush && isInside) || m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop))
+  if (own->IsWalkingTowards(way) || m_hero.IsWalkingTowards(-way)) m_pushedSeconds += dt;
+  const bool hasRunInside = m_pushedSeconds > 0 && way.Length() < m_hero.radius();
+  if (hasRunInside || m_pushedSeconds > kPushSecondsToYield || IsBesideExit(position(), *coop))
     m_rigidbody->passedBy = own->parts().body.m_rigidbody;
 }
 
