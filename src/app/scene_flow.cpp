@@ -13,9 +13,9 @@
 #include "game/events/story.h"
 #include "game/events/things.h"
 #include "game/game.h"
+#include "game/hero/new_heroes.h"
 #include "game/location/location.h"
 #include "game/location/location_object.h"
-#include "game/location/markers.h"
 #include "input/game_input.h"
 #include "levels/gameplay/gameplay.h"
 #include "net/coop.h"
@@ -207,19 +207,17 @@ void LoadLocation(SceneParams& sp) {
 }
 
 // Removes the tutorial's shovel if the hero has any weapon, and its shield if he has any shield. In multiplayer, always
-// removes both; a hero who hasn't found his shield yet gets it.
-void RemoveOwnedTutorialGear() {
-  const std::shared_ptr<gameitem::Hero> hero = game()->firstHero();
+// removes both; local heroes who haven't found their shield yet get one.
+void ReplaceTutorialGear() {
   location::Location& location = *game()->location();
-  const auto* lying = location.GetBehavior<location::Drop>("shield");
-  if (hero && !hero->equippedShield() && lying && lying->dropItem && isMultiplayer() && isMaster()) {
-    const std::shared_ptr<gameitem::GameItem> shield = lying->dropItem;
-    game()->PutToBackpack(hero->instanceID(), shield, 1);
-    hero->EquipShield(hero->backpack().GetSlotIndex(shield->instanceID()));
-  }
+  if (isMultiplayer() && isMaster() && location.Exist("shield"))
+    for (const std::shared_ptr<gameitem::Hero>& hero : game()->localHeroes())
+      if (!hero->equippedShield()) GameHelpers::GiveStartShieldToHero(*hero);
+
+  const std::shared_ptr<gameitem::Hero> hero = game()->firstHero();
   auto remove = [&](std::string_view loid, bool owned) {
     if ((owned || isMultiplayer()) && location.Exist(loid)) location.DeleteObject(loid);
-    // The quests mustn't wait for it: to them, it has been picked up.
+    // To the quests, what isn't there has been picked up: they would wait for it.
     if (hero && isMaster() && !location.Exist(loid)) game::TQEvents::SendM2A_ItemPicked(hero->instanceID(), loid);
   };
   remove("shovel", hero && hero->weapon());
@@ -229,7 +227,7 @@ void RemoveOwnedTutorialGear() {
 void PrepareGame(SceneParams& sp) {
   if (!game()) throw std::runtime_error("no game is running");
   if (sp.state == State::Game) LoadLocation(sp);
-  if (game()->onLocation() && game()->currentLocationID() == Levels::tutorialLocationID) RemoveOwnedTutorialGear();
+  if (game()->onLocation() && game()->currentLocationID() == Levels::tutorialLocationID) ReplaceTutorialGear();
   *s_listener = std::make_shared<Listener>();
   GameEvents::Subscribe<&Listener::OnInteracted, &Listener::OnLoadScene>(s_listener->get());
   if (coop() && serverConfigData().boa) {

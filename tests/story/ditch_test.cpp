@@ -236,6 +236,30 @@ TEST_F(Ditch, HeroWithoutShovelGetsOneInFriendsGame) {
   EXPECT_TRUE(host.Do([&] { return App::game()->GetHero(guest.heroID())->weapon(); })) << "the others see it, too";
 }
 
+TEST_F(Ditch, CouchHeroesWithoutShieldsGetThem) {
+  Player& first = Play(kDitch.place);
+  for (int slot : {0, 1}) {
+    if (slot == 1) {
+      App::StartSingle(slot);
+      UntilShown();
+      first.Press("Intro/_SkipButton");
+      UntilShown();
+    }
+    Wait(4);
+    first.PickUp("shovel");
+    App::SaveGame();
+    App::LoadMainMenu();
+    UntilShown();
+  }
+  Player& second = AddPlayer(machine(), Hands::Gamepad, 1);
+  App::StartCouch(0, TakeSeats());
+  UntilShown();
+  for (Player* player : {&first, &second}) {
+    EXPECT_TRUE(player->hero().shield());
+    EXPECT_EQ(player->Has("shield_01"), 1);
+  }
+}
+
 TEST_F(InterruptedDitch, LeadsOnHeroWhoseShieldIsGone) {
   Arrive(kDitch);
   LearnInTheDitch(*this, 2, [this] {

@@ -17,7 +17,11 @@ std::shared_ptr<Hero> CreateHero(bool giveItems, bool onlyShovel) {
 
 void GiveStartItemsToHero(Hero& hero, bool onlyShovel) {
   hero.PutToBackpack(Hero::BackpackType::Backpack, GameItemManager::CreateGameItem("weapon_shovel"), 1);
-  auto shield = onlyShovel ? nullptr : GameItemManager::CreateGameItem("shield_01");
+  if (!onlyShovel) GiveStartShieldToHero(hero);
+}
+
+void GiveStartShieldToHero(Hero& hero) {
+  auto shield = GameItemManager::CreateGameItem("shield_01");
   if (!shield) return;
   hero.PutToBackpack(Hero::BackpackType::Backpack, shield, 1);
   hero.EquipShield(hero.backpack().GetSlotIndex(shield->instanceID()));
