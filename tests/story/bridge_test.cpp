@@ -1,9 +1,13 @@
 #include "engine/effects/auto_effect.h"
+#include "game/events/fights.h"
 #include "game/events/items.h"
 #include "places.h"
 #include "runtime/scene/world.h"
 
 namespace story {
+
+namespace TQEvents = rpg::game::TQEvents;
+
 namespace {
 
 void HearTheSummons(Player& player) {
@@ -148,6 +152,23 @@ TEST_F(Bridge, BailiffStopsHeroUntilBeaten) {
   EXPECT_TRUE(player.TravelUntilStopped("level_c2_tavern_out"));
 }
 
+TEST_F(Bridge, FriendWhoComesLaterCanRespawn) {
+  Player& player = Arrive(kBridge);
+  Wait(1);
+  App::SaveGame();
+  App::LoadMainMenu();
+  UntilShown();
+  Player& other = AddPlayer(machine(), Hands::Gamepad, 1);
+  App::StartCouch(0, TakeSeats());
+  UntilShown();
+  TQEvents::SendA2A_Hit({}, {.target = other.heroID(), .damageType = rpg::game::DamageType::Hit, .damage = 1000});
+  Wait(5);
+  ASSERT_FALSE(other.hero().alive());
+  player.Use("hearth");
+  Wait(3);
+  EXPECT_TRUE(other.hero().alive());
+}
+
 TEST_F(Bridge, PlayerWhoOnlyAttacksDiesAndMeetsBailiffAgain) {
   Player& player = BeStopped();
   HearTheSummons(player);
@@ -176,7 +197,7 @@ TEST_F(Bridge, ItemsLeftOnBridgeAreSentToChest) {
   const int stored = chest.GetAmount("item_potion_heal"), carried = player.Has("item_potion_heal");
   int slot = 0;
   while (player.hero().backpack().GetSlot(slot)->item()->itemID() != "item_potion_heal") ++slot;
-  rpg::game::TQEvents::SendS2S_DropFromBackpack(player.heroID(), {.type = Hero::BackpackType::Backpack, .slot = slot});
+  TQEvents::SendS2S_DropFromBackpack(player.heroID(), {.type = Hero::BackpackType::Backpack, .slot = slot});
   Frames(3);
   ASSERT_EQ(player.Has("item_potion_heal"), 0);
   App::LoadLevel("level_c2_tavern_out");
