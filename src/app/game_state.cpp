@@ -221,6 +221,7 @@ void BackUpRunningSlot() {
 void ChangeLocation(std::string newLocationID, std::string newEnterID) {
   bool moves = game()->currentLocationID() != newLocationID;
   if (moves) game::TQEvents::SendM2A_OnLocationExit(newLocationID);
+  if (game()->questSystem()) game()->questSystem()->ResetOpenDialogs();
   UpdateGameBeforeSave();
   SaveCurrentLocationState();
   if (isMaster() && moves && game()->currentLocationRandom()) Level_Dungeon::DeleteGameVariableParams(newLocationID);

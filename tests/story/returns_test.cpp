@@ -32,12 +32,14 @@ class ReturningHero : public Party, public testing::WithParamInterface<ReturnCas
 INSTANTIATE_TEST_SUITE_P(
     , ReturningHero,
     testing::Values(
+        ReturnCase{"Ditch", {&kDitch}, {}},
         ReturnCase{"Camp", {&kCampWithTheHammer}, {{{"toll_keeper_beaten", "true"}}}},
         ReturnCase{"Woods", {&kWoods}, {{{"smithhammer_found", "true"}}}, "stairs"},
         ReturnCase{"Inn",
                    {&kInnYard, &kInnRoom, &kInnYardAgain},
                    {{{"names_read", "true"}, {"press_wrecked", "true"}}, {{"swamplands_complete", "true"}}}},
         ReturnCase{"Stilts", {&kStilts}, {{{"kill_final_boss", "true"}}, {{"gf_heron_asked", "true"}}}},
+        ReturnCase{"Cellar", {&kCellar}, {}},
         ReturnCase{"Village",
                    {&kVillageBesieged},
                    {{{"gf_animal_head", "false"}, {"gf_story_told", "true"}}, {{"kill_final_boss", "true"}}}}),
@@ -81,6 +83,17 @@ TEST_P(InterruptedDialogues, StillShowTaskArrowAfterGuestLeaves) {
   EXPECT_EQ(tasks.all().size(), 1u);
   ASSERT_TRUE(tasks.GetTaskArrow());
   EXPECT_LT(Distance(*tasks.GetTaskArrow(), leader().PlaceOf(npc)), 3);
+}
+
+TEST_P(InterruptedDialogues, BeginAgainAfterHeroHasLeft) {
+  const auto& [visit, npc] = GetParam();
+  Player& player = Arrive(*visit);
+  player.Use(npc);
+  App::LoadCamp(false);
+  UntilShown();
+  App::LoadLevel(std::string(visit->place));
+  UntilShown();
+  player.Talk(npc);
 }
 
 }  // namespace story
