@@ -6,8 +6,10 @@
 #include <ranges>
 #include <regex>
 
+#include "game/events/story.h"
 #include "game/hubs.h"
 #include "game/journal.h"
+#include "game/location/location.h"
 #include "kit/books.h"
 #include "kit/shared_state.h"
 #include "runtime/scene/resources.h"
@@ -38,6 +40,7 @@ class AnyOrder : public WholeStory {
  protected:
   explicit AnyOrder(int number) : m_chance(std::uint32_t(Setting("SEED", 1) * 1000 + number)) {
     seed = m_chance();
+    mayLackCoins = true;
     afterFrame = [this] { OnFrame(); };
   }
 
@@ -142,6 +145,7 @@ class AnyOrder : public WholeStory {
       leader().Press("Intro/_SkipButton");
       UntilShown();
     }
+    LeaveDoorway();
     for (Player* player : players) {
       player->alert = true;  // whether a person wins is asked by the whole story
       const auto before = gains.find(player->heroID());
@@ -149,6 +153,14 @@ class AnyOrder : public WholeStory {
         EXPECT_EQ(Gains(*player), before->second);
       }
     }
+  }
+
+  // A game begins with its doors shut, also with one in which the hero stood when it was saved.
+  void LeaveDoorway() {
+    if (!leader().isPlaying()) return;
+    for (const char* door : {"door", "cellar_door"})
+      if (App::game()->location()->Exist(door) && Distance(leader().position(), leader().PlaceOf(door)) < 1.3f)
+        leader().Use(door);
   }
 
   void Go(const Visit& visit) {
@@ -289,6 +301,9 @@ class AnyOrder : public WholeStory {
     for (const auto& e : machine().EventsSince(std::exchange(m_read, machine().eventCount())))
       if (e.eventType() == rpg::game::TQEventType::M2M_QuestAddExperience)
         ++m_rewards[App::game()->currentLocationID()][e.asString()];
+      else if (rpg::ev::M2M_DialogGiveItem::Is(e))
+        ++m_gifts[fmt::format("{}.{} {}", App::game()->currentLocationID(), e.receiver(),
+                              rpg::ev::M2M_DialogGiveItem(e)->itemID)];
   }
 
   // Each reward for the story was given once.
@@ -310,6 +325,10 @@ class AnyOrder : public WholeStory {
                     [](const auto& reward) { return reward.first == "xp_talk" || reward.first == "xp_secret"; });
       EXPECT_EQ(rewards, expected) << place;
     }
+    for (const auto& [gift, times] : m_gifts)
+      if (!rpg::game::Game::IsRoadLevel(gift)) {  // a road begins anew
+        EXPECT_EQ(times, 1) << gift;
+      }
   }
 
   void CheckTheJournal() {
@@ -347,6 +366,7 @@ class AnyOrder : public WholeStory {
   int m_framesToJoin = 0;
   std::set<Player*> m_compared;
   std::map<std::string, std::map<std::string, int>> m_rewards;  // by location
+  std::map<std::string, int> m_gifts;                           // how often, by location, line of the script and item
   std::size_t m_read = 0;
 };
 

@@ -26,7 +26,7 @@ void Cross(Party& party, const Way& way) {
   for (Player* each : party.players) each->WalkTo(way.front() + aside(each), 1.5f);
   for (Player* each : party.players) {
     Go(*each, way);
-    each->WalkTo(way.back() + aside(each));
+    each->WalkTo(way.back() + aside(each), 1.5f);  // a friend may rest there already
   }
 }
 
@@ -51,7 +51,7 @@ void OpenTheGate(Party& party) {
   Player& player = party.leader();
   WeighDownTheFirstPlate(party);
   for (Player* each : party.players)
-    if (each != &player) each->WalkTo({15.5f, 0, 21.2f});  // they wait by the wall, where nothing shoves them off
+    if (each != &player) each->WalkTo({15.5f, 0, 21.2f}, 1.2f);  // they wait by the wall, where nothing shoves them off
   Go(player, kToTheFarBox);
   player.Use("box_far");
   if (party.WorstMoment()) player.Use("box_far");  // it is back in its place

@@ -1,6 +1,8 @@
 #include "shopping.h"
 
 #include "data/game_item_manager.h"
+#include "runtime/scene/scene_object.h"
+#include "runtime/ui/controls/control.h"
 
 namespace story {
 
@@ -35,10 +37,12 @@ void SellWhatNoUpgradeTakes(Party& party) {
                       "item_torch", "item_plant_reddope", "item_mushroom_red", "item_mushroom_blue",
                       "item_mushroom_yellow", "item_mushroom_purple"});
   Player& player = party.leader();
-  if (!player.Has("weapon_club")) return;  // long since laid aside for a sword
-  player.Tap(ControlType::TabRight);
-  party.PressEach({"weapon_club/Sell"});
-  player.Tap(ControlType::TabLeft);
+  for (const std::string itemID : {"weapon_club", "weapon_sword"}) {  // if he has laid it aside for a better one
+    if (player.Has(itemID) - (player.hero().weapon()->itemID() == itemID) != 1) continue;
+    player.Tap(ControlType::TabRight);
+    party.PressEach({itemID + "/Sell"});
+    player.Tap(ControlType::TabLeft);
+  }
 }
 
 void BuyUpTo(Party& party, std::string_view itemID, int amount) {
@@ -70,7 +74,11 @@ void UpgradeTheWeapon(Party& party) {
   Player& player = party.leader();
   const int before = player.hero().weapon()->weaponLevel();
   player.Tap(ControlType::TabLeft);
-  party.PressEach({fmt::format("{}/Upgrade", player.hero().weapon()->itemID())});
+  const std::string button = fmt::format("{}/Upgrade", player.hero().weapon()->itemID());
+  const rt::SceneObject* object = kit::UiDriver::Find(button);
+  if (party.mayLackCoins && object && !object->Get<rt::Control>()->canBeUsed())
+    return player.Tap(ControlType::TabRight);
+  party.PressEach({button});
   player.Tap(ControlType::TabRight);
   EXPECT_EQ(player.hero().weapon()->weaponLevel(), before + 1);
 }

@@ -51,6 +51,7 @@ class Party : public kit::PlayTest {
   std::vector<Player*> players;
   Player& leader() { return *players.front(); }
   rpg::game::GameDifficulty difficulty{};  // None: the usual one
+  bool mayLackCoins = false;  // leaves an upgrade that the hero can't pay for: he may have bought one before
   using PlayTest::machine;
 
   // As a person does who falls on the way: again from the last save, or online from where a friend lights a fire.
