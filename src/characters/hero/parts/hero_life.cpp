@@ -8,6 +8,7 @@
 #include "game/events/fights.h"
 #include "game/events/heroes.h"
 #include "game/events/story.h"
+#include "game/events/things.h"
 #include "game/game.h"
 #include "game/location/behavior.h"
 #include "input/vibration.h"
