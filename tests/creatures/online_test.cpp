@@ -2,6 +2,7 @@
 #include "game/events/fights.h"
 #include "game/events/tq_event_names.h"
 #include "runtime/render/particle_system.h"
+#include "shell/on_ui_type.h"
 #include "world/effects/damage_triggers.h"
 
 namespace creatures_test {
