@@ -16,6 +16,7 @@
 #include "runtime/ui/rect.h"
 #include "services/social/social.h"
 #include "shell/game_starts.h"
+#include "shell/settings.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
 #include "ui/hud/players/outcry.h"
