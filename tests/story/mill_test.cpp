@@ -85,6 +85,9 @@ void Escort(Player& player, std::string_view trigger) {
     if (rounds == 120) player.GiveUp(fmt::format("the engine at {}", trigger));
     if (Engine().state() == Train::State::Broken) Mend(player);
     else if (Engine().state() == Train::State::NoFuel) Stoke(player);
+    else if (const Vec3 ahead = player.PlaceOf("train") + Engine().transform().forward() * 3;
+             Engine().state() == Train::State::Stopped && !LyingAt(player, ahead, "inter_firewood").empty())
+      Carry(player, "inter_firewood", ahead, "train", 2.6f);  // it lies on the rails
     else player.WalkTo(player.PlaceOf("train") - Engine().transform().forward() * 3.6f, 1.4f);
     player.Fight(9);
     player.Wait(0.3f);
