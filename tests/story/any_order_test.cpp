@@ -27,7 +27,7 @@ int Setting(const char* name, int usual) {
   return text ? std::atoi(text) : usual;
 }
 
-// What a hero has won.
+// A hero's level, points and goods.
 std::string Gains(const Player& player) {
   return player.Do([&] {
     const rpg::gameitem::Hero& hero = player.hero();
@@ -338,7 +338,7 @@ class AnyOrder : public WholeStory {
           EXPECT_EQ(rpg::ui::JournalWindow::GetTaskProgress(id, task->taskState), 1) << task->descriptionID;
   }
 
-  // What they have won here is theirs at home, where their own stories are as they have left them.
+  // Guests take home what they have won here. Their own stories are as they have left them.
   void CheckTheFriends() {
     std::map<Player*, std::string> gains;
     for (Player* player : players)
