@@ -378,7 +378,7 @@ class StoryInAnyOrder : public AnyOrder, public testing::WithParamInterface<int>
 TEST_P(StoryInAnyOrder, LongCanBeFinished) {
   TellTheStory();
 }
-INSTANTIATE_TEST_SUITE_P(, StoryInAnyOrder, testing::Range(0, Setting("STORIES", 1)));
+INSTANTIATE_TEST_SUITE_P(, StoryInAnyOrder, testing::Range(0, Setting("STORIES", 2)));
 
 class PlaceLeftHalfDone : public AnyOrder, public testing::WithParamInterface<std::tuple<const Visit*, int>> {
  protected:

@@ -26,7 +26,7 @@ std::optional<Vec3> HangingStone() {
 
 void ReachTheRing(Party& party) {
   Player& player = party.leader();
-  player.Talk("npc_night", {1, 1, 1, 1});
+  if (Caged(player)) player.Talk("npc_night", {1, 1, 1, 1});  // in a fight that is continued, nobody stops for a talk
   party.Gather();
   for (Player* each : party.players) each->avoided = "Boss", each->spared = {"enemy_gf_stone_boss"};
 }
