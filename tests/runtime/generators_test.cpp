@@ -1,3 +1,8 @@
+#include <sys/inotify.h>
+#include <unistd.h>
+
+#include <filesystem>
+
 #include "kit/kit.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/scene_object.h"
@@ -42,6 +47,19 @@ TEST_F(GeneratorsTest, ListingFolderGeneratesOnlyFilesOfThatFolder) {
   EXPECT_EQ(Resources::ListFiles("Rooms/"),
             (Texts{"Rooms/hall.note.txt", "Rooms/hall.object.json", "Rooms/hall.sketch"}));
   EXPECT_EQ(log.lines(), Texts{"deriving Rooms/hall"});
+}
+
+TEST_F(GeneratorsTest, ListingFolderOpensNoOtherFolder) {
+  for (const char* name : {"/Rooms", "/Yards"}) std::filesystem::create_directory(folder.path() + name);
+  Resources::SetRoot(folder.path());
+  const int openings = inotify_init1(IN_NONBLOCK);
+  ASSERT_GE(inotify_add_watch(openings, (folder.path() + "/Yards").c_str(), IN_OPEN), 0);
+  char event[1024];
+  Resources::ListFiles("Rooms/");
+  EXPECT_LT(read(openings, event, sizeof event), 0);
+  Resources::ListFiles("Yards/");
+  EXPECT_GT(read(openings, event, sizeof event), 0);
+  close(openings);
 }
 
 TEST_F(GeneratorsTest, BrokenSourceIsReportedOnceWithItsFile) {

@@ -161,7 +161,8 @@ std::vector<std::string> Resources::ListFiles(std::string_view start) {
   std::vector<std::string> result;
   for (auto& [file, bytes] : s_state->files) result.push_back(file);
   std::error_code none;
-  for (fs::recursive_directory_iterator it(root(), none), end; it != end; it.increment(none))
+  const fs::path folder = fs::path(root()) / start.substr(0, start.rfind('/') + 1);
+  for (fs::recursive_directory_iterator it(folder, none), end; it != end; it.increment(none))
     if (it->is_regular_file(none)) result.push_back(it->path().lexically_relative(root()).generic_string());
   std::erase_if(result, [&](const std::string& file) { return !file.starts_with(start); });
   for (const std::string& file : result)
