@@ -1331,20 +1331,25 @@ TEST_F(CrowdedRelay, ConnectCostsHardlyMoreWhenRelayIsFull) {
 #endif
   constexpr int kStrangers = 1700;  // more than the relay has places
   Start({});
-  std::vector<double> costs;  // seconds of the processor
-  for (int i = 0; i < kStrangers; ++i) {
+  Relay emptyRelay(Sockets::Listen({"127.0.0.1", 0}, {}), {});
+  auto costOfConnect = [](Relay& relay, int i) {
     std::clock_t cost = 0;
     auto serve = [&] {
       const std::clock_t start = std::clock();
-      relay->Serve();
+      relay.Serve();
       cost = std::clock() - start;
     };
-    RawLine knocks(relay->port(), serve, 0, fmt::format("127.1.{}.{}", i / 250, i % 250 + 1).c_str());
+    RawLine knocks(relay.port(), serve, 0, fmt::format("127.1.{}.{}", i / 250, i % 250 + 1).c_str());
     for (int step = 0; step < 2; ++step) knocks.Step();
-    costs.push_back(double(cost) / CLOCKS_PER_SEC);
+    return double(cost) / CLOCKS_PER_SEC;
+  };
+  for (int i = 0; i < kStrangers; ++i) costOfConnect(*relay, i);
+  // In turns, and the least of each: other programs on this machine make both slower, and never faster.
+  double full = 1, empty = 1;  // seconds of the processor
+  for (int i = 0; i < 300; ++i) {
+    full = std::min(full, costOfConnect(*relay, kStrangers + i));
+    empty = std::min(empty, costOfConnect(emptyRelay, i));
   }
-  const double empty = kit::Median({costs.begin(), costs.begin() + 300}),
-               full = kit::Median({costs.end() - 300, costs.end()});
   std::cout << fmt::format("a newcomer cost an empty relay {:.6f} s, a full one {:.6f} s\n", empty, full);
   EXPECT_LT(full, 3 * empty);
 }
