@@ -11,6 +11,8 @@
 #include "kit/play_test.h"
 #include "levels/arenas/level_citadel.h"
 #include "levels/arenas/level_halloween.h"
+#include "runtime/audio/audio_clip.h"
+#include "runtime/audio/audio_source.h"
 #include "runtime/scene/world.h"
 #include "shell/app.h"
 
@@ -112,6 +114,18 @@ TEST_P(Arenas, LongSendCreaturesToCastleEveryNight) {
         leader, [&] { return level.dayNumber() > night; }, 90));
     EXPECT_GT(machine().Heard(game::TQEventType::S2S_Dead, {}, dusk), 1) << "creatures come for who is left";
   }
+}
+
+using Keep = kit::PlayTest;
+
+TEST_F(Keep, PlaysItsMusicInLoop) {
+  Play("level_citadel_keep");
+  Wait(2);
+  std::vector<std::string> heard;
+  for (const auto* source : rt::World::current().All<rt::AudioSource>())
+    if (source->isPlaying() && source->_Clip->path().starts_with("Music/"))
+      heard.push_back(source->_Clip->path() + (source->_Loop ? ", looped" : ""));
+  EXPECT_EQ(heard, std::vector<std::string>{"Music/siege, looped"});
 }
 
 // An invisible fence keeps heroes out of an arena's vaults. A creature behind it has to come out to fight: otherwise it
