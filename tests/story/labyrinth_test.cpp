@@ -1,9 +1,11 @@
 #include "characters/creatures/creature_host.h"
 #include "data/localization.h"
 #include "engine/effects/auto_effect.h"
+#include "engine/sound/music_manager.h"
 #include "game/events/fights.h"
 #include "game/events/story.h"
 #include "places.h"
+#include "runtime/audio/audio_clip.h"
 #include "runtime/scene/resources.h"
 #include "runtime/scene/world.h"
 #include "services/social/social.h"
@@ -213,6 +215,7 @@ TEST_F(Labyrinth, StoryCanBeFinishedAfterLecternBreaks) {
   player.Use("last_page");
   Wait(3);
   ASSERT_TRUE(player.Sees("Broken/Line1"));
+  EXPECT_NE(rpg::MusicManager::GetLastStartedPlayingClip()->path(), "Music/ending") << "it begins with the ending";
   App::SaveGame();
   Continue();  // in the middle of the cutscene
   TurnTheLastPage(*this);
