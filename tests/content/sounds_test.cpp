@@ -173,13 +173,13 @@ Heard Hear(const rt::Score::Note& note) {
   while (i + 1 < likeness.size() && (likeness[i] < 0.9 * most || likeness[i] < likeness[i + 1])) ++i;
   const double heardPeriod = double(std::size_t(period / 2.5) + i);
 
-  // It is heard from where it has half of its full loudness.
+  // It is heard from where it has a third of its full loudness.
   constexpr std::size_t kMoment = 400;
   double loudest = 0;
   auto powerAt = [&](std::size_t at) { return power[at + kMoment] - power[at]; };
   for (std::size_t at = 0; at < samples.size() / 2; ++at) loudest = std::max(loudest, powerAt(at));
   std::size_t start = 0;
-  while (powerAt(start) < 0.25 * loudest) ++start;
+  while (powerAt(start) < loudest / 9) ++start;
   return {12 * std::log2(period / heardPeriod), double(start) / rt::Score::kSampleRate - kStart};
 }
 
@@ -197,6 +197,7 @@ TEST_F(SoundsTest, RecordedInstrumentsPlayWhatIsWritten) {
       if (isNew) {
         entry->second = Hear(note);
         EXPECT_NEAR(entry->second.pitch, 0, 0.5) << name << " at " << note.pitch << " hertz";
+        EXPECT_NEAR(entry->second.onset, 0, 0.04) << name << " at " << note.pitch << " hertz";
       }
       onsets[name].push_back(entry->second.onset);
     }

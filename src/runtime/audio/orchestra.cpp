@@ -145,8 +145,7 @@ std::shared_ptr<Orchestra> Orchestra::Hire() {
 // instrument may be ten times as loud as another, or come 50 ms later, and versions of the library differ, too.
 void Orchestra::MeasureKeys(const Instrument::Recording& recording) {
   constexpr int kLowest = 28, kHighest = 100, kBlocks = int(0.3 * Score::kSampleRate / kBlockSize);
-  constexpr std::size_t kMoment = 6;       // blocks
-  constexpr float kPowerWhenHeard = 0.2f;  // relative to the loudest moment's
+  constexpr float kEnergyWhenHeard = 0.015f;  // relative to that of all blocks
   m_parts.clear();
   const int channel = ChannelOf(recording, 0);
   for (int key = kLowest; key <= kHighest; ++key) {
@@ -158,11 +157,8 @@ void Orchestra::MeasureKeys(const Instrument::Recording& recording) {
       energy[i + 1] = std::inner_product(left, std::end(left), left, energy[i]);
     }
     Fluid().synth_all_sounds_off(m_synth, channel);
-    auto powerAt = [&energy](std::size_t block) { return energy[block + kMoment] - energy[block]; };
-    float loudest = 0;
-    for (std::size_t i = 0; i + kMoment <= kBlocks; ++i) loudest = std::max(loudest, powerAt(i));
     std::size_t onset = 0;
-    while (powerAt(onset) < kPowerWhenHeard * loudest) ++onset;
+    while (energy[onset + 1] < kEnergyWhenHeard * energy[kBlocks]) ++onset;
     s_keys[{recording.program, key}] = {std::sqrt(energy[kBlocks] / kBlocks / kBlockSize),
                                         float(onset * kBlockSize) / Score::kSampleRate};
   }
