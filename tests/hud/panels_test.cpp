@@ -149,7 +149,7 @@ TEST_F(Panels, NoticesAppearOneAfterAnother) {
   watch(10);
   TQEvents::SendS2S_BackpackFull(player.heroID());
   watch(1);
-  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace can make it larger."}));
+  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Bags are Tace's business."}));
   watch(5);
   shown.clear();
   game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem("item_apple"), 1);

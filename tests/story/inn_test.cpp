@@ -1,10 +1,13 @@
 #include "data/game_item_manager.h"
 #include "data/localization.h"
+#include "game/events/story.h"
 #include "game/events/things.h"
 #include "game/events/tq_event_names.h"
 #include "game/journal.h"
 #include "game/location/location.h"
+#include "runtime/scene/world.h"
 #include "shopping.h"
+#include "ui/hud/hud.h"
 
 namespace story {
 namespace {
@@ -132,6 +135,15 @@ TEST_F(InnYard, HeroEarnsEnoughToUpgradeSword) {
   EXPECT_LT(Distance(player.position(), player.PlaceOf("resurrect_pos")), 1);
   player.Use("storage");
   Until("the chest's window", [&] { return player.Sees("_ChestWindow/Carried"); });
+}
+
+TEST_F(InnYard, ArrowLeadsNorthIfHeroHasSeenLislesStall) {
+  Player& player = Arrive(kInnYard);
+  WalkTheYard(*this);
+  rpg::game::TQEvents::SendM2M_SetQuestVariable({"inn_bill_read", "true"});
+  GoThroughTheDoor(*this, "exit");
+  Wait(2);
+  EXPECT_EQ(rt::World::current().All<rpg::ui::HUD>().at(0)->tasks().GetTaskArrow(), player.PlaceOf("exit"));
 }
 
 TEST_F(InnYard, ClickLeadsThroughOpenDoor) {

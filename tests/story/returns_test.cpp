@@ -1,6 +1,7 @@
 // After a death on the way, players may go back to the last hub to rest and to trade. From there, the arrow must lead
 // them on.
 
+#include "game/events/fights.h"
 #include "game/events/story.h"
 #include "runtime/scene/world.h"
 #include "ui/hud/hud.h"
@@ -94,6 +95,30 @@ TEST_P(InterruptedDialogues, BeginAgainAfterHeroHasLeft) {
   App::LoadLevel(std::string(visit->place));
   UntilShown();
   player.Talk(npc);
+}
+
+// Players may first speak to somebody when the boss has already fallen.
+struct FallenBossCase {
+  const Visit* visit;
+  std::string_view boss, npc;
+};
+class FallenBosses : public Party, public testing::WithParamInterface<FallenBossCase> {};
+INSTANTIATE_TEST_SUITE_P(, FallenBosses,
+                         testing::Values(FallenBossCase{&kTollYard, "keeper", "npc_queuer"},
+                                         FallenBossCase{&kMire, "bilge", "npc_gauger"}),
+                         [](const auto& row) { return std::string(row.param.npc); });
+
+TEST_P(FallenBosses, NoLongerAppearInAdvice) {
+  const auto& [visit, boss, npc] = GetParam();
+  Player& player = Arrive(*visit);
+  rpg::game::TQEvents::SendS2S_Dead(boss, rpg::game::DamageType::Hit);
+  Wait(1);
+  player.Use(npc);
+  while (!player.Sees("_AnswerText1")) {
+    Wait(0.6f);
+    player.Press("_ButtonNext");
+  }
+  EXPECT_FALSE(player.Sees("_AnswerText2"));
 }
 
 }  // namespace story
