@@ -173,17 +173,16 @@ TEST_F(Rendering, FadingWallShowsOnlyItsNearestSide) {
 
 TEST_F(Rendering, DungeonWallsInFrontOfHeroesAreCutLow) {
   Square({0, 2, 5}, kGreen);
-  Thing(Part::Shape::Box, {0, 1.5f, 0}, {2, 3, 1}, kBlack, Resources::Load<Material>("Materials/dungeon_wall"));
+  Thing(Part::Shape::Box, {0, 1.5f, 0}, {2, 3, 1}, kBlack, Resources::Load<Material>("Materials/dungeon_wall"))
+      .values.Set("_Wall", Vec4{0, 3, 0, 1});
   const Vec4 nobody{0, 0, 1, 0}, north{0, 0, 1, 1}, south{0, 0, -2, 1};
   const struct {
     Vec4 room;
     std::array<Vec4, 2> heroes;
     bool whole;
-  } cases[] = {{{1, 1, 1, 1}, {nobody, nobody}, true},
-               {{1, 0, 2, 0}, {nobody, nobody}, false},
-               {{1, 0, -2, 0}, {nobody, nobody}, true},
-               {{1, 1, 1, 1}, {south, north}, false},
-               {{1, 1, 1, 1}, {south, nobody}, true}};
+  } cases[] = {{{1, 1, 1, -2}, {nobody, nobody}, true},  {{1, 1, 1, 1}, {nobody, nobody}, false},
+               {{1, 0, 2, -2}, {nobody, nobody}, false}, {{1, 0, -2, -2}, {nobody, nobody}, true},
+               {{1, 1, 1, -2}, {south, north}, false},   {{1, 1, 1, -2}, {south, nobody}, true}};
   for (const auto& [room, heroes, whole] : cases) {
     Graphics::globals().Set("_DungeonWallParams", room);
     Graphics::globals().Set("_HeroPlaces", heroes);

@@ -52,22 +52,25 @@ void Level_Dungeon::UpdateCurrentTile(rt::Vec3 position) {
   if (entered == m_tiles.end()) return;
   m_prevTile = m_currentTile ? m_currentTile : &*entered;
   m_currentTile = &*entered;
-  m_wallParamsTime = 0;
+  // If the hero leaves a room before its walls have finished, they go on from the height that they have reached.
+  m_wallParamsTime = std::max(2 * GlobalParams::game().dungeonWallAlphaSwitchDuration - m_wallParamsTime, 0.0f);
   MarkVisited(*entered);
 }
 
-// Fades the walls south of the previous room back in, and then those south of the new room out.
+// Raises the walls south of the previous room, and then lowers those south of the new room. Walls south of both stay
+// low.
 void Level_Dungeon::SetDungeonWallsShaderParams() const {
   if (!m_currentTile) return;
   const auto& tuning = GlobalParams::game();
   const float duration = tuning.dungeonWallAlphaSwitchDuration;
   const float turns = duration > 0 ? std::min(m_wallParamsTime / duration, 2.0f) : 2;
   const float alpha = rt::Lerp(1, tuning.dungeonWallMinAlpha, std::abs(turns - 1));
-  const float south = (turns < 1 ? m_prevTile : m_currentTile)->bounds.min().z;
+  const float before = m_prevTile->bounds.min().z, now = m_currentTile->bounds.min().z;
   constexpr float kMinFadeDistance = 0.001f;
   rt::Graphics::globals().Set("_DungeonWallParams",
                               rt::Vec4{1 / std::max(tuning.dungeonWallMaxAlphaDist, kMinFadeDistance), alpha,
-                                       south + tuning.dungeonWallAlphaZShift, 0});
+                                       (turns < 1 ? before : now) + tuning.dungeonWallAlphaZShift,
+                                       std::min(before, now) + tuning.dungeonWallAlphaZShift});
 }
 
 }  // namespace rpg

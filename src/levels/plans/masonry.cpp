@@ -57,10 +57,13 @@ void Masonry::OnCreate() {
     throw std::runtime_error("masonry needs cells and four materials");
   auto floors = std::make_shared<rt::Mesh>(), walls = std::make_shared<rt::Mesh>(),
        plain = std::make_shared<rt::Mesh>(), around = std::make_shared<rt::Mesh>();
+  SinkPlacedThings();
   for (int z = 0; z < _Land.depth(); ++z)
     for (int x = 0; x < _Land.width; ++x) {
       AddTop({x, z}, *floors, *walls, *plain, *around);
       for (Vec3 out : kSideDirections) AddFace({x, z}, out, *walls, *around);
+      const Vec3 place = SinkingPlaceOf({x, z}, TopHeightOf({x, z}));
+      for (rt::Mesh* mesh : {walls.get(), around.get()}) mesh->uv.resize(mesh->vertices.size(), {place.x, place.z});
       if (_Land.GroundOf({x, z}).isWalkable()) PlaceScatter({x, z});
     }
   Show(floors, "Floors", _Land.material.get(), object().layer());
@@ -84,6 +87,40 @@ bool Masonry::Touches(Vec3 point, const std::function<bool(Cell)>& wanted) const
 
 bool Masonry::IsInnerCell(Cell cell) const {
   return cell.x > 0 && cell.z > 0 && cell.x < _Land.width - 1 && cell.z < _Land.depth() - 1;
+}
+
+Vec3 Masonry::SinkingPlaceOf(Cell cell, float height) const {
+  const Vec3 middle = transform().ToWorld(cell.center());
+  constexpr float kFarFromHeroes = 10'000;
+  const bool hidesNobody = TopHeightOf(Cell::At(transform().ToLocal(middle + rt::kForward * kCellSize))) >= height;
+  return {middle.x + (hidesNobody ? kFarFromHeroes : 0), height, middle.z};
+}
+
+void Masonry::SinkWithWall(rt::Renderer& thing, Cell cell, float height) const {
+  const Vec3 place = SinkingPlaceOf(cell, height);
+  thing.values.Set("_Wall", rt::Vec4{place.x, place.y, place.z, 1});
+}
+
+// What the plan has placed on walls and in doorways: lamps, posts.
+void Masonry::SinkPlacedThings() const {
+  const auto parent = object().parent();
+  for (rt::SceneObject* root : parent ? std::vector{parent} : object().scene()->roots())
+    for (auto* thing : root->GetAllInChildren<rt::MeshRenderer>()) {
+      const rt::Material* material = thing->sharedMaterial();
+      if (!material || !material->HasKeyword("DUNGEON_WALL")) continue;
+      const rt::Bounds bounds = thing->bounds();
+      const Cell cell = Cell::At(transform().ToLocal(bounds.center));
+      const float wall = TopHeightOf(cell);
+      SinkWithWall(*thing, cell, wall > 0 ? wall : bounds.max().y);
+    }
+}
+
+bool Masonry::IsCoping(Cell cell, Vec3 outermost) const {
+  auto isOpen = [&](Cell other) {
+    const bool looksLikeAround = TopHeightOf(other) > 0 && _Land.GroundOf(other).color.a == 0;
+    return (TopHeightOf(other) < kMinTallWallHeight && !looksLikeAround) || IsInnerCell(other);
+  };
+  return isOpen(cell) || Touches(outermost, isOpen);
 }
 
 // Splits a cell's top into three by three pieces, of which the outer ones may be a rim.
@@ -111,7 +148,6 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
   if (top > 0 && top <= kMaxLowWallHeight) return AddFlat(walls, middle - half, middle + half, coping);
 
-  const bool solid = top < kMinTallWallHeight || IsInnerCell(cell);
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
       const Vec3 low = middle + Vec3{kEdges[x], 0, kEdges[z]}, high = middle + Vec3{kEdges[x + 1], 0, kEdges[z + 1]};
@@ -123,10 +159,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
       };
       if (top == 0 && ground.laid) AddFlat(plain, low, high, carpet);
       else if (top == 0) AddFlat(floors, low, high, paving);
-      else if (solid || Touches(outermost, [&](Cell other) {
-                 return TopHeightOf(other) < kMinTallWallHeight || IsInnerCell(other);
-               }))
-        AddFlat(walls, low, high, coping);
+      else if (IsCoping(cell, outermost)) AddFlat(walls, low, high, coping);
       else AddFlat(around, low, high, bare);
     }
 }
@@ -149,6 +182,7 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
   // The outer faces reach down to the deepest pit, so that nobody can look under the room.
   if (!IsInside(before) || _Land.GroundOf(before).color.a == 0)
     return band(around, {rt::kUp * kPitFloorY, rt::kWhite}, {rt::kUp * TopHeightOf(cell), rt::kWhite});
+  if (std::min(TopHeightOf(before), TopHeightOf(cell)) > kMaxLowWallHeight) return AddStep(cell, out, walls, around);
   if (TopHeightOf(before) >= TopHeightOf(cell) || ground.color.a == 0) return;
   if (TopHeightOf(cell) > 0) band(walls, {{}, ground.color}, {rt::kUp * TopHeightOf(cell), ground.color});
   if (TopHeightOf(before) < 0)
@@ -158,6 +192,28 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
   if (doorway || !_Land.GroundOf(before).isWalkable()) return;
   for (int use = int(out.x * 100 + out.z * 200); const Scatter& scatter : ground.scatter)
     if (_Land.RandomAt(cell, use += 1000) < scatter.count) Put(scatter, cell, use + 1, foot, rt::Quat::Look(out));
+}
+
+// The side of a wall above the next one, which is lower or has sunk deeper. Otherwise it has no height.
+void Masonry::AddStep(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) const {
+  const Cell next = Cell::At(cell.center() + out * kCellSize);
+  if ((transform().rotation() * out).z > 0.5f) return;  // nobody sees a northern side
+  const Vec3 middle = cell.center(), side = Cross(out, rt::kUp);
+  const Vec3 here = SinkingPlaceOf(cell, TopHeightOf(cell)), there = SinkingPlaceOf(next, TopHeightOf(next));
+  for (int i = 0; i < 3; ++i) {
+    const bool coping =
+        _Land.GroundOf(cell).color.a > 0 && IsCoping(cell, middle + (out + side * float(i - 1)) * kHalfCell);
+    const Color color = coping ? _Land.GroundOf(cell).color : rt::kWhite;
+    auto corner = [&](float along, const Vec3& place) {
+      return Corner{middle + out * kHalfCell + side * along + rt::kUp * place.y, color};
+    };
+    rt::Mesh& mesh = coping ? walls : around;
+    mesh.uv.resize(mesh.vertices.size(), {here.x, here.z});
+    AddQuad(
+        mesh, out,
+        {corner(kEdges[i], there), corner(kEdges[i], here), corner(kEdges[i + 1], here), corner(kEdges[i + 1], there)});
+    for (const Vec3& place : {there, here, here, there}) mesh.uv.push_back({place.x, place.z});
+  }
 }
 
 void Masonry::PlaceScatter(Cell cell) {
@@ -175,7 +231,9 @@ void Masonry::PlaceScatter(Cell cell) {
 void Masonry::Put(const Scatter& scatter, Cell cell, int use, Vec3 at, rt::Quat turn) {
   if (scatter.of.empty()) return;
   if (const auto& original = scatter.of[std::size_t(_Land.RandomAt(cell, use) * (float(scatter.of.size()) - 0.001f))])
-    rt::World::current().Copy(*original, transform().ToWorld(at), transform().rotation() * turn, &transform());
+    if (auto* copy =
+            rt::World::current().Copy(*original, transform().ToWorld(at), transform().rotation() * turn, &transform()))
+      if (auto* shown = copy->Get<rt::MeshRenderer>()) SinkWithWall(*shown, cell, TopHeightOf(cell));
 }
 
 void Masonry::Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material, int layer) {

@@ -5,7 +5,8 @@
 
 namespace rt {
 class Mesh;
-}
+class Renderer;
+}  // namespace rt
 
 namespace rpg::plans {
 
@@ -32,8 +33,17 @@ class Masonry : public rt::Component {
   bool IsInnerCell(Cell cell) const;  // the cell isn't at the plan's edge
   // true if the point is in or beside a cell of the plan for which `wanted` is true
   bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;
+  // Walls sink where they hide a hero, by whole cells, and what hangs on them or stands on them sinks with them: see
+  // Thornquill/Scenery. For that, each vertex or thing knows the middle of its cell, in the world, and the height of
+  // the wall. The middle is shifted far to the side if the next cell to the north is as high: nobody can stand right
+  // behind this one.
+  rt::Vec3 SinkingPlaceOf(Cell cell, float height) const;
+  void SinkWithWall(rt::Renderer& thing, Cell cell, float height) const;
+  void SinkPlacedThings() const;
+  bool IsCoping(Cell cell, rt::Vec3 outermost) const;  // a part of a wall's top: the rest looks like the ground around
   void AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const;
   void AddFace(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around);
+  void AddStep(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around) const;
   void PlaceScatter(Cell cell);
   void Put(const Scatter& scatter, Cell cell, int use, rt::Vec3 at, rt::Quat turn);
   void Show(std::shared_ptr<rt::Mesh> mesh, const char* name, rt::Material* material, int layer);
