@@ -204,6 +204,13 @@ TEST_F(Rendering, HeroesAndWarningsStayVisibleBehindObjects) {
   EXPECT_COLOR(At({0, -3, 0}), kBlack) << "friends and a hero's own hat are not looked through";
 }
 
+TEST_F(Rendering, GroundHidesWhatHasSunkIntoIt) {
+  Square({0, 0, 4}, kGreen, "Thornquill/Hero");
+  Thing(Part::Shape::Box, {}, {6, 2, 1}, kBlack, MaterialOf("Thornquill/Figure"));
+  EXPECT_GT(At({0, 0.5f, 0}).g, 0.4f);
+  EXPECT_COLOR(At({0, -0.5f, 0}), kBlack);
+}
+
 TEST_F(Rendering, HiddenHeroShowsHisNearestPart) {
   Thing(Part::Shape::Box, {0, 0, -5}, {6, 6, 1}, kBlack);
   // The silhouette of a creature behind the same wall, as figures have it near heroes
