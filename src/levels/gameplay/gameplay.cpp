@@ -145,7 +145,7 @@ void Gameplay::UpdateOccluders() {
     if (!hd.valid()) continue;
     const Vec3 hero = hd.transform->position();
     m_heroRays.push_back({hero + (eye - hero).Normalized(), eye});
-    if (hd.hero->alive()) places[std::size_t(&hd - m_localHeroes.data()) % places.size()] = {hero.x, hero.y, hero.z, 1};
+    places[std::size_t(&hd - m_localHeroes.data()) % places.size()] = {hero.x, hero.y, hero.z, 1};
   }
   Shaders::SetHeroPlaces(places);
   m_heroTransparentManager.Update(m_heroRays);

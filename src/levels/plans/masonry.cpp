@@ -25,6 +25,7 @@ constexpr float kMinTallWallHeight = 1.5f;  // the height from which a wall is t
 constexpr float kMaxLowWallHeight = 0.4f;
 constexpr float kPitFloorY = -4;  // the depth of the deepest pit
 constexpr float kEdges[] = {-kHalfCell, kCopingWidth - kHalfCell, kHalfCell - kCopingWidth, kHalfCell};
+constexpr float kFarFromHeroes = 10'000;
 constexpr Vec3 kSideDirections[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
 
 struct Corner {
@@ -33,8 +34,9 @@ struct Corner {
   float glow = 0;
 };
 
-// The corners are clockwise, seen from the front.
-void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) {
+// The corners are clockwise, seen from the front. `triangles` has three numbers of corners for each.
+void AddPolygon(rt::Mesh& mesh, Vec3 normal, std::span<const Corner> corners,
+                std::initializer_list<std::uint32_t> triangles) {
   const auto first = std::uint32_t(mesh.vertices.size());
   for (const Corner& corner : corners) {
     mesh.vertices.push_back(corner.at);
@@ -43,7 +45,25 @@ void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) 
     mesh.glow.push_back(corner.glow);
   }
   if (mesh.submeshes.empty()) mesh.submeshes.emplace_back();
-  for (std::uint32_t index : {0, 1, 2, 0, 2, 3}) mesh.submeshes[0].indices.push_back(first + index);
+  for (std::uint32_t index : triangles) mesh.submeshes[0].indices.push_back(first + index);
+}
+
+void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) {
+  AddPolygon(mesh, normal, corners, {0, 1, 2, 0, 2, 3});
+}
+
+// A whole cell's top in one colour. Its edges are split like those of other cells and faces: otherwise pixels between
+// them would flicker.
+void AddWholeTop(rt::Mesh& mesh, Vec3 middle, Color color) {
+  std::array<Corner, 12> rim;
+  for (std::size_t i = 0; i < 3; ++i) {
+    const float along = kEdges[i];
+    for (std::size_t side = 0;
+         Vec3 at : {Vec3{-kHalfCell, 0, along}, {along, 0, kHalfCell}, {kHalfCell, 0, -along}, {-along, 0, -kHalfCell}})
+      rim[side++ * 3 + i] = {middle + at, color};
+  }
+  AddPolygon(mesh, rt::kUp, rim, {11, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10,  // the corners, then what is left
+                                  1,  2, 4, 1, 4, 5, 1, 5, 7, 1, 7, 8,  1, 8, 10, 1, 10, 11});
 }
 
 void AddFlat(rt::Mesh& mesh, Vec3 low, Vec3 high, const std::function<Corner(Vec3)>& corner) {
@@ -91,7 +111,6 @@ bool Masonry::IsInnerCell(Cell cell) const {
 
 Vec3 Masonry::SinkingPlaceOf(Cell cell, float height) const {
   const Vec3 middle = transform().ToWorld(cell.center());
-  constexpr float kFarFromHeroes = 10'000;
   const bool hidesNobody = TopHeightOf(Cell::At(transform().ToLocal(middle + rt::kForward * kCellSize))) >= height;
   return {middle.x + (hidesNobody ? kFarFromHeroes : 0), height, middle.z};
 }
@@ -147,6 +166,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   if ((top > 0 ? ground.patches : ground.color).a == 0) return AddFlat(around, middle - half, middle + half, bare);
   if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
   if (top > 0 && top <= kMaxLowWallHeight) return AddFlat(walls, middle - half, middle + half, coping);
+  if (top > 0 && IsCoping(cell, middle)) return AddWholeTop(walls, middle, ground.patches);
 
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
@@ -197,9 +217,12 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
 // The side of a wall above the next one, which is lower or has sunk deeper. Otherwise it has no height.
 void Masonry::AddStep(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) const {
   const Cell next = Cell::At(cell.center() + out * kCellSize);
-  if ((transform().rotation() * out).z > 0.5f) return;  // nobody sees a northern side
   const Vec3 middle = cell.center(), side = Cross(out, rt::kUp);
   const Vec3 here = SinkingPlaceOf(cell, TopHeightOf(cell)), there = SinkingPlaceOf(next, TopHeightOf(next));
+  const float north = (transform().rotation() * out).z;
+  const bool sinkTogether = std::abs(north) < 0.5f && here.y == there.y && std::abs(here.x - there.x) <= kCellSize &&
+                            here.x >= kFarFromHeroes;
+  if (north > 0.5f || sinkTogether) return;  // nobody sees a northern side
   for (int i = 0; i < 3; ++i) {
     const bool coping =
         _Land.GroundOf(cell).color.a > 0 && IsCoping(cell, middle + (out + side * float(i - 1)) * kHalfCell);
