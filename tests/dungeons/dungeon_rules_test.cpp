@@ -174,6 +174,15 @@ TEST_F(SmallDungeon, WallsFadeAroundFirstHero) {
     EXPECT_TRUE(walls().x == 0.5f && walls().z == south) << walls().z;
   }
 
+  EXPECT_EQ(walls().w, 1) << "what lies south of both rooms stays low";
+
+  put(players[0], 7);
+  Frames(10);
+  const float halfway = walls().y;
+  put(players[0], 17);
+  Frames(1);
+  EXPECT_NEAR(walls().y, halfway, 0.06f) << "the walls jump when he turns back";
+
   tuning.dungeonWallAlphaSwitchDuration = tuning.dungeonWallMaxAlphaDist = 0;
   put(players[0], 7);
   Frames(1);

@@ -92,7 +92,7 @@ class Level_Dungeon : public LevelBase {
 
   rt::Ref<gameobject::GameItemObject> m_hero;  // the first living hero on this screen
   const Tile *m_currentTile = nullptr, *m_prevTile = nullptr;
-  float m_wallParamsTime = 0;  // seconds since m_hero entered m_currentTile
+  float m_wallParamsTime = 0;  // seconds that the walls have moved since m_hero entered m_currentTile
 };
 
 }  // namespace rpg

@@ -52,7 +52,7 @@ void Level_Dungeon::UpdateCurrentTile(rt::Vec3 position) {
   if (entered == m_tiles.end()) return;
   m_prevTile = m_currentTile ? m_currentTile : &*entered;
   m_currentTile = &*entered;
-  // If the hero leaves a room before its walls have finished, they go on from the height that they have reached.
+  // If the hero leaves a room while the walls still move, they go on from the height that they have reached.
   m_wallParamsTime = std::max(2 * GlobalParams::game().dungeonWallAlphaSwitchDuration - m_wallParamsTime, 0.0f);
   MarkVisited(*entered);
 }
