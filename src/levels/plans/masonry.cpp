@@ -25,7 +25,6 @@ constexpr float kMinTallWallHeight = 1.5f;  // the height from which a wall is t
 constexpr float kMaxLowWallHeight = 0.4f;
 constexpr float kPitFloorY = -4;  // the depth of the deepest pit
 constexpr float kEdges[] = {-kHalfCell, kCopingWidth - kHalfCell, kHalfCell - kCopingWidth, kHalfCell};
-constexpr float kFarFromHeroes = 10'000;
 constexpr Vec3 kSideDirections[] = {{0, 0, 1}, {1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
 
 struct Corner {
@@ -109,10 +108,15 @@ bool Masonry::IsInnerCell(Cell cell) const {
   return cell.x > 0 && cell.z > 0 && cell.x < _Land.width - 1 && cell.z < _Land.depth() - 1;
 }
 
+bool Masonry::HidesNobody(Cell cell, float height) const {
+  const Vec3 behind = transform().ToWorld(cell.center()) + rt::kForward * kCellSize;
+  return TopHeightOf(Cell::At(transform().ToLocal(behind))) >= height;
+}
+
 Vec3 Masonry::SinkingPlaceOf(Cell cell, float height) const {
+  constexpr float kFarFromHeroes = 10'000;
   const Vec3 middle = transform().ToWorld(cell.center());
-  const bool hidesNobody = TopHeightOf(Cell::At(transform().ToLocal(middle + rt::kForward * kCellSize))) >= height;
-  return {middle.x + (hidesNobody ? kFarFromHeroes : 0), height, middle.z};
+  return {middle.x + (HidesNobody(cell, height) ? kFarFromHeroes : 0), height, middle.z};
 }
 
 void Masonry::SinkWithWall(rt::Renderer& thing, Cell cell, float height) const {
@@ -220,9 +224,10 @@ void Masonry::AddStep(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) co
   const Vec3 middle = cell.center(), side = Cross(out, rt::kUp);
   const Vec3 here = SinkingPlaceOf(cell, TopHeightOf(cell)), there = SinkingPlaceOf(next, TopHeightOf(next));
   const float north = (transform().rotation() * out).z;
-  const bool sinkTogether = std::abs(north) < 0.5f && here.y == there.y && std::abs(here.x - there.x) <= kCellSize &&
-                            here.x >= kFarFromHeroes;
-  if (north > 0.5f || sinkTogether) return;  // nobody sees a northern side
+  if (north > 0.5f) return;  // nobody sees a northern side
+  const bool sinkTogether =
+      north > -0.5f && here.y == there.y && HidesNobody(cell, here.y) && HidesNobody(next, there.y);
+  if (sinkTogether) return;
   for (int i = 0; i < 3; ++i) {
     const bool coping =
         _Land.GroundOf(cell).color.a > 0 && IsCoping(cell, middle + (out + side * float(i - 1)) * kHalfCell);

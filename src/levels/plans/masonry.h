@@ -33,11 +33,11 @@ class Masonry : public rt::Component {
   bool IsInnerCell(Cell cell) const;  // the cell isn't at the plan's edge
   // true if the point is in or beside a cell of the plan for which `wanted` is true
   bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;
-  // Walls sink where they hide a hero, by whole cells, and what hangs on them or stands on them sinks with them: see
-  // Thornquill/Scenery. For that, each vertex or thing knows the middle of its cell, in the world, and the height of
-  // the wall. The middle is shifted far to the side if the next cell to the north is as high: nobody can stand right
-  // behind this one.
+  // Walls sink where they hide a hero, by whole cells, with what hangs on them or stands on them: see
+  // Thornquill/Scenery. For that, each vertex (as its uv) and each thing has the middle of its cell, in the world, and
+  // the height of its wall. The middle is moved far away from all heroes if the cell hides nobody.
   rt::Vec3 SinkingPlaceOf(Cell cell, float height) const;
+  bool HidesNobody(Cell cell, float height) const;  // the next cell to the north is as high
   void SinkWithWall(rt::Renderer& thing, Cell cell, float height) const;
   void SinkPlacedThings() const;
   bool IsCoping(Cell cell, rt::Vec3 outermost) const;  // a part of a wall's top: the rest looks like the ground around
