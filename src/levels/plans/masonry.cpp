@@ -20,8 +20,7 @@ namespace {
 constexpr float kHalfCell = kCellSize / 2;
 constexpr float kCopingWidth = 0.55f;       // the width of a coping, and of the shade at a wall's foot
 constexpr float kMinTallWallHeight = 1.5f;  // the height from which a wall is tall
-// Metres. The shader lowers walls that hide a hero to about this height. It never changes lower ones, so they need no
-// finer pieces.
+// Metres. Walls that hide a hero sink to this height. Lower ones never sink, so they need no finer pieces.
 constexpr float kMaxLowWallHeight = 0.4f;
 constexpr float kPitFloorY = -4;  // the depth of the deepest pit
 constexpr float kEdges[] = {-kHalfCell, kCopingWidth - kHalfCell, kHalfCell - kCopingWidth, kHalfCell};
@@ -196,7 +195,7 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
     auto beside = [&](Corner corner, float side) {
       return Corner{corner.at + foot + right * side, corner.color, corner.glow};
     };
-    // Splits the face as finely as the wall's top: otherwise there would be gaps where a wall is cut low.
+    // Splits the face as finely as the wall's top: otherwise pixels between them would flicker.
     const bool whole = TopHeightOf(cell) <= kMaxLowWallHeight;
     for (int i = whole ? 2 : 0; i < 3; ++i) {
       const float from = whole ? -1 : kEdges[i] / kHalfCell, to = kEdges[i + 1] / kHalfCell;
