@@ -29,6 +29,16 @@ namespace hud_test {
 using enum ControlType;
 using Panels = HudTest;
 
+TEST_F(Panels, ShowFullExperienceBarAtHighestLevel) {
+  Player& player = Play(Yard());
+  gameitem::Hero& hero = player.hero();
+  while (const int needed = hero.GetNextLevelExperience()) hero.AddExperience(needed);
+  hero.AddExperience(7);
+  player.Tap(Character);
+  EXPECT_EQ(player.Read("_ExperienceProgress/Label"), "7");
+  EXPECT_EQ(kit::UiDriver::Find("_ExperienceProgress")->Get<rt::Slider>()->_Filled->_Amount, 1);
+}
+
 TEST_F(Panels, ShowHeroStats) {
   Player& player = Play(Yard());
   gameitem::Hero& hero = player.hero();

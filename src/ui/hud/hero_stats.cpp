@@ -21,11 +21,12 @@ std::string BlockText(const gameitem::Hero& hero) {
 }
 
 void ShowExperience(const gameitem::Hero& hero, rt::Text& level, rt::Slider& bar, rt::Text& barText) {
-  int needed = hero.GetNextLevelExperience();
+  const int needed = hero.GetNextLevelExperience(), gained = hero.levelExperience();
+  const bool isHighestLevel = needed == 0;
   level.SetText(std::to_string(hero.level()));
-  bar.SetRange(0, float(needed));
-  bar.SetValue(float(hero.levelExperience()));
-  barText.SetText(fmt::format("{}/{}", hero.levelExperience(), needed));
+  bar.SetRange(0, isHighestLevel ? 1 : float(needed));
+  bar.SetValue(isHighestLevel ? 1 : float(gained));
+  barText.SetText(isHighestLevel ? std::to_string(gained) : fmt::format("{}/{}", gained, needed));
 }
 
 void ShowSecrets(const rt::Ref<rt::SceneObject>& group, const rt::Ref<rt::SceneObject>& allFound,
