@@ -213,6 +213,12 @@ TEST_F(Waves, ArenaIsWonWhenTargetObjectIsDestroyed) {
   rt::World::current().DestroyImmediate(&GameItemObject::GetByLOID("barrel")->object());
   Wait(2.5f);
   EXPECT_TRUE(Shows(player, "_SurvivalWinWindow") && App::gameData().IsGameEventPassed("halloween"));
+
+  App::game()->GetHeroData(player.heroID())->score = 500;  // for the object
+  player.Press("_SurvivalWinWindow/Ok");
+  UntilShown();
+  EXPECT_TRUE(App::isInMainMenu());
+  EXPECT_EQ(Best("Graveyard"), 500);
 }
 
 TEST_F(Waves, InvalidWaveTablesAreReportedAndSkipped) {

@@ -115,7 +115,10 @@ void HUD::PopSurvivalRequests() {
   PopHUDEvents("show_survival_win_window", [this](const rt::Value& thenLeave) {
     OpenForFirstHero(_SurvivalWinWindow);
     if (_SurvivalWinWindow && thenLeave.GetOr(false))
-      _SurvivalWinWindow->onClose.Add(this, [](Window&) { App::LoadMainMenu(); });
+      _SurvivalWinWindow->onClose.Add(this, [this](Window&) {
+        SaveBeforeLeaving();  // The points since the last wave count for the best score, too.
+        App::LoadMainMenu();
+      });
   });
 }
 
