@@ -139,6 +139,10 @@ TEST_F(Spring, EndingIsNotRepeatedOnNextVisit) {
 
   Continue();
   EXPECT_EQ(player.locationID(), "level_gloamfen_04");
+  GoThrough("exit");
+  player.Travel("level_gloamfen_04");  // on the first visit to the map, each place glows once
+  GoThrough("exit");
+  EXPECT_FALSE(player.Sees("level_gloamfen_07/_OpenEffect")) << "the spring isn't the next place any more";
   App::LoadLevel(std::string(kSpring.place));
   UntilShown();
   EXPECT_TRUE(player.Alive("clear_water") && !player.Alive("spare_n"));

@@ -117,7 +117,10 @@ std::vector<MapLevel*> Map::AddMarkers() {
 MapLevel* Map::FindNextGloamfenMarker() const {
   constexpr std::string_view kLastGloamfenLevel = "level_gloamfen_07";
   MapLevel* next = nullptr;
-  if (!App::game()->storyComplete() || variables().IsLevelCompleted(kLastGloamfenLevel)) return next;
+  // Whoever leaves the last level by the menu doesn't complete it, but has seen the ending, too.
+  const bool isOver =
+      variables().IsLevelCompleted(kLastGloamfenLevel) || variables().GetGlobalQuestVariable_Bool("gf_story_told");
+  if (!App::game()->storyComplete() || isOver) return next;
   for (const auto& marker : m_level->levels()) {
     const std::string& id = marker->levelID();
     if (Game::IsGloamfenLevel(id) && variables().IsLevelOpen(id) && !variables().IsLevelCompleted(id))
