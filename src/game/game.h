@@ -64,6 +64,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   using Text = std::string_view;
   using SharedHero = std::shared_ptr<gameitem::Hero>;
   using SharedItem = std::shared_ptr<gameitem::GameItem>;
+  using ItemsWithAmounts = std::vector<std::pair<SharedItem, int>>;
 
  public:
   static constexpr int MAX_COUCH_PLAYERS = 4;
@@ -120,6 +121,10 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
     float unsentHeal = 0, sinceHeal = INFINITY;
     // Where a hero that was added between locations will spawn.
     std::shared_ptr<ITransformation> addToLocationTransform;
+
+    // On the master, by loid: drops that were returned to this guest when the party left their location, until he
+    // confirms it. If his connection breaks before that, a local hero gets them.
+    rt::OrderedMap<std::string, std::pair<SharedItem, int>> unconfirmedReturns;
 
     HeroData() { damages.reserve(128); }
     void AddDamage(Text id, float damage) { damages[id] += damage; }
@@ -285,6 +290,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   const UnconfirmedDrops& unconfirmedDrops() const { return m_unconfirmedDrops; }
   void OnDropSent(Text loid);
   void OnDropConfirmed(Text loid) { m_unconfirmedDrops.erase(loid); }
+  void OnReturnConfirmed(Text heroID, Text loid);  // on the master: see HeroData::unconfirmedReturns
   // Drops an item on the ground. With a `loid` this repeats another peer's drop; without one the other peers are
   // notified.
   location::Drop* DropGameItem(const SharedItem& gi, int amount, Position position, DropType dropType,
@@ -345,6 +351,9 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
                                                       const std::shared_ptr<Transformation>& place);
   void DeleteLocationState(Text locationID);
   void MoveDropsToCampChest(Text locationID);
+  bool ReturnToOwner(Text loid, const location::Drop& drop);
+  void PutToAnyCampChest(const ItemsWithAmounts& items) const;
+  void PutPresentsToCampChest(ItemsWithAmounts presents) const;
   void ExitLocation(Text newLocation);
   void ReturnPotionsUsedAtBoss();
   void PrepareLocation(std::string enterID);

@@ -95,7 +95,9 @@ void Coop::OnItemDropped(const std::string& loid) {
 
 void Coop::OnDropSettled(const NetEvent& e) {
   const std::string& loid = e.Get<std::string>();
-  if (location::MakerOf(loid) == GetPlayerInt(e.senderID)->hero->instanceID()) m_drops.OnSettled(loid);
+  const std::string& heroID = GetPlayerInt(e.senderID)->hero->instanceID();
+  if (location::MakerOf(loid) == heroID) m_drops.OnSettled(loid);
+  App::game()->OnReturnConfirmed(heroID, loid);
 }
 
 // --- Admitting
@@ -224,6 +226,10 @@ void Coop::OnLoadLevel(std::string_view locationID, std::string_view enterID) {
   m_sceneReachedAt = INFINITY;
   m_admission.ForgetPlaces();
   AnnounceGameVariables();
+  // Lets each guest confirm what he has just got back from the last location: he answers with DropSettled.
+  for (const auto& player : m_players)
+    if (const auto* data = App::game()->GetHeroData(player->hero->instanceID()))
+      for (const auto& [loid, returned] : data->unconfirmedReturns) Send(Events::DropReceived, loid, player->playerID);
   if (playerCount() > 1) SendLoadLevel(locationID, enterID, false, kOthers);
   ResetPlayersStates();
 }

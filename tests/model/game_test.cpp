@@ -294,6 +294,25 @@ TEST_F(ModelTest, ItemsLeftInTemporaryLocationGoToCampChest) {
   EXPECT_EQ(leave("item_skin", "level_random_1", "level_random_1"), "torch potion_heal*2 skin") << "it can be fetched";
   EXPECT_EQ(leave("item_wood", "level_random_1", "level_woods"), "torch potion_heal*2 skin*3 wood*2");
   EXPECT_EQ(leave("item_apple", "level_road_1", "level_camp"), "torch potion_heal*2 skin*3 wood*2 apple*2");
+  EXPECT_EQ(leave("item_bomb", "level_road_1", "level_camp"), "torch potion_heal*2 skin*3 wood*2 apple*2 bomb*2")
+      << "a full chest grows";
+}
+
+TEST_F(CouchTest, FallenHeroGetsBackWhatNobodyPicksUp) {
+  rules.difficulties[1].lootWhenDie = LootWhenDie::Drop;
+  Travel("level_road_1");
+  for (const char* found : {"item_wood", "item_apple", "item_sc", "item_bomb"})
+    game().PutToBackpack("bob", Make(found), 2);
+  Hit("wolf", "bob", 100);
+  Settle();
+  ASSERT_EQ(Ground(), "wood*2 apple*2 sc*2 bomb*2");
+  TQEvents::SendA2M_PickItem("ann", DropLoids()[0]);
+  Settle();
+  EXPECT_EQ(Carried("ann"), "wood*2") << "friends may pick it up";
+  Travel("level_camp");
+  EXPECT_EQ(Carried("ann", kChest), "torch potion_heal*2 skin");
+  EXPECT_EQ(Carried("bob", kChest), "torch potion_heal*2 skin apple*2 sc*2 bomb*2")
+      << "more than his chest has room for";
 }
 
 TEST_F(ModelTest, DungeonStaysUnchangedAfterHubVisit) {

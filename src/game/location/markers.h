@@ -17,8 +17,8 @@ class Drop final : public Behavior {
   std::shared_ptr<gameitem::GameItem> dropItem;
   int dropAmount = 0;
   bool showPickedItem = false;
-  // Online: the hero who was given it but had no room, or who lost it in dying. Nobody else gets it while he plays, and
-  // only the host while he is away.
+  // The hero who was given it but had no room, or who lost it in dying. When the party leaves a road for good, he gets
+  // back what still lies there. Online, nobody else can pick it up while he plays, and only the host while he is away.
   std::string meantFor;
   std::string thrownBy;     // the hero who has thrown it out, until he has walked away from it
   std::string formerGuest;  // in saves of earlier versions: the hero of the guest who has dropped it

@@ -252,7 +252,7 @@ void Game::ApplyDeathPenalty(const HeroData& data) {
       TQEvents::SendA2A_ItemLoosed(
           data.heroID, {.itemID = item->itemID(), .amount = lost, .sequenceIndex = index++, .playSound = true});
     } else if (auto* drop = DropGameItem(item, lost, place->position, DropType::Other, true, index++)) {
-      if (multiplayer()) drop->meantFor = data.heroID;
+      drop->meantFor = data.heroID;
     }
   }
 }

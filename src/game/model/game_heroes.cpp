@@ -74,6 +74,9 @@ void Game::RemoveHero(SharedHero hero) {
     TQEvents::SendM2A_DialogEnd({}, m_currentDialogNpcID);
   }
 
+  ItemsWithAmounts unconfirmed;
+  for (const auto& [loid, returned] : m_heroesData[index]->unconfirmedReturns) unconfirmed.push_back(returned);
+  PutPresentsToCampChest(std::move(unconfirmed));
   if (onLocation()) RemoveHeroFromLocation(*m_heroesData[index]);
   std::erase(m_localHeroes, m_heroes[index]);
   m_heroes.erase(m_heroes.begin() + index);

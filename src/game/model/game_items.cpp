@@ -194,8 +194,8 @@ void Game::OnA2M_PickItem(const ev::A2M_PickItem& e) {
   if (!hasLocationAuthority()) return;
   auto* drop = m_currentLocation->GetBehavior<location::Drop>(loid);
   // While its owner is away, only the host can take it: a friend who has lost the connection comes back for it.
-  const bool isAnothers =
-      drop && !drop->meantFor.empty() && drop->meantFor != heroID && (GetHero(drop->meantFor) || !IsLocalHero(heroID));
+  const bool isAnothers = multiplayer() && drop && !drop->meantFor.empty() && drop->meantFor != heroID &&
+                          (GetHero(drop->meantFor) || !IsLocalHero(heroID));
   if (!m_currentLocation->GetGameItem<Hero>(heroID) || !drop || !drop->dropItem || drop->dropAmount < 1 || isAnothers)
     return TQEvents::SendM2P_PickItemFailed(heroID, loid);
 
@@ -238,7 +238,7 @@ bool Game::PutToBackpack(Text heroID, const SharedItem& gi, int amount, int slot
     return false;
   }
   auto* drop = DropGameItem(gi, amount, place->position, DropType::HeroDrop);
-  if (drop && multiplayer()) drop->meantFor = heroID;
+  if (drop) drop->meantFor = heroID;
   return false;
 }
 
@@ -271,8 +271,8 @@ void Game::OnM2P_PutToBackpack(const ev::M2P_PutToBackpack& e) {
   HeroData* data = FindLocalReceiver(e);
   if (!data) return;
   const SharedItem item = GetOrCreateItem(e.data());
-  // From ReturnDropToGuest: what doesn't fit into the backpack must not be dropped again, since it would only come
-  // back.
+  // From ReturnDropToGuest and ReturnToOwner: what doesn't fit into the backpack must not be dropped again, since it
+  // would only come back.
   if (e->type == Hero::BackpackType::CampChest && !data->hero->backpack().CanPut(item, e->amount) &&
       data->hero->PutToCampChest(item, e->amount))
     return;

@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "game/drop_manager.h"
+#include "game/events/items.h"
 #include "game/events/story.h"
 #include "game/game.h"
 #include "game/hubs.h"
@@ -79,20 +80,52 @@ void Game::DeleteLocationState(Text locationID) {
   m_gameVariables->GetLevelVariables(locationID)->DeleteVariable("hud");  // removes the location's tasks and its arrow
 }
 
-// Drops that nobody had room for go from the location's saved state into a local hero's camp chest. Presents of guests
-// come last, and are few: a guest could fill the chest with rubbish.
+// Drops that nobody had room for go from the location's saved state into a local hero's camp chest; what a hero has
+// lost in dying goes back to him.
 void Game::MoveDropsToCampChest(Text locationID) {
-  constexpr std::size_t kMaxGuestDrops = 4;
   auto state = m_initData.locationStateProvider->Load<LocationState>(locationID);
   if (!state) return;
-  std::vector<const location::Drop*> own, presents;
+  ItemsWithAmounts own, presents;
   for (const auto& [loid, object] : state->objects)
-    if (const auto* drop = object->behaviorAs<location::Drop>(); drop && object->runtime())
-      (location::MakerOf(loid).empty() ? own : presents).push_back(drop);
-  own.insert(own.end(), presents.begin(), presents.begin() + std::min(presents.size(), kMaxGuestDrops));
-  for (const location::Drop* drop : own)
-    for (const SharedHero& hero : m_localHeroes)
-      if (hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, drop->dropItem, drop->dropAmount)) break;
+    if (const auto* drop = object->behaviorAs<location::Drop>();
+        drop && object->runtime() && !ReturnToOwner(loid, *drop))
+      (location::MakerOf(loid).empty() ? own : presents).emplace_back(drop->dropItem, drop->dropAmount);
+  PutToAnyCampChest(own);
+  PutPresentsToCampChest(std::move(presents));
+}
+
+// False if the drop is meant for nobody, or for a hero who isn't in the game any more.
+bool Game::ReturnToOwner(Text loid, const location::Drop& drop) {
+  using enum gameitem::Hero::BackpackType;
+  HeroData* owner = GetHeroData(drop.meantFor);
+  if (!owner || !drop.dropItem) return false;
+  if (owner->local) return owner->hero->PutToCampChest(drop.dropItem, drop.dropAmount);
+  TQEvents::SendM2P_PutToBackpack(
+      owner->heroID, TQEvents::PutToBackpackParams::Create(CampChest, drop.dropItem, drop.dropAmount, true));
+  owner->unconfirmedReturns[loid] = {drop.dropItem, drop.dropAmount};
+  return true;
+}
+
+void Game::OnReturnConfirmed(Text heroID, Text loid) {
+  if (HeroData* owner = GetHeroData(heroID)) owner->unconfirmedReturns.erase(loid);
+}
+
+// If all chests are full, the first hero's gets another slot.
+void Game::PutToAnyCampChest(const ItemsWithAmounts& items) const {
+  if (m_localHeroes.empty()) return;
+  for (const auto& [item, amount] : items) {
+    auto hasRoom = [&](const SharedHero& hero) {
+      return hero->PutToBackpack(gameitem::Hero::BackpackType::CampChest, item, amount);
+    };
+    if (std::ranges::none_of(m_localHeroes, hasRoom)) m_localHeroes.front()->PutToCampChest(item, amount);
+  }
+}
+
+// Takes only a few: a guest could fill the chest with rubbish.
+void Game::PutPresentsToCampChest(ItemsWithAmounts presents) const {
+  constexpr std::size_t kMaxPresents = 4;
+  presents.resize(std::min(presents.size(), kMaxPresents));
+  PutToAnyCampChest(presents);
 }
 
 void Game::PrepareLocation(std::string enterID) {
