@@ -226,6 +226,19 @@ TEST_F(Bodies, FastBodiesCannotPassThroughMeshWalls) {
   }
 }
 
+// Two potions make a hero so fast. In a gap into which he has squeezed, he would be stuck once they wear off.
+TEST_F(Bodies, FastHeroStaysOutOfGapNarrowerThanHimself) {
+  Floor();
+  Box("west", {-0.83f, 1, 3}, {1, 2, 0.2f});
+  Box("east", {0.83f, 1, 3}, {1, 2, 0.2f});
+  RigidBody& hero = Hero({});
+  for (float start = 0; start < 0.3f; start += 0.02f) {
+    hero.transform().SetPosition({0, 0, start});
+    Walk(hero, {0, 0, 15}, 20);
+    EXPECT_LT(hero.transform().position().z, 3) << "from " << start;
+  }
+}
+
 TEST_F(Bodies, HeroClimbsRampAndIsLiftedByPlatform) {
   Floor();
   Model("ramp", {0, 0.5f, 4}, Part::Shape::Wedge, {4, 1, 4});

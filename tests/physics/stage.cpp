@@ -103,6 +103,7 @@ RigidBody& Stage::Floating(Collider& collider) {
 RigidBody& Stage::Hero(Vec3 feet) {
   auto& hero = Make("hero", feet).Add<RigidBody>();
   hero.SetConstraints(Freeze::Rotation);
+  hero._CollisionMode = CollisionMode::ContinuousDynamic;
   CapsuleCollider& capsule = Capsule("capsule", {}, &hero.object());
   capsule.SetRadius(0.35f);
   capsule.SetCenter(kUp);

@@ -130,24 +130,25 @@ void Body::Accelerate(float seconds) {
 
 // Continuous collision detection: casts a slightly smaller copy of each collider along the step, so that the ground on
 // which the body slides doesn't stop it, and ends the step at the first hit. The body is then a little inside the
-// obstacle, where the next step finds the contact.
+// obstacle, where the next step finds the contact. A much smaller copy would slip into gaps out of which the body
+// itself doesn't fit.
 void Body::StopAtObstacles(Space& space) {
   if (m_owner._CollisionMode == CollisionMode::Discrete || !isDynamic() || !isAwake() || !m_owner.m_detectsCollisions)
     return;
+  constexpr float kCopySize = 0.98f;
   Vec3 offset = FromBullet(m_bullet->getWorldTransform() * ToBullet(-m_massProperties.center)) - m_pose.position;
   float free = offset.Length();
   for (const Ref<Collider>& solid : m_massProperties.solids) {
     if (!solid) continue;
     Shape shape = solid->shape();
-    Vec3 half = shape.halfSize();
-    if (free < std::min({half.x, half.y, half.z}) / 2) continue;
-    shape.core *= 0.9f;
-    shape.radius *= 0.9f;
+    shape.core *= kCopySize;
+    shape.radius *= kCopySize;
     for (const CastHit& hit :
          space.Cast(shape, offset, free, LayerTable::CollisionMask(solid->object().layer()), Triggers::Ignore)) {
       RigidBody* other = hit.collider->body();
       bool flees = other && Dot(other->m_velocity, offset) > Dot(m_owner.m_velocity, offset) / 2;
-      if (!hit.inside && other != &m_owner && !flees) free = std::min(free, hit.distance);
+      bool passes = other && (other == &m_owner || other->passedBy == &m_owner || m_owner.passedBy == other);
+      if (!hit.inside && !passes && !flees) free = std::min(free, hit.distance);
     }
   }
   m_bullet->translate(ToBullet(offset.Normalized() * (free - offset.Length())));
