@@ -93,6 +93,52 @@ float NearestFoe(const Player& player) {
   return foe.empty() ? INFINITY : Distance(player.PlaceOf(foe), player.position());
 }
 
+// Ground that is at least `gain` metres nearer to the goal, and no more than `way` metres away.
+std::optional<Vec3> FindNearerGround(Vec3 from, Vec3 goal, float gain, float way) {
+  const rt::NavFilter dry{.agentType = rpg::NavMeshAreas::kHeroAgent,
+                          .areaMask = rt::kAllNavAreas & ~rpg::NavMeshAreas::ToMask({rpg::NavMeshAreas::Area::Swamp,
+                                                                                     rpg::NavMeshAreas::Area::Hazard})};
+  const float radius = Distance(from, goal) - gain;
+  rt::NavHit ground;
+  rt::NavPath path;
+  for (float x = -radius; x <= radius; ++x)
+    for (float z = -radius; z <= radius; ++z)
+      if (rt::Navigation::FindGround(goal + Vec3{x, 0, z}, 0.5f, dry, ground) &&
+          Distance(ground.position, goal) < radius && rt::Navigation::FindPath(from, ground.position, dry, path) &&
+          path.status() == rt::NavPath::Status::Complete && path.Length() < way)
+        return ground.position;
+  return {};
+}
+
+// On a rock, in the woods or past the end of a road, where no path leads.
+TEST_P(Clicks, LeadAsNearAsHeroCanGet) {
+  const char* setting = std::getenv("CLICKS");
+  const int count = setting ? std::atoi(setting) : 25;
+  Player& player = Arrive(*GetParam());
+  Wait(4);  // until obstacles have been cut out of the navigation mesh, and the hero in the ditch has got up
+  int ended = 0;
+  for (int clicks = 0; clicks < count && player.hero().alive(); ++clicks, ShutWindows()) {
+    auto* hero = GameItemObject::GetByLOID<Hero>(player.heroID());
+    const Vec3 from = player.position(), goal = AnyPlace();
+    const float health = player.hero().health();
+    hero->MoveTo(goal, false);
+    for (int frames = 0; frames < 400 && player.isPlaying() && App::onUI() == rpg::OnUIType::None; ++frames) {
+      Frames();
+      if (frames > 5 && hero->state() != Hero::State::Move) break;
+    }
+    if (!player.isPlaying()) return;  // through an exit
+    const bool wasDisturbed = player.hero().health() < health || NearestFoe(player) < 3;
+    player.hero().SetHealth(float(player.hero().maxHealth()));
+    if (wasDisturbed || App::onUI() != rpg::OnUIType::None || hero->state() != Hero::State::Idle) continue;
+    if (const auto nearer = FindNearerGround(player.position(), goal, 3, 10))
+      ADD_FAILURE() << fmt::format("sent from ({:.1f}, {:.1f}) to ({:.1f}, {:.1f}), it stops at ({:.1f}, {:.1f})",
+                                   from.x, from.z, goal.x, goal.z, player.position().x, player.position().z)
+                    << fmt::format(", though ({:.1f}, {:.1f}) is nearer", nearer->x, nearer->z) << Around();
+    ++ended;
+  }
+  EXPECT_GT(ended, 0);
+}
+
 // Barrels, bushes, lamps, posts.
 std::vector<rt::Bounds> SmallThings() {
   std::vector<rt::Collider*> solid;

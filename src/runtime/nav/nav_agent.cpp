@@ -98,6 +98,15 @@ bool NavAgent::FindPath(Vec3 goal, NavPath& path) {
   return false;
 }
 
+bool NavAgent::FindPathNear(Vec3 goal, std::uint32_t areaMask, NavPath& path) {
+  SyncWithObject();
+  path.Clear();
+  if (!isOnMesh()) return false;
+  NavFilter areas = filter();
+  areas.areaMask &= areaMask;
+  return m_ground->FindPath(m_spot, m_ground->FindNearestReachable(m_spot, goal, areas.areaMask), areas, path);
+}
+
 Vec3 NavAgent::SlideTowards(Vec3 goal) {
   SyncWithObject();
   return isOnMesh() ? m_ground->Slide(m_spot, goal - position(), _AreaMask).position : position();

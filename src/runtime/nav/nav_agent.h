@@ -42,6 +42,9 @@ class NavAgent : public Component {
   // which also comes in a pause. A goal that can't be reached gives no path.
   bool SetDestination(Vec3 goal);
   bool FindPath(Vec3 goal, NavPath& path);  // from the agent's position, over its areas; doesn't walk the path
+  // The same, but leads to the ground nearest to the goal that the agent can reach over these areas, however far that
+  // is from the goal.
+  bool FindPathNear(Vec3 goal, std::uint32_t areaMask, NavPath& path);
   Vec3 SlideTowards(Vec3 goal);             // where a straight run at the goal ends, sliding along the edges
   // accepts a partial path, and one that starts elsewhere; false: the agent now has no path
   bool SetPath(const NavPath& path);

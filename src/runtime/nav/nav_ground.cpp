@@ -205,6 +205,13 @@ bool NavGround::AreConnected(NavSpot a, NavSpot b, std::uint32_t areaMask) {
   return true;  // a path may start on ground that the mask excludes: only the search can tell
 }
 
+NavSpot NavGround::FindNearestReachable(NavSpot from, Vec3 goal, std::uint32_t areaMask) {
+  const Islands& islands = IslandsOf(areaMask);
+  const NavSpot nearest =
+      FindNearest(Search(*this, goal, &islands, islands[PolygonIndex(from.polygon)]), INFINITY, areaMask);
+  return nearest ? nearest : from;
+}
+
 bool NavGround::FindPath(NavSpot from, NavSpot to, const NavFilter& filter, NavPath& path) {
   return FindPath(from, to, to.position, filter, path);
 }
@@ -219,12 +226,7 @@ bool NavGround::FindPath(NavSpot from, NavSpot to, Vec3 goal, const NavFilter& f
   path.Clear();
   if (!from || !to) return false;
   bool complete = AreConnected(from, to, filter.areaMask);
-  if (!complete) {
-    const Islands& islands = IslandsOf(filter.areaMask);
-    NavSpot nearest =
-        FindNearest(Search(*this, goal, &islands, islands[PolygonIndex(from.polygon)]), INFINITY, filter.areaMask);
-    to = nearest ? nearest : from;
-  }
+  if (!complete) to = FindNearestReachable(from, goal, filter.areaMask);
   if (!FindCorridor(from, to, filter)) complete = false;
   std::span corners = FindCorners(from.position, to.position, m_corridor);
   if (corners.empty()) return false;

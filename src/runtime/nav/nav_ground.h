@@ -41,6 +41,8 @@ class NavGround : public Object {
   std::uint32_t AreaMask(NavSpot spot) const;
   NavSpot MoveInward(NavSpot spot, float distance = kEdgeMargin) const;  // towards the middle of its polygon
   bool AreConnected(NavSpot a, NavSpot b, std::uint32_t areaMask);
+  // The ground nearest to the goal, however far that is, to which a path leads; `from` if there is no other.
+  NavSpot FindNearestReachable(NavSpot from, Vec3 goal, std::uint32_t areaMask);
   // Where a move ends that slides along the edges of the mesh.
   NavSpot Slide(NavSpot from, Vec3 offset, std::uint32_t areaMask) const;
   void FindWalls(NavSpot around, float radius, std::uint32_t areaMask, std::vector<NavWall>& walls) const;

@@ -197,7 +197,8 @@ rt::NameHash HeroMovement::GaitAnimation() const {
 // --- Path
 
 // Finds a path around walls, pits and hazards, and through a swamp only when the hero or the goal is in one. If there
-// is none, or a steered hero would make a long detour, the path ends where a straight run would end.
+// is none, a click leads near its point; otherwise the path ends where a straight run would end, as it does when a
+// steered hero would make a long detour.
 bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   rt::NavAgent& agent = *m_hero._Agent;
   if (p.onPath && agent.hasPath() && rt::Distance(point, p.pathDestination) < kArrivalDistance) return true;
@@ -217,10 +218,26 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   if (!found && p.moveType != MoveParams::MoveType::ToPoint &&
       rt::Navigation::FindGround(point, kMaxHoleRadius, filter, rim))
     found = agent.FindPath(rim.position, m_path);
-  const bool there = p.moveType != MoveParams::MoveType::ToPoint || m_path.status() == rt::NavPath::Status::Complete;
-  const bool detour = m_path.Length() > kMaxDetourFactor * rt::Distance(position(), point);
-  if (!found || (detour && (p.direct || !there))) agent.FindPath(agent.SlideTowards(point), m_path);
+  constexpr float kMaxClickError = 0.5f;  // metres between the clicked point and the ground that it means
+  const bool isClick = p.moveType == MoveParams::MoveType::ToPoint && !p.direct;
+  const bool detour = p.direct && m_path.Length() > kMaxDetourFactor * rt::Distance(position(), point);
+  if (isClick && !(found && Flat(m_path.corners().back() - point).Length() < kMaxClickError)) FindPathNearClick(point);
+  else if (!found || detour) agent.FindPath(agent.SlideTowards(point), m_path);
   return p.onPath = agent.SetPath(m_path);
+}
+
+// For a click on a rock, in the woods or past the end of a road: finds a path to the reachable ground nearest to it. If
+// the way there is long and a straight run ends hardly farther from the click, as before a wall, the hero runs
+// straight.
+void HeroMovement::FindPathNearClick(Vec3 point) {
+  constexpr float kWayPerMetre = 4;  // metres that the hero runs to get one metre nearer to the click
+  const std::uint32_t safeAreas = ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
+  rt::NavAgent& agent = *m_hero._Agent;
+  const Vec3 straight = agent.SlideTowards(point);
+  auto cost = [&](float way, Vec3 end) { return way + kWayPerMetre * rt::Distance(end, point); };
+  if (!agent.FindPathNear(point, safeAreas, m_path) ||
+      cost(m_path.Length(), m_path.corners().back()) >= cost(rt::Distance(position(), straight), straight))
+    agent.FindPath(straight, m_path);
 }
 
 // Called in fixed steps, so that the hero doesn't run past a corner of the path or the goal when the frame rate is low.

@@ -76,6 +76,7 @@ class HeroMovement : public HeroPart {
   rt::NameHash GaitAnimation() const;
 
   bool MoveTrySetPath(rt::Vec3 point, MoveParams& p);
+  void FindPathNearClick(rt::Vec3 point);
   rt::Vec3 OffsetToNextCorner(const MoveParams& p);
   bool IsInHoleOf(const MoveParams& p) const;
   rt::Vec3 LeaveGapInNavMesh(rt::Vec3 goal) const;
