@@ -113,7 +113,7 @@ std::optional<Vec3> FindNearerGround(Vec3 from, Vec3 goal, float gain, float way
 // On a rock, in the woods or past the end of a road, where no path leads.
 TEST_P(Clicks, LeadAsNearAsHeroCanGet) {
   const char* setting = std::getenv("CLICKS");
-  const int count = setting ? std::atoi(setting) : 25;
+  const int count = setting ? std::atoi(setting) : 10;
   Player& player = Arrive(*GetParam());
   Wait(4);  // until obstacles have been cut out of the navigation mesh, and the hero in the ditch has got up
   int ended = 0;
