@@ -77,8 +77,12 @@ TEST_F(MasonryTest, WallSinksCellByCellWithWhatStandsOnIt) {
       EXPECT_LE(highest - lowest, 1) << "the top of cell " << cell << " isn't level with a hero at " << x;
       EXPECT_LE(std::abs(tops[cell][1] - last[cell][1]), 3) << "cell " << cell << " jumps with a hero at " << x;
       const float aside = std::abs(float(cell) * 2 + 1 - x);
-      if (aside < 1) EXPECT_LT(tops[cell][1], standing[cell][1] - 15) << "cell " << cell << " hides a hero at " << x;
-      if (aside > 4) EXPECT_EQ(tops[cell], standing[cell]) << "cell " << cell << " needn't sink for a hero at " << x;
+      if (aside < 1) {
+        EXPECT_LT(tops[cell][1], standing[cell][1] - 15) << "cell " << cell << " hides a hero at " << x;
+      }
+      if (aside > 4) {
+        EXPECT_EQ(tops[cell], standing[cell]) << "cell " << cell << " needn't sink for a hero at " << x;
+      }
     }
     EXPECT_GT(lampPixels, lamp * 3 / 4) << "the lamp is pressed flat by a hero at " << x;
     last = tops;
