@@ -194,7 +194,8 @@ void Gate::RefillAllowances(bool eventsWait) {
 }
 
 void Gate::OnPlayerJoined(int actorID) {
-  m_allowances[actorID] = Allowance(m_allowances[kNextJoiner]);
+  const Allowance next = m_allowances[kNextJoiner];  // a copy: a new entry can move all others
+  m_allowances[actorID] = next;
 }
 
 void Gate::OnPlayerLeft(int actorID) {

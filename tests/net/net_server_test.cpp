@@ -460,6 +460,14 @@ TEST_F(NetServerTest, RejoiningClientCannotPileUpEventsDuringLoading) {
   EXPECT_GT(master.TakeReceived().size(), 2u);
 }
 
+TEST_F(NetServerTest, EveryJoinerBeginsWithMemoryLimit) {
+  rpg::Gate gate(master.server->relay());
+  for (int joiner = 2; joiner < 7; ++joiner) {
+    gate.OnPlayerJoined(joiner);
+    EXPECT_EQ(gate.AllowanceOf(joiner).memory, rpg::Gate::Allowance().memory);
+  }
+}
+
 TEST_F(NetServerTest, SampleMessagesGiveExpectedEventsOrErrors) {
   std::vector<Sample> corpus = ReadCorpus();
   ASSERT_FALSE(corpus.empty());
