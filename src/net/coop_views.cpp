@@ -141,7 +141,11 @@ void CoopViews::SetUpView(ICoopObject& gio) {
   }
   if (m_coop.isMaster()) return;
   m_transformUpdateObjects.emplace_back(&gio);
-  if (view.meantFor == m_coop.player().playerID) view.RequestOwnership();
+  if (view.meantFor != m_coop.player().playerID) return;
+  view.RequestOwnership();
+  // A revived hero has a new view, and may be running already.
+  if (const rt::NameHash state = AnimatorState::GetStateHash(m_id2Animator[viewID].animator))
+    SendState(viewID, state, Coop::kOthers);
 }
 
 void CoopViews::DeinitGameItemObject(ICoopObject& gio) {

@@ -768,6 +768,28 @@ TEST_F(OnlineTest, HeroesRespawnBesideEachOther) {
   }
 }
 
+TEST_P(SharedGame, GuestWhoRunsOnAfterRespawningIsAskedAtExit) {
+  const std::string place =
+      Place(R"("rows": ["###########", "#.........#", "#e.......@#", "#.........#", "###########"],
+    "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 90, 0]}})");
+  Party party = PlayOnline(place, 3);
+  if (GetParam()) MakeLinesBad(3);
+  for (Player* guest : {party[1], party[2]}) {
+    const int oldView = ViewOf(guest->heroID())->id();
+    guest->Do([&] { TQEvents::SendA2A_Die(guest->heroID(), game::DamageType::Hit); });
+    guest->Steer({-1, 0});
+    Until("the hero to respawn", [&] { return ViewOf(guest->heroID()) && ViewOf(guest->heroID())->id() > oldView; });
+    Wait(0.8f);
+    for (Player* player : party)
+      EXPECT_TRUE(player->Do([&] { return Object(guest->heroID())->IsWalkingTowards({-1, 0, 0}); }));
+    guest->Until(
+        "the exit's question", [] { return App::onUI() == OnUIType::OnExit; }, 15);
+    guest->Rest();
+    guest->Press("_ButtonExit");
+  }
+  party[0]->GoThrough("exit");
+}
+
 TEST_F(Doorway, HeroCanPassTwoOthersStandingInDoorway) {
   Party party =
       PlayOnline(Place(R"("rows": ["#######", "#.....#", "#.....#", "###.###", "#.....#", "#..@..#", "#######"])"), 3);
