@@ -152,6 +152,13 @@ TEST_F(StoneRing, ColossusStaysCagedUntilHisStoneIsTouched) {
   player.Guard("him to come out", [&] { return Distance(player.PlaceOf("Boss"), middle) > 2; });
 }
 
+TEST_F(StoneRing, CageCanBeOpenedWhileFriendStaysAtEntrance) {
+  Arrive(kStoneRing, Company::Online);
+  players[1]->Rest();
+  ReachTheRing(*this);
+  CrackTheCage(*this);
+}
+
 TEST_F(StoneRing, PlayerIsToldThatHitsDoNotDamageCage) {
   Player& player = Arrive(kStoneRing);
   rpg::game::TQEvents::SendA2A_Hit(player.heroID(),

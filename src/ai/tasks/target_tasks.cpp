@@ -71,7 +71,8 @@ RT_DESCRIBE(rpg::bt::tasks::FindMaker) {
   RT_EDITOR(_Maker);
 }
 
-// Finds the living hero who is furthest away, if the gap between the bodies is more than `_Distance`.
+// Finds whom the creature could shoot from afar: of the heroes within its reach, the one who is furthest away, if the
+// gap between the bodies is more than `_Distance`.
 class FindWhoKeepsAway : public CreatureConditional {
   RT_CLASS(FindWhoKeepsAway, Conditional)
  public:
@@ -79,12 +80,13 @@ class FindWhoKeepsAway : public CreatureConditional {
   SharedSceneTarget _Found;
 
   Status OnUpdate() override {
+    const AttackerParams reach = GetAttackerParams(object(), true);
     SceneTarget furthest;
     for (float gap = *_Distance; const auto& hero : App::game()->heroes()) {
       const auto* figure = gameobject::GameItemObject::GetByLOID(hero->instanceID());
-      if (!figure || !figure->sceneTarget()) continue;
-      const float own = GapTo(figure->sceneTarget(), host().stats().radius);
-      if (own > gap) gap = own, furthest = figure->sceneTarget();
+      if (!figure || figure->sceneTarget().isGone()) continue;  // a hero whose player is still loading is hidden
+      const float own = GapTo(figure->sceneTarget(), reach.radius);
+      if (own > gap && reach.Reaches(own)) gap = own, furthest = figure->sceneTarget();
     }
     if (furthest) _Found = std::make_shared<SceneTargetWrapper>(furthest);
     return SuccessIf(bool(furthest));
