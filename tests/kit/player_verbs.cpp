@@ -611,7 +611,8 @@ void Player::GoThrough(std::string_view loid) {
     follower->AgreeToLeave(loid);
     follower->Follow(*this);
   }
-  Until("the location to be left", [&] { return !isPlaying(); });
+  Until(  // a friend who does nothing is waited for
+      "the location to be left", [&] { return !isPlaying(); }, 90);
   m_test.UntilShown();
 }
 

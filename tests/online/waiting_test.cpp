@@ -56,6 +56,31 @@ TEST_F(Waiting, PlayerAtExitSeesWhoIsMissing) {
   EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
 }
 
+// Either a guest or the host has left his computer.
+TEST_F(Waiting, IdlePlayerFollowsPartyAfterOneMinute) {
+  const std::string place = Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
+                                     "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0],
+                                                      "location": "level_cave"}})");
+  Cave();
+  Party party = PlayOnline(place, 3);
+  for (Player* idle : {party[1], party[0]}) {
+    for (Player* player : party)
+      if (player != idle) player->Use("exit"), player->Press("_ButtonExit");
+    UntilRead(*idle, kLine, "Whoever does nothing for a minute comes along.");
+    Wait(50);
+    idle->Run({0, 1}, 0.5f);
+    Wait(50);
+    for (Player* player : party) EXPECT_EQ(player->locationID(), place);
+    for (Player* player : party)
+      player->Until("the cave", [&] { return player->isPlaying() && player->locationID() == kCave; });
+    if (idle == party[0]) break;
+    App::LoadLevel(place);
+    for (Player* player : party)
+      player->Until("the exit", [&] { return player->isPlaying() && player->locationID() == place; });
+    UntilShown();
+  }
+}
+
 TEST_F(Waiting, FriendNearLostItemSeesNameOfItsOwner) {
   Party party = PlayOnline(Yard(), 3);
   const rt::Vec3 middle = party[0]->position();

@@ -42,6 +42,7 @@ class Devices {
   const std::vector<Finger>& fingers() const { return m_fingers; }
   const std::vector<PointerInput>& pointerInputs() const { return m_input.pointerInputs; }
   const std::vector<KeyInput>& keyInputs() const { return m_input.keyInputs; }
+  double lastUse() const { return m_lastUse; }  // when something was last pressed or moved, in Clock::unscaledTime
 
   bool touchMovesMouse = true;     // the first finger also moves and clicks the mouse, as the system reports it
   bool isTextInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
@@ -71,7 +72,7 @@ class Devices {
   Vec2 m_mousePosition;
   std::array<Contact, 10> m_contacts;  // by the finger's id
   std::vector<Finger> m_fingers;
-  double m_lastUse = 0;  // when something was last pressed or moved
+  double m_lastUse = 0;
 };
 
 }  // namespace rt

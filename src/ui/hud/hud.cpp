@@ -271,6 +271,7 @@ void HUD::Default() {
 }
 
 void HUD::Default_Enter() {
+  m_awaitedSince = rt::Clock::current().unscaledTime;  // whoever has just watched a dialogue isn't away
   // Opens the pause window if the player has left the game's window meanwhile.
   OnApplicationPause(rt::World::current().paused());
 }
@@ -300,6 +301,7 @@ void HUD::Default_Update(float dt) {
 
   PopExitRequests();
   UpdateHeroTabs(dt);
+  AgreeIfAway();
   LeaveWhenAllAgree();
 }
 

@@ -62,7 +62,10 @@ class Level_Citadel;
 class Level_Survival;
 namespace game {
 class IEvent;
+namespace TQEvents {
+struct ExitLocationParam;
 }
+}  // namespace game
 namespace gameitem {
 class GameItem;
 class Hero;
@@ -312,7 +315,9 @@ class HUD : public rt::Component {
   // --- results/hud_leaving.cpp
   void OnDeathShown(const ev::S2S_DeathShown& e);
   void OnExitLocation(const ev::S2S_ExitLocation& e);
+  void SetExit(const game::TQEvents::ExitLocationParam& exit);
   void PopExitRequests();
+  void AgreeIfAway();
   void LeaveWhenAllAgree();
   void DoExitLevelComplete();
   void LeaveForHub(void (*load)(bool));
@@ -350,6 +355,8 @@ class HUD : public rt::Component {
   std::string m_locationID, m_enterID;  // where the exit leads
   bool m_locationComplete = false;
   double m_lastLocationExitTime = 0;
+  double m_awaitedSince = 0;  // when the first friend has waited for this player at the exit, in seconds
+  bool m_isAway = false;      // has agreed to leave because the player does nothing
 };
 
 }  // namespace rpg::ui

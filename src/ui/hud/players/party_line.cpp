@@ -50,8 +50,9 @@ std::string PartyLine::WaitingText() const {
   std::vector<std::string> atExit, missing;
   for (const PartyMember& one : m_party) (one.atExit ? atExit : missing).push_back(one.name);
   if (atExit.empty() || missing.empty()) return {};
-  return coop->player().agreedToExit ? TextWithNames("party_waits_for", missing)
-                                     : TextWithNames("party_at_exit", atExit);
+  const std::string line =
+      coop->player().agreedToExit ? TextWithNames("party_waits_for", missing) : TextWithNames("party_at_exit", atExit);
+  return fmt::format("{}\n{}", line, Localization::GetUIText("party_comes_along"));
 }
 
 bool PartyLine::PartyMember::Is(const CoopPlayer& player) const {

@@ -11,6 +11,8 @@
 #include "levels/arenas/level_citadel.h"
 #include "levels/arenas/level_survival.h"
 #include "net/coop.h"
+#include "runtime/core/clock.h"
+#include "runtime/input/devices.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/world.h"
 #include "services/analytics/stat.h"
@@ -143,18 +145,25 @@ void HUD::OnExitLocation(const ev::S2S_ExitLocation& e) {
   constexpr double kMinExitInterval = 1.5;
   double now = vald::GameTime::realTime();
   const bool isRepeated = m_lastLocationExitTime > 0 && now - m_lastLocationExitTime <= kMinExitInterval;
-  if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || isRepeated) return;
+  const bool isLocal = App::game()->IsLocalHero(e.receiver());
+  // If the host is away, the party leaves by the exit where his guests wait.
+  if (!isLocal && onUI != OnUIType::OnExit) SetExit(e.data());
+  if (!isLocal || onUI != OnUIType::None || isRepeated) return;
   m_lastLocationExitTime = now;
   ClientEvents::SendEvent("exitLocation", rt::Value::Box(ExitRequest{e.receiver(), e.data()}));
+}
+
+void HUD::SetExit(const game::TQEvents::ExitLocationParam& exit) {
+  m_locationID = exit.locationID;
+  m_enterID = exit.enterID;
+  m_locationComplete = exit.locationComplete;
 }
 
 void HUD::PopExitRequests() {
   ClientEvents::PopEvents(EVENT_HANDLER_NAME, "exitLocation", [this](const rt::Value& data) {
     const ExitRequest* request = data.Unbox<ExitRequest>();
     if (!request || !_ExitWindow) return;
-    m_locationID = request->exit.locationID;
-    m_enterID = request->exit.enterID;
-    m_locationComplete = request->exit.locationComplete;
+    SetExit(request->exit);
     _ExitWindow->Init(App::game()->GetCurrentLocationLoot(request->heroID), m_locationID, _CoopIndicators);
     OpenWindow(_ExitWindow, request->heroID);
     if (auto* hero = gameobject::GameItemObject::GetByLOID<gameobject::Hero>(request->heroID)) hero->Stop();
@@ -162,14 +171,32 @@ void HUD::PopExitRequests() {
 }
 
 void HUD::ExitLevel_LevelComplete() {
+  m_isAway = false;  // now he agrees himself
   if (App::isCoop()) App::coop()->AgreeToExit(true);
   else DoExitLevelComplete();
+}
+
+// Agrees to leave in the place of a player who has pressed nothing for a minute, while others wait at the exit.
+// Otherwise a friend who has left his computer would keep them there. Takes that back as soon as the player presses
+// something.
+void HUD::AgreeIfAway() {
+  constexpr double kMaxIdleSeconds = 60;
+  Coop* coop = App::coop();
+  if (!coop) return;
+  const double now = rt::Clock::current().unscaledTime;
+  const bool isAwaited = std::ranges::any_of(coop->players(), [&](const Coop::IPlayer* player) {
+    return player != &coop->player() && player->agreedToExit && player->onUI == OnUIType::OnExit;
+  });
+  if (!isAwaited) m_awaitedSince = now;
+  const bool hasAgreed = coop->player().agreedToExit && !m_isAway;
+  const bool isAway = !hasAgreed && now > std::max(rt::Devices::current().lastUse(), m_awaitedSince) + kMaxIdleSeconds;
+  if (std::exchange(m_isAway, isAway) != isAway) coop->AgreeToExit(isAway);
 }
 
 void HUD::LeaveWhenAllAgree() {
   constexpr double kMaxLoadingSeconds = 60;  // seconds; whoever needs longer follows the party
   Coop* coop = App::coop();
-  if (!coop || !App::isMaster() || !coop->player().agreedToExit) return;
+  if (!coop || !App::isMaster() || !coop->player().agreedToExit || m_locationID.empty()) return;
   auto isMissing = [&](const Coop::IPlayer* player) {
     return !player->agreedToExit && coop->SecondsWaitedFor(*player) < kMaxLoadingSeconds;
   };
