@@ -119,13 +119,20 @@ TEST_P(Arenas, LongSendCreaturesToCastleEveryNight) {
 using Keep = kit::PlayTest;
 
 TEST_F(Keep, PlaysItsMusicInLoop) {
-  Play("level_citadel_keep");
-  Wait(2);
-  std::vector<std::string> heard;
-  for (const auto* source : rt::World::current().All<rt::AudioSource>())
-    if (source->isPlaying() && source->_Clip->path().starts_with("Music/"))
-      heard.push_back(source->_Clip->path() + (source->_Loop ? ", looped" : ""));
-  EXPECT_EQ(heard, std::vector<std::string>{"Music/siege, looped"});
+  Player& player = Play("level_citadel_keep");
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    Wait(2);
+    std::vector<std::string> heard;
+    for (const auto* source : rt::World::current().All<rt::AudioSource>())
+      if (source->isPlaying() && source->_Clip->path().starts_with("Music/"))
+        heard.push_back(source->_Clip->path() + (source->_Loop ? ", looped" : ""));
+    EXPECT_EQ(heard, std::vector<std::string>{"Music/siege, looped"}) << "at attempt " << attempt;
+    game::TQEvents::SendA2A_Die(player.heroID(), game::DamageType::Hit);
+    player.Until("the window with the score", [&] { return player.Sees("_SurvivalDeathWindow/_Caption"); });
+    Wait(1);  // to read it
+    player.Press("_SurvivalDeathWindow/Restart");
+    UntilShown();
+  }
 }
 
 // An invisible fence keeps heroes out of an arena's vaults. A creature behind it has to come out to fight: otherwise it

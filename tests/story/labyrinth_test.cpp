@@ -470,6 +470,12 @@ stacks:
   quest as stacks.19
     task "File the red volume" as stacks.20: any(inside plate_red volume_red, state shelf = open)
     task "File the blue volume" as stacks.21: any(inside plate_blue volume_blue, state shelf = open)
+turning:
+  wait uses last_page
+  hide last_page
+  point
+  music Music/ending
+  cutscene last_page
 )");
     });
     Arrive(kLabyrinth);
@@ -479,6 +485,7 @@ stacks:
     App::SaveGame();
     m_isLongAgo = false;
     Continue();
+    EXPECT_FALSE(log.Has("turning.")) << "a line that old saves name is missing";
     Wait(1);
   }
 
