@@ -159,7 +159,7 @@ TEST_F(Panels, NoticesAppearOneAfterAnother) {
   watch(10);
   TQEvents::SendS2S_BackpackFull(player.heroID());
   watch(1);
-  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Bags are Tace's business."}));
+  EXPECT_EQ(shown, (Lines{"One", "Two", "Two", "Your backpack is full. Tace may have a larger one."}));
   watch(5);
   shown.clear();
   game().PutToBackpack(player.heroID(), gameitem::GameItemManager::CreateGameItem("item_apple"), 1);

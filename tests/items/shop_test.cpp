@@ -235,7 +235,7 @@ TEST_F(Shops, UnknownItemsAreNotOfferedInShop) {
   Press(player, {"weapon_club/Buy"});
   EXPECT_TRUE(player.Has("item_sc") == 500 && Flying() == 0);
   Wait(0.5f);
-  EXPECT_EQ(player.Read("_Notification"), "Your backpack is full. Bags are Tace's business.");
+  EXPECT_EQ(player.Read("_Notification"), "Your backpack is full. Tace may have a larger one.");
   machine().Picture("full");
 }
 
