@@ -121,6 +121,16 @@ class Bridge : public Party {
     EXPECT_EQ(player.locationID(), kBridge.place);
     return player;
   }
+  // Back to the inn, and from there towards the graveyard. Returns whether nothing stops him.
+  bool TravelAgainAfterDeath(Player& player) {
+    player.Until("the death window", [&] { return player.Sees("_GoTavernButton"); });
+    Wait(1);  // to read it
+    player.Press("_GoTavernButton");
+    player.Until("the inn", [&] { return player.isPlaying() && player.locationID() == "level_c2_tavern_out"; });
+    App::LoadMap();
+    UntilShown();
+    return player.TravelUntilStopped(kGraveyard.place);
+  }
 };
 VISIT_TESTS(Bridge, kBridge)
 
@@ -178,16 +188,23 @@ TEST_F(Bridge, PlayerWhoOnlyAttacksDiesAndMeetsBailiffAgain) {
   EXPECT_LT(HealthShareOf("bailiff"), 0.95f) << "the blows did land";
 
   player.Rest();
-  player.Until("the death window", [&] { return player.Sees("_GoTavernButton"); });
-  Wait(1);  // to read it
-  player.Press("_GoTavernButton");
-  player.Until("the inn", [&] { return player.isPlaying() && player.locationID() == "level_c2_tavern_out"; });
-  App::LoadMap();
-  UntilShown();
-  EXPECT_FALSE(player.TravelUntilStopped(kGraveyard.place));
+  EXPECT_FALSE(TravelAgainAfterDeath(player));
   Until("the bridge to load", [&] { return player.isPlaying(); });
   EXPECT_EQ(player.locationID(), kBridge.place);
   HearTheSummons(player);
+}
+
+TEST_F(Bridge, BeatenBailiffStopsNobodyThoughHeroFalls) {
+  Player& player = BeStopped();
+  HearTheSummons(player);
+  auto kill = [](std::string target) {
+    TQEvents::SendA2A_Hit({}, {.target = std::move(target), .damageType = rpg::game::DamageType::Hit, .damage = 1e5f});
+  };
+  kill("bailiff");
+  player.Until("the beaten bailiff to speak", [&] { return player.Alive("npc_bailiff"); });
+  player.Talk("npc_bailiff");
+  kill(player.heroID());
+  EXPECT_TRUE(TravelAgainAfterDeath(player));
 }
 
 TEST_F(Bridge, ItemsLeftOnBridgeAreSentToChest) {

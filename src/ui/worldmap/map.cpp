@@ -117,16 +117,22 @@ std::vector<MapLevel*> Map::AddMarkers() {
 MapLevel* Map::FindNextGloamfenMarker() const {
   constexpr std::string_view kLastGloamfenLevel = "level_gloamfen_07";
   MapLevel* next = nullptr;
-  // Whoever leaves the last level by the menu doesn't complete it, but has seen the ending, too.
-  const bool isOver =
-      variables().IsLevelCompleted(kLastGloamfenLevel) || variables().GetGlobalQuestVariable_Bool("gf_story_told");
-  if (!App::game()->storyComplete() || isOver) return next;
+  if (!App::game()->storyComplete() || IsFinished(kLastGloamfenLevel)) return next;
   for (const auto& marker : m_level->levels()) {
     const std::string& id = marker->levelID();
     if (Game::IsGloamfenLevel(id) && variables().IsLevelOpen(id) && !variables().IsLevelCompleted(id))
       next = marker.get();
   }
   return next;
+}
+
+// Only its exit completes a level. But a party that has reached its end may also leave by the menu, or by falling.
+bool Map::IsFinished(std::string_view levelID) {
+  constexpr std::pair<std::string_view, std::string_view> kSetAtEnd[] = {
+      {"level_c2_road_encounter_first_warrior", "bailiff_beaten"}, {"level_gloamfen_07", "gf_story_told"}};
+  return variables().IsLevelCompleted(levelID) || std::ranges::any_of(kSetAtEnd, [&](const auto& end) {
+           return end.first == levelID && variables().GetGlobalQuestVariable_Bool(end.second);
+         });
 }
 
 void Map::AddRoads() {

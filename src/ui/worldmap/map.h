@@ -66,6 +66,7 @@ class Map : public rt::Component {
   void InitMarker(MapLevel& marker);
   std::vector<MapLevel*> AddMarkers();       // returns the markers that the player hasn't seen yet
   MapLevel* FindNextGloamfenMarker() const;  // null before the first ending and after the second
+  static bool IsFinished(std::string_view levelID);
   void AddRoads();
   void PlaceFigure();
   Crossroad* CrossroadBehindExit(Crossroad& crossroad);

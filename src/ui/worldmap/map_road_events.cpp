@@ -75,9 +75,9 @@ std::string Map::PickEventScene(const MapRoadPoint& point, bool encounter) {
   auto isPlayed = [&](const std::string& id) { return std::ranges::count(played, id) > 0; };
   std::erase_if(scenes, std::not_fn(encounter ? Game::IsRoadEncounter : Game::IsRoadTreasure));
   if (!encounter || !std::ranges::all_of(scenes, isPlayed)) std::erase_if(scenes, isPlayed);
-  // Removes the scenes that play only once, unless the heroes died there.
+  // Removes the scenes that play only once, unless the heroes died before their end.
   for (const std::string& id : m_mapParams.playedOnlyOnce)
-    if (App::game()->gameVariables()->IsLevelCompleted(id)) std::erase(scenes, id);
+    if (IsFinished(id)) std::erase(scenes, id);
   if (scenes.empty()) return {};
 
   const std::string& scene = scenes[std::size_t(Random::Default.Next(int(scenes.size())))];
