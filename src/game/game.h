@@ -353,7 +353,7 @@ class Game : public rt::Object, public GameLevels, public std::enable_shared_fro
   void MoveDropsToCampChest(Text locationID);
   bool ReturnToOwner(Text loid, const location::Drop& drop);
   void PutToAnyCampChest(const ItemsWithAmounts& items) const;
-  void PutPresentsToCampChest(ItemsWithAmounts presents) const;
+  void PutGuestItemsToCampChest(ItemsWithAmounts items) const;
   void ExitLocation(Text newLocation);
   void ReturnPotionsUsedAtBoss();
   void PrepareLocation(std::string enterID);

@@ -313,6 +313,15 @@ TEST_F(CouchTest, FallenHeroGetsBackWhatNobodyPicksUp) {
   EXPECT_EQ(Carried("ann", kChest), "torch potion_heal*2 skin");
   EXPECT_EQ(Carried("bob", kChest), "torch potion_heal*2 skin apple*2 sc*2 bomb*2")
       << "more than his chest has room for";
+
+  for (int slot = 0; slot < 42; ++slot) game().GetHero("bob")->PutToCampChest(Make("shield_lid"), 1);
+  Travel("level_road_1");
+  game().PutToBackpack("bob", Make("item_wood"), 2);
+  Hit("wolf", "bob", 100);
+  Settle();
+  ASSERT_EQ(Ground(), "wood*2");
+  Travel("level_camp");
+  EXPECT_EQ(Carried("bob"), "wood*2") << "his chest can't grow any more";
 }
 
 TEST_F(ModelTest, DungeonStaysUnchangedAfterHubVisit) {

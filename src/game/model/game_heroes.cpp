@@ -76,7 +76,7 @@ void Game::RemoveHero(SharedHero hero) {
 
   ItemsWithAmounts unconfirmed;
   for (const auto& [loid, returned] : m_heroesData[index]->unconfirmedReturns) unconfirmed.push_back(returned);
-  PutPresentsToCampChest(std::move(unconfirmed));
+  PutGuestItemsToCampChest(std::move(unconfirmed));
   if (onLocation()) RemoveHeroFromLocation(*m_heroesData[index]);
   std::erase(m_localHeroes, m_heroes[index]);
   m_heroes.erase(m_heroes.begin() + index);

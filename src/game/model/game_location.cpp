@@ -85,21 +85,23 @@ void Game::DeleteLocationState(Text locationID) {
 void Game::MoveDropsToCampChest(Text locationID) {
   auto state = m_initData.locationStateProvider->Load<LocationState>(locationID);
   if (!state) return;
-  ItemsWithAmounts own, presents;
+  ItemsWithAmounts own, ofGuests;
   for (const auto& [loid, object] : state->objects)
     if (const auto* drop = object->behaviorAs<location::Drop>();
         drop && object->runtime() && !ReturnToOwner(loid, *drop))
-      (location::MakerOf(loid).empty() ? own : presents).emplace_back(drop->dropItem, drop->dropAmount);
+      (location::MakerOf(loid).empty() ? own : ofGuests).emplace_back(drop->dropItem, drop->dropAmount);
   PutToAnyCampChest(own);
-  PutPresentsToCampChest(std::move(presents));
+  PutGuestItemsToCampChest(std::move(ofGuests));
 }
 
-// False if the drop is meant for nobody, or for a hero who isn't in the game any more.
+// False if the drop is meant for nobody, for a hero who isn't in the game any more, or for one who has no room at all.
 bool Game::ReturnToOwner(Text loid, const location::Drop& drop) {
   using enum gameitem::Hero::BackpackType;
   HeroData* owner = GetHeroData(drop.meantFor);
   if (!owner || !drop.dropItem) return false;
-  if (owner->local) return owner->hero->PutToCampChest(drop.dropItem, drop.dropAmount);
+  if (owner->local)
+    return owner->hero->PutToCampChest(drop.dropItem, drop.dropAmount) ||
+           PutToBackpack(owner->heroID, drop.dropItem, drop.dropAmount);
   TQEvents::SendM2P_PutToBackpack(
       owner->heroID, TQEvents::PutToBackpackParams::Create(CampChest, drop.dropItem, drop.dropAmount, true));
   owner->unconfirmedReturns[loid] = {drop.dropItem, drop.dropAmount};
@@ -121,11 +123,12 @@ void Game::PutToAnyCampChest(const ItemsWithAmounts& items) const {
   }
 }
 
-// Takes only a few: a guest could fill the chest with rubbish.
-void Game::PutPresentsToCampChest(ItemsWithAmounts presents) const {
-  constexpr std::size_t kMaxPresents = 4;
-  presents.resize(std::min(presents.size(), kMaxPresents));
-  PutToAnyCampChest(presents);
+// For what guests have dropped, or lost before they left. Takes only a few stacks: a guest could fill the chest with
+// rubbish.
+void Game::PutGuestItemsToCampChest(ItemsWithAmounts items) const {
+  constexpr std::size_t kMaxStacks = 4;
+  items.resize(std::min(items.size(), kMaxStacks));
+  PutToAnyCampChest(items);
 }
 
 void Game::PrepareLocation(std::string enterID) {
