@@ -47,6 +47,21 @@ TEST_F(LostItems, ReturnToTheirOwnersWhenPartyLeavesRoad) {
   EXPECT_EQ(Owned(*party[2]), 0);
 }
 
+TEST_F(LostItems, ReturnToTheirOwnerThoughHostQuitsAndContinues) {
+  Party party = PlayOnRoad(2);
+  Fall(*party[1]);
+  Wait(2);
+  App::SaveGame();
+  for (Player* player : party) player->Do(&App::LoadMainMenu);
+  UntilShown();
+  for (Player* player : party) Rejoin(*player), UntilPlaying(*player);
+  ASSERT_EQ(party[0]->locationID(), kRoad);
+  Travel();
+  Wait(1);
+  EXPECT_EQ(Owned(*party[0]), 0);
+  EXPECT_EQ(Owned(*party[1]), kFound);
+}
+
 // Between the fall and the party's departure, or right after that.
 TEST_F(LostItems, AreNeitherLostNorDoubledWhoeverLeaves) {
   enum class Owner { Host, Guest };
