@@ -56,10 +56,11 @@ TEST_F(Waiting, PlayerAtExitSeesWhoIsMissing) {
   EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
 }
 
-// Either a guest or the host has left his computer.
+// Either a guest or the host has left his computer. The host has looked at another exit before.
 TEST_F(Waiting, IdlePlayerFollowsPartyAfterOneMinute) {
-  const std::string place = Place(R"("rows": ["#######", "#.....#", "#..@..#", "#..e..#", "#######"],
-                                     "legend": {"e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0],
+  const std::string place = Place(R"("rows": ["#######", "#..m..#", "#..@..#", "#..e..#", "#######"],
+                                     "legend": {"m": {"id": "to_map", "item": "inter_exit"},
+                                                "e": {"id": "exit", "item": "inter_exit", "rotation": [0, 180, 0],
                                                       "location": "level_cave"}})");
   Cave();
   Party party = PlayOnline(place, 3);
@@ -68,7 +69,11 @@ TEST_F(Waiting, IdlePlayerFollowsPartyAfterOneMinute) {
       if (player != idle) player->Use("exit"), player->Press("_ButtonExit");
     UntilRead(*idle, kLine, "Whoever does nothing for a minute comes along.");
     Wait(50);
-    idle->Run({0, 1}, 0.5f);
+    idle->Use("to_map");
+    idle->Press("_ButtonClose");
+    idle->Steer({1, 0});
+    Wait(70);  // whoever holds a key is there
+    idle->Rest();
     Wait(50);
     for (Player* player : party) EXPECT_EQ(player->locationID(), place);
     for (Player* player : party)

@@ -168,8 +168,8 @@ static void LetXServerSleep() {
 void Devices::AllowSleep() {
   constexpr double kMaxIdleSeconds = 900;
   const Clock& clock = Clock::current();
-  if (!m_input.pointerInputs.empty() || !m_input.keyInputs.empty() || keyboard.isHeld() || mouse.isHeld() ||
-      std::ranges::any_of(gamepads.connected(), &Controller::isHeld))
+  if (!m_input.pointerInputs.empty() || !m_input.keyInputs.empty() || !m_fingers.empty() || keyboard.isHeld() ||
+      mouse.isHeld() || std::ranges::any_of(gamepads.connected(), &Controller::isHeld))
     m_lastUse = clock.unscaledTime;
   if (staysAwake || clock.unscaledTime - m_lastUse < kMaxIdleSeconds) return SDL_DisableScreenSaver();
   if (SDL_IsScreenSaverEnabled()) return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -9,6 +10,7 @@
 #include "foundation/game_time.h"
 #include "foundation/rate_monitor.h"
 #include "foundation/state_machine.h"
+#include "game/events/tq_event_records.h"
 #include "input/touch/touch_processor.h"
 #include "runtime/scene/component.h"
 #include "shell/on_ui_type.h"
@@ -62,10 +64,7 @@ class Level_Citadel;
 class Level_Survival;
 namespace game {
 class IEvent;
-namespace TQEvents {
-struct ExitLocationParam;
 }
-}  // namespace game
 namespace gameitem {
 class GameItem;
 class Hero;
@@ -315,7 +314,6 @@ class HUD : public rt::Component {
   // --- results/hud_leaving.cpp
   void OnDeathShown(const ev::S2S_DeathShown& e);
   void OnExitLocation(const ev::S2S_ExitLocation& e);
-  void SetExit(const game::TQEvents::ExitLocationParam& exit);
   void PopExitRequests();
   void AgreeIfAway();
   void LeaveWhenAllAgree();
@@ -352,11 +350,11 @@ class HUD : public rt::Component {
   vald::RateMonitor m_dialogStarts{5, 15};
   std::unique_ptr<FogOfWarRender> m_fogOfWarRender;
 
-  std::string m_locationID, m_enterID;  // where the exit leads
-  bool m_locationComplete = false;
+  std::map<std::string, game::TQEvents::ExitLocationParam> m_lastExits;  // by hero id: the exit he has entered last
+  game::TQEvents::ExitLocationParam m_exit;                              // the one by which the party leaves
   double m_lastLocationExitTime = 0;
-  double m_awaitedSince = 0;  // when the first friend has waited for this player at the exit, in seconds
-  bool m_isAway = false;      // has agreed to leave because the player does nothing
+  double m_awaitedSince = 0;  // since when a friend has been waiting for this player at an exit, in Clock::unscaledTime
+  bool m_isAway = false;      // the player does nothing, so AgreeIfAway has agreed in his place
 };
 
 }  // namespace rpg::ui

@@ -145,26 +145,18 @@ void HUD::OnExitLocation(const ev::S2S_ExitLocation& e) {
   constexpr double kMinExitInterval = 1.5;
   double now = vald::GameTime::realTime();
   const bool isRepeated = m_lastLocationExitTime > 0 && now - m_lastLocationExitTime <= kMinExitInterval;
-  const bool isLocal = App::game()->IsLocalHero(e.receiver());
-  // If the host is away, the party leaves by the exit where his guests wait.
-  if (!isLocal && onUI != OnUIType::OnExit) SetExit(e.data());
-  if (!isLocal || onUI != OnUIType::None || isRepeated) return;
+  m_lastExits[e.receiver()] = e.data();
+  if (!App::game()->IsLocalHero(e.receiver()) || onUI != OnUIType::None || isRepeated) return;
   m_lastLocationExitTime = now;
   ClientEvents::SendEvent("exitLocation", rt::Value::Box(ExitRequest{e.receiver(), e.data()}));
-}
-
-void HUD::SetExit(const game::TQEvents::ExitLocationParam& exit) {
-  m_locationID = exit.locationID;
-  m_enterID = exit.enterID;
-  m_locationComplete = exit.locationComplete;
 }
 
 void HUD::PopExitRequests() {
   ClientEvents::PopEvents(EVENT_HANDLER_NAME, "exitLocation", [this](const rt::Value& data) {
     const ExitRequest* request = data.Unbox<ExitRequest>();
     if (!request || !_ExitWindow) return;
-    SetExit(request->exit);
-    _ExitWindow->Init(App::game()->GetCurrentLocationLoot(request->heroID), m_locationID, _CoopIndicators);
+    m_exit = request->exit;
+    _ExitWindow->Init(App::game()->GetCurrentLocationLoot(request->heroID), m_exit.locationID, _CoopIndicators);
     OpenWindow(_ExitWindow, request->heroID);
     if (auto* hero = gameobject::GameItemObject::GetByLOID<gameobject::Hero>(request->heroID)) hero->Stop();
   });
@@ -176,44 +168,52 @@ void HUD::ExitLevel_LevelComplete() {
   else DoExitLevelComplete();
 }
 
-// Agrees to leave in the place of a player who has pressed nothing for a minute, while others wait at the exit.
-// Otherwise a friend who has left his computer would keep them there. Takes that back as soon as the player presses
-// something.
+// Returns null if none waits.
+static const CoopPlayer* FindFriendWaitingAtExit(const Coop& coop) {
+  for (const Coop::IPlayer* player : coop.players())
+    if (player != &coop.player() && player->agreedToExit && player->onUI == OnUIType::OnExit) return player;
+  return nullptr;
+}
+
+// Agrees to leave in the place of a player who has touched no device for a minute, while a friend waits at an exit.
+// Otherwise somebody who has left his computer would keep the others there. Takes that back as soon as he touches one.
 void HUD::AgreeIfAway() {
   constexpr double kMaxIdleSeconds = 60;
   Coop* coop = App::coop();
-  if (!coop) return;
+  if (!coop || (coop->player().agreedToExit && !m_isAway)) return;
   const double now = rt::Clock::current().unscaledTime;
-  const bool isAwaited = std::ranges::any_of(coop->players(), [&](const Coop::IPlayer* player) {
-    return player != &coop->player() && player->agreedToExit && player->onUI == OnUIType::OnExit;
-  });
-  if (!isAwaited) m_awaitedSince = now;
-  const bool hasAgreed = coop->player().agreedToExit && !m_isAway;
-  const bool isAway = !hasAgreed && now > std::max(rt::Devices::current().lastUse(), m_awaitedSince) + kMaxIdleSeconds;
-  if (std::exchange(m_isAway, isAway) != isAway) coop->AgreeToExit(isAway);
+  if (!FindFriendWaitingAtExit(*coop)) m_awaitedSince = now;
+  m_isAway = now > std::max(rt::Devices::current().lastUse(), m_awaitedSince) + kMaxIdleSeconds;
+  coop->AgreeToExit(m_isAway);
 }
 
 void HUD::LeaveWhenAllAgree() {
   constexpr double kMaxLoadingSeconds = 60;  // seconds; whoever needs longer follows the party
   Coop* coop = App::coop();
-  if (!coop || !App::isMaster() || !coop->player().agreedToExit || m_locationID.empty()) return;
+  if (!coop || !App::isMaster() || !coop->player().agreedToExit) return;
   auto isMissing = [&](const Coop::IPlayer* player) {
     return !player->agreedToExit && coop->SecondsWaitedFor(*player) < kMaxLoadingSeconds;
   };
-  if (std::ranges::none_of(coop->players(), isMissing)) DoExitLevelComplete();
+  if (std::ranges::any_of(coop->players(), isMissing)) return;
+  if (m_isAway) {
+    const auto exit = m_lastExits.find(FindFriendWaitingAtExit(*coop)->hero->instanceID());
+    if (exit == m_lastExits.end()) return;  // a dishonest guest says that he waits at an exit, but has entered none
+    m_exit = exit->second;
+  }
+  DoExitLevelComplete();
 }
 
 void HUD::DoExitLevelComplete() {
-  if (m_locationComplete) game::TQEvents::SendM2A_LocationCompleted(App::game()->currentLocationID());
-  if (m_locationID.empty() || m_locationID == Game::mapLocationID) return App::LoadMap();
-  if (Game::IsLevel(m_locationID)) return App::LoadLevel(m_locationID, m_enterID);
+  if (m_exit.locationComplete) game::TQEvents::SendM2A_LocationCompleted(App::game()->currentLocationID());
+  if (m_exit.locationID.empty() || m_exit.locationID == Game::mapLocationID) return App::LoadMap();
+  if (Game::IsLevel(m_exit.locationID)) return App::LoadLevel(m_exit.locationID, m_exit.enterID);
   SaveGame();
-  App::LoadNonGameScene(m_locationID);
+  App::LoadNonGameScene(m_exit.locationID);
 }
 
 void HUD::ExitLevel_Dungeon() {
-  if (m_locationID.empty()) App::LoadMap();
-  else App::LoadLevel(m_locationID, m_enterID);
+  if (m_exit.locationID.empty()) App::LoadMap();
+  else App::LoadLevel(m_exit.locationID, m_exit.enterID);
 }
 
 // --- from a menu
