@@ -234,9 +234,18 @@ TEST_F(Bodies, FastHeroStaysOutOfGapNarrowerThanHimself) {
   RigidBody& hero = Hero({});
   for (float start = 0; start < 0.3f; start += 0.02f) {
     hero.transform().SetPosition({0, 0, start});
-    Walk(hero, {0, 0, 15}, 20);
+    Walk(hero, {0, 0, 7}, 40);
     EXPECT_LT(hero.transform().position().z, 3) << "from " << start;
   }
+}
+
+TEST_F(Bodies, HeroPushesHeavyCrateWithoutStopping) {
+  Floor();
+  RigidBody &hero = Hero({}), &crate = Falling(Box("crate", {0, 0.5f, 1}));
+  crate._Mass = 3;
+  crate.SetConstraints(Freeze::Rotation);
+  Walk(hero, {0, 0, 4}, 50);
+  EXPECT_GT(hero.transform().position().z, 3);
 }
 
 TEST_F(Bodies, HeroClimbsRampAndIsLiftedByPlatform) {

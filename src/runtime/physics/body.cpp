@@ -128,10 +128,10 @@ void Body::Accelerate(float seconds) {
   m_bullet->setAngularVelocity(ToBullet(m_owner.m_angularVelocity));
 }
 
-// Continuous collision detection: casts a slightly smaller copy of each collider along the step, so that the ground on
-// which the body slides doesn't stop it, and ends the step at the first hit. The body is then a little inside the
-// obstacle, where the next step finds the contact. A much smaller copy would slip into gaps out of which the body
-// itself doesn't fit.
+// Continuous collision detection: if the step is long, casts a slightly smaller copy of each collider along it, so that
+// the ground on which the body slides doesn't stop it, and ends the step at the first hit. The body is then a little
+// inside the obstacle, where the next step finds the contact. In a short step the contacts are enough, and push things
+// more evenly. In a longer one the body would get into gaps that are too narrow for it.
 void Body::StopAtObstacles(Space& space) {
   if (m_owner._CollisionMode == CollisionMode::Discrete || !isDynamic() || !isAwake() || !m_owner.m_detectsCollisions)
     return;
@@ -141,6 +141,8 @@ void Body::StopAtObstacles(Space& space) {
   for (const Ref<Collider>& solid : m_massProperties.solids) {
     if (!solid) continue;
     Shape shape = solid->shape();
+    Vec3 half = shape.halfSize();
+    if (free < std::min({half.x, half.y, half.z}) / 4) continue;
     shape.core *= kCopySize;
     shape.radius *= kCopySize;
     for (const CastHit& hit :
