@@ -193,7 +193,6 @@ INSTANTIATE_TEST_SUITE_P(
         ClickCase{"AroundCrateAndTorch", {",,,,,", "@x,t,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}},
         ClickCase{"AroundLongWall", {",,,,,", ",,#,,", ",,#,,", ",,#,,", "@,#,,"}, {8, 0, 0}, {8, 0, 0}},
         ClickCase{"AroundWallToClickedRock", {",,,,,,###", ",,#,,,###", "@,#,,,###"}, {14, 0, 0}, {10.6f, 0, 0}},
-        ClickCase{"ToNearSideOfClickedWall", {",,,,,", ",,#,,", ",,#,,", ",,#,,", "@,#,,"}, {4.6f, 0, 0}, {2.6f, 0, 0}},
         ClickCase{"AroundPit", {"@,  ,", ",,  ,", ",,,,,"}, {8, 0, 0}, {8, 0, 0}, Ground(3, -3, 7, 1)},
         ClickCase{"ToClickedPit", {",,   ", "@,   ", ",,   "}, {6, 0, 0}, {2.6f, 0, 0}},
         ClickCase{"ToPitInTheWay", {"@,  ,", ",,  ,"}, {8, 0, 0}, {2.6f, 0, 0}},

@@ -218,10 +218,9 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
   if (!found && p.moveType != MoveParams::MoveType::ToPoint &&
       rt::Navigation::FindGround(point, kMaxHoleRadius, filter, rim))
     found = agent.FindPath(rim.position, m_path);
-  constexpr float kMaxClickError = 0.5f;  // metres between the clicked point and the ground that it means
   const bool isClick = p.moveType == MoveParams::MoveType::ToPoint && !p.direct;
   const bool detour = p.direct && m_path.Length() > kMaxDetourFactor * rt::Distance(position(), point);
-  if (isClick && !(found && Flat(m_path.corners().back() - point).Length() < kMaxClickError)) FindPathNearClick(point);
+  if (isClick && m_path.status() != rt::NavPath::Status::Complete) FindPathNearClick(point);
   else if (!found || detour) agent.FindPath(agent.SlideTowards(point), m_path);
   return p.onPath = agent.SetPath(m_path);
 }
