@@ -248,6 +248,15 @@ TEST_F(Bodies, HeroPushesHeavyCrateWithoutStopping) {
   EXPECT_GT(hero.transform().position().z, 3);
 }
 
+TEST_F(Bodies, FastHeroWalksThroughHeroWhoGivesWay) {
+  Floor();
+  RigidBody &hero = Hero({}), &friendly = Hero({0, 0, 2});
+  friendly.SetKinematic(true);
+  friendly.passedBy = &hero;
+  Walk(hero, {0, 0, 7}, 40);
+  EXPECT_NEAR(hero.transform().position().z, 5.6f, 0.1f);
+}
+
 TEST_F(Bodies, HeroClimbsRampAndIsLiftedByPlatform) {
   Floor();
   Model("ramp", {0, 0.5f, 4}, Part::Shape::Wedge, {4, 1, 4});

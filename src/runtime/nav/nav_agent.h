@@ -45,7 +45,7 @@ class NavAgent : public Component {
   // The same, but leads to the ground nearest to the goal that the agent can reach over these areas, however far that
   // is from the goal.
   bool FindPathNear(Vec3 goal, std::uint32_t areaMask, NavPath& path);
-  Vec3 SlideTowards(Vec3 goal);             // where a straight run at the goal ends, sliding along the edges
+  Vec3 SlideTowards(Vec3 goal);  // where a straight run at the goal ends, sliding along the edges
   // accepts a partial path, and one that starts elsewhere; false: the agent now has no path
   bool SetPath(const NavPath& path);
   void ResetPath();

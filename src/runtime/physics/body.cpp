@@ -128,10 +128,10 @@ void Body::Accelerate(float seconds) {
   m_bullet->setAngularVelocity(ToBullet(m_owner.m_angularVelocity));
 }
 
-// Continuous collision detection: if the step is long, casts a slightly smaller copy of each collider along it, so that
-// the ground on which the body slides doesn't stop it, and ends the step at the first hit. The body is then a little
-// inside the obstacle, where the next step finds the contact. In a short step the contacts are enough, and push things
-// more evenly. In a longer one the body would get into gaps that are too narrow for it.
+// Continuous collision detection: ends a long step where a copy of a collider first hits something. The copy is
+// smaller, so that the ground on which the body slides doesn't stop it, but only slightly, so that it doesn't get into
+// gaps that are too narrow for the body. The body is then a little inside the obstacle, where the next step finds the
+// contact. Short steps need only the contacts, which push things more evenly.
 void Body::StopAtObstacles(Space& space) {
   if (m_owner._CollisionMode == CollisionMode::Discrete || !isDynamic() || !isAwake() || !m_owner.m_detectsCollisions)
     return;

@@ -229,11 +229,11 @@ bool HeroMovement::MoveTrySetPath(Vec3 point, MoveParams& p) {
 // the way there is long and a straight run ends hardly farther from the click, as before a wall, the hero runs
 // straight.
 void HeroMovement::FindPathNearClick(Vec3 point) {
-  constexpr float kWayPerMetre = 4;  // metres that the hero runs to get one metre nearer to the click
+  constexpr float kMissCost = 4;  // metres that the hero runs to end one metre nearer to the click
   const std::uint32_t safeAreas = ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
   rt::NavAgent& agent = *m_hero._Agent;
   const Vec3 straight = agent.SlideTowards(point);
-  auto cost = [&](float way, Vec3 end) { return way + kWayPerMetre * rt::Distance(end, point); };
+  auto cost = [&](float length, Vec3 end) { return length + kMissCost * rt::Distance(end, point); };
   if (!agent.FindPathNear(point, safeAreas, m_path) ||
       cost(m_path.Length(), m_path.corners().back()) >= cost(rt::Distance(position(), straight), straight))
     agent.FindPath(straight, m_path);
