@@ -42,7 +42,7 @@ class Devices {
   const std::vector<Finger>& fingers() const { return m_fingers; }
   const std::vector<PointerInput>& pointerInputs() const { return m_input.pointerInputs; }
   const std::vector<KeyInput>& keyInputs() const { return m_input.keyInputs; }
-  double lastUse() const { return m_lastUse; }  // when something was last pressed or moved, in Clock::unscaledTime
+  double lastUse() const { return m_lastUse; }  // when a device was last in use, in Clock::unscaledTime
 
   bool touchMovesMouse = true;     // the first finger also moves and clicks the mouse, as the system reports it
   bool isTextInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
