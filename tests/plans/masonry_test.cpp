@@ -67,6 +67,8 @@ class MasonryTest : public kit::PeerTest {
 TEST_F(MasonryTest, WallSinksCellByCellWithWhatStandsOnIt) {
   const auto standing = WallTops({7, 0, 1});
   const int lamp = lampPixels;
+  EXPECT_LT(WallTops({5, 0, 7})[2][1], standing[2][1] - 15) << "a hero 3 m away can't see what lies at the wall's foot";
+
   constexpr std::size_t kLampCell = 3;
   auto last = WallTops({2, 0, 4.4f});
   for (float x = 2; x < 12; x += 0.1f) {

@@ -32,9 +32,8 @@ struct Corner {
   float glow = 0;
 };
 
-// The corners are clockwise, seen from the front. `triangles` has three numbers of corners for each.
-void AddPolygon(rt::Mesh& mesh, Vec3 normal, std::span<const Corner> corners,
-                std::initializer_list<std::uint32_t> triangles) {
+// The corners are clockwise, seen from the front.
+void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) {
   const auto first = std::uint32_t(mesh.vertices.size());
   for (const Corner& corner : corners) {
     mesh.vertices.push_back(corner.at);
@@ -43,25 +42,7 @@ void AddPolygon(rt::Mesh& mesh, Vec3 normal, std::span<const Corner> corners,
     mesh.glow.push_back(corner.glow);
   }
   if (mesh.submeshes.empty()) mesh.submeshes.emplace_back();
-  for (std::uint32_t index : triangles) mesh.submeshes[0].indices.push_back(first + index);
-}
-
-void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) {
-  AddPolygon(mesh, normal, corners, {0, 1, 2, 0, 2, 3});
-}
-
-// A whole cell's top in one colour. Its edges are split like those of other cells and faces: otherwise pixels between
-// them would flicker.
-void AddWholeTop(rt::Mesh& mesh, Vec3 middle, Color color) {
-  std::array<Corner, 12> rim;
-  for (std::size_t i = 0; i < 3; ++i) {
-    const float along = kEdges[i];
-    for (std::size_t side = 0;
-         Vec3 at : {Vec3{-kHalfCell, 0, along}, {along, 0, kHalfCell}, {kHalfCell, 0, -along}, {-along, 0, -kHalfCell}})
-      rim[side++ * 3 + i] = {middle + at, color};
-  }
-  AddPolygon(mesh, rt::kUp, rim, {11, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10,  // the corners, then what is left
-                                  1,  2, 4, 1, 4, 5, 1, 5, 7, 1, 7, 8,  1, 8, 10, 1, 10, 11});
+  for (std::uint32_t index : {0, 1, 2, 0, 2, 3}) mesh.submeshes[0].indices.push_back(first + index);
 }
 
 void AddFlat(rt::Mesh& mesh, Vec3 low, Vec3 high, const std::function<Corner(Vec3)>& corner) {
@@ -169,7 +150,6 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   if ((top > 0 ? ground.patches : ground.color).a == 0) return AddFlat(around, middle - half, middle + half, bare);
   if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
   if (top > 0 && top <= kMaxLowWallHeight) return AddFlat(walls, middle - half, middle + half, coping);
-  if (top > 0 && IsCoping(cell, middle)) return AddWholeTop(walls, middle, ground.patches);
 
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
@@ -217,7 +197,7 @@ void Masonry::AddFace(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) {
     if (_Land.RandomAt(cell, use += 1000) < scatter.count) Put(scatter, cell, use + 1, foot, rt::Quat::Look(out));
 }
 
-// The side of a wall above the next one, which is lower or has sunk deeper. Otherwise it has no height.
+// The side that a wall shows where the next one is lower or has sunk deeper. It has no height while both are level.
 void Masonry::AddStep(Cell cell, Vec3 out, rt::Mesh& walls, rt::Mesh& around) const {
   const Cell next = Cell::At(cell.center() + out * kCellSize);
   const Vec3 middle = cell.center(), side = Cross(out, rt::kUp);

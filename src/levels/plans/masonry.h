@@ -33,14 +33,16 @@ class Masonry : public rt::Component {
   bool IsInnerCell(Cell cell) const;  // the cell isn't at the plan's edge
   // true if the point is in or beside a cell of the plan for which `wanted` is true
   bool Touches(rt::Vec3 point, const std::function<bool(Cell)>& wanted) const;
-  // Walls sink where they hide a hero, by whole cells, with what hangs on them or stands on them: see
-  // Thornquill/Scenery. For that, each vertex (as its uv) and each thing has the middle of its cell, in the world, and
-  // the height of its wall. The middle is moved far away from all heroes if the cell hides nobody.
+  // Walls that hide a hero sink, cell by cell, with the things that hang or stand on them: see Thornquill/Scenery. The
+  // shader has to know the middle of the cell (x and z, in the world) and the height of its wall (y): things have them
+  // as "_Wall", and vertices have the middle as their uv. If a cell hides nobody, its middle is moved far away.
   rt::Vec3 SinkingPlaceOf(Cell cell, float height) const;
-  bool HidesNobody(Cell cell, float height) const;  // the next cell to the north is as high
+  bool HidesNobody(Cell cell, float height) const;  // because the next cell to the north is as high
   void SinkWithWall(rt::Renderer& thing, Cell cell, float height) const;
   void SinkPlacedThings() const;
-  bool IsCoping(Cell cell, rt::Vec3 outermost) const;  // a part of a wall's top: the rest looks like the ground around
+  // Whether a part of a wall's top is coping; the rest looks like the ground around. `outermost` is the part's point
+  // nearest to the neighbouring cells.
+  bool IsCoping(Cell cell, rt::Vec3 outermost) const;
   void AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& plain, rt::Mesh& around) const;
   void AddFace(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around);
   void AddStep(Cell cell, rt::Vec3 out, rt::Mesh& walls, rt::Mesh& around) const;
