@@ -204,6 +204,8 @@ TEST_F(SmallDungeon, WallsStayTransparentAroundDeadGuest) {
   Wait(1);
   EXPECT_FALSE(guest.hero().alive());
   EXPECT_EQ(southOfRoom(), before);
+  const auto heroes = guest.Do([] { return rt::Graphics::globals().Get<std::vector<rt::Vec4>>("_HeroPlaces"); });
+  EXPECT_EQ(heroes.at(0).w, 1) << "walls rise before him";
 }
 
 TEST_F(SmallDungeon, FailedGenerationRetriesWithNewSeedUnlessSaved) {
