@@ -45,6 +45,15 @@ void AddQuad(rt::Mesh& mesh, Vec3 normal, const std::array<Corner, 4>& corners) 
   for (std::uint32_t index : {0, 1, 2, 0, 2, 3}) mesh.submeshes[0].indices.push_back(first + index);
 }
 
+// The top of a wall in one colour. Only its rim is split, like those of its neighbours: otherwise pixels between them
+// would flicker.
+void AddWholeTop(rt::Mesh& mesh, Vec3 middle, Color color) {
+  std::vector<Corner> rim;
+  for (Vec3 out : kSideDirections)
+    for (int i = 1; i <= 3; ++i) rim.push_back({middle + out * kHalfCell + Cross(rt::kUp, out) * kEdges[i], color});
+  for (std::size_t i = 0; i < 5; ++i) AddQuad(mesh, rt::kUp, {rim[i], rim[i + 1], rim[10 - i], rim[11 - i]});
+}
+
 void AddFlat(rt::Mesh& mesh, Vec3 low, Vec3 high, const std::function<Corner(Vec3)>& corner) {
   AddQuad(mesh, rt::kUp, {corner(low), corner({low.x, low.y, high.z}), corner(high), corner({high.x, low.y, low.z})});
 }
@@ -150,6 +159,7 @@ void Masonry::AddTop(Cell cell, rt::Mesh& floors, rt::Mesh& walls, rt::Mesh& pla
   if ((top > 0 ? ground.patches : ground.color).a == 0) return AddFlat(around, middle - half, middle + half, bare);
   if (top < 0) return AddFlat(plain, middle - half, middle + half, dark);
   if (top > 0 && top <= kMaxLowWallHeight) return AddFlat(walls, middle - half, middle + half, coping);
+  if (top > 0 && IsCoping(cell, middle)) return AddWholeTop(walls, middle, ground.patches);
 
   for (int z = 0; z < 3; ++z)
     for (int x = 0; x < 3; ++x) {
