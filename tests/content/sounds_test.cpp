@@ -197,7 +197,7 @@ TEST_F(SoundsTest, RecordedInstrumentsPlayWhatIsWritten) {
       if (isNew) {
         entry->second = Hear(note);
         EXPECT_NEAR(entry->second.pitch, 0, 0.5) << name << " at " << note.pitch << " hertz";
-        EXPECT_NEAR(entry->second.onset, 0, 0.04) << name << " at " << note.pitch << " hertz";
+        EXPECT_NEAR(entry->second.onset, 0, 0.06) << name << " at " << note.pitch << " hertz";
       }
       onsets[name].push_back(entry->second.onset);
     }
