@@ -173,7 +173,7 @@ Heard Hear(const rt::Score::Note& note) {
   while (i + 1 < likeness.size() && (likeness[i] < 0.9 * most || likeness[i] < likeness[i + 1])) ++i;
   const double heardPeriod = double(std::size_t(period / 2.5) + i);
 
-  // It is heard from where it has a third of its full loudness.
+  // A note is heard as soon as it has a third of its full loudness.
   constexpr std::size_t kMoment = 400;
   double loudest = 0;
   auto powerAt = [&](std::size_t at) { return power[at + kMoment] - power[at]; };

@@ -332,7 +332,7 @@ TEST_F(Boss, TollKeeperStampsSummonsAndSweeps) {
   Until(
       "a summoned imp", [] { return Count("enemy_imp") == 1; }, 8);
   WoundToBelowHalf();
-  UntilStruckIn("melee2", 60);  // a toll man in between may catch it
+  UntilStruckIn("melee2", 60);  // a summoned imp between them may take the first hits
   EXPECT_LE(Count("enemy_imp"), 2);
   Win();
 }

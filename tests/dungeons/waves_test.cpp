@@ -214,7 +214,7 @@ TEST_F(Waves, ArenaIsWonWhenTargetObjectIsDestroyed) {
   Wait(2.5f);
   EXPECT_TRUE(Shows(player, "_SurvivalWinWindow") && App::gameData().IsGameEventPassed("halloween"));
 
-  App::game()->GetHeroData(player.heroID())->score = 500;  // for the object
+  App::game()->GetHeroData(player.heroID())->score = 500;  // the bonus for the destroyed object
   player.Press("_SurvivalWinWindow/Ok");
   UntilShown();
   EXPECT_TRUE(App::isInMainMenu());

@@ -611,7 +611,7 @@ void Player::GoThrough(std::string_view loid) {
     follower->AgreeToLeave(loid);
     follower->Follow(*this);
   }
-  Until(  // a friend who does nothing is waited for
+  Until(  // The game waits a minute for a friend who does nothing.
       "the location to be left", [&] { return !isPlaying(); }, 90);
   m_test.UntilShown();
 }

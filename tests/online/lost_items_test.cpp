@@ -1,4 +1,5 @@
-// What a hero loses in dying on a road goes back to him when the party leaves: it can't return there.
+// A hero who dies on a road drops some of his items. When the party leaves the road, it can't return there. So the game
+// gives him back the items that nobody has picked up.
 
 #include "online_test.h"
 
@@ -62,7 +63,7 @@ TEST_F(LostItems, ReturnToTheirOwnerThoughHostQuitsAndContinues) {
   EXPECT_EQ(Owned(*party[1]), kFound);
 }
 
-// Between the fall and the party's departure, or right after that.
+// In each case, the guest dies and drops items. Then he or the party leaves in another way.
 TEST_F(LostItems, AreNeitherLostNorDoubledWhoeverLeaves) {
   enum class Owner { Host, Guest };
   struct Case {

@@ -56,7 +56,8 @@ TEST_F(Waiting, PlayerAtExitSeesWhoIsMissing) {
   EXPECT_EQ(ann.Read("_Help").find("leads the way."), std::string::npos);
 }
 
-// Either a guest or the host has left his computer. The host has looked at another exit before.
+// First a guest does nothing, then the host. The party leaves by the exit where the others wait, though the idle player
+// has opened another exit's window before.
 TEST_F(Waiting, IdlePlayerFollowsPartyAfterOneMinute) {
   const std::string place = Place(R"("rows": ["#######", "#..m..#", "#..@..#", "#..e..#", "#######"],
                                      "legend": {"m": {"id": "to_map", "item": "inter_exit"},
@@ -72,7 +73,7 @@ TEST_F(Waiting, IdlePlayerFollowsPartyAfterOneMinute) {
     idle->Use("to_map");
     idle->Press("_ButtonClose");
     idle->Steer({1, 0});
-    Wait(70);  // whoever holds a key is there
+    Wait(70);  // holding a key counts as doing something
     idle->Rest();
     Wait(50);
     for (Player* player : party) EXPECT_EQ(player->locationID(), place);

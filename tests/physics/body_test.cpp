@@ -226,7 +226,7 @@ TEST_F(Bodies, FastBodiesCannotPassThroughMeshWalls) {
   }
 }
 
-// Two potions make a hero so fast. In a gap into which he has squeezed, he would be stuck once they wear off.
+// Two potions make a hero as fast as this one. If he got into the gap, he would be stuck there once they wear off.
 TEST_F(Bodies, FastHeroStaysOutOfGapNarrowerThanHimself) {
   Floor();
   Box("west", {-0.83f, 1, 3}, {1, 2, 0.2f});

@@ -121,7 +121,7 @@ class Bridge : public Party {
     EXPECT_EQ(player.locationID(), kBridge.place);
     return player;
   }
-  // Back to the inn, and from there towards the graveyard. Returns whether nothing stops him.
+  // Wakes up at the inn, and travels to the graveyard. Returns whether the hero gets there without being stopped.
   bool TravelAgainAfterDeath(Player& player) {
     player.Until("the death window", [&] { return player.Sees("_GoTavernButton"); });
     Wait(1);  // to read it

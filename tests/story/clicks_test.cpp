@@ -110,7 +110,7 @@ std::optional<Vec3> FindNearerGround(Vec3 from, Vec3 goal, float gain, float way
   return {};
 }
 
-// On a rock, in the woods or past the end of a road, where no path leads.
+// Sends the hero to random points, also on rocks, in the woods and past the end of a road, where no path leads.
 TEST_P(Clicks, LeadAsNearAsHeroCanGet) {
   const char* setting = std::getenv("CLICKS");
   const int count = setting ? std::atoi(setting) : 10;

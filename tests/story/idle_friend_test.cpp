@@ -1,5 +1,5 @@
-// One of the friends does nothing: he stays where the party has arrived, or is still loading. The others can finish
-// each place, and he keeps what is his.
+// One player of an online game does nothing: his hero stands at the entrance, or his machine is still loading. The other
+// players can finish each location, and he keeps his items.
 //
 //   ONLINE_PLAYERS=3 LAG=150 build/release/test_story --gtest_filter='*IdleFriend*Woods*'
 
@@ -16,7 +16,7 @@ struct Row {
   const Visit* visit;
 };
 
-// Without the reeds and the spring: the walks there count the heroes.
+// The reeds and the spring are missing: the scripted walks there count the heroes.
 constexpr Row kRows[] = {
     {"Ditch", &kDitch},         {"Camp", &kCamp},       {"Woods", &kWoods},     {"Archive", &kArchive},
     {"TollYard", &kTollYard},   {"InnYard", &kInnYard}, {"InnRoom", &kInnRoom}, {"Bridge", &kBridge},

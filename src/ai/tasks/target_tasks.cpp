@@ -71,8 +71,8 @@ RT_DESCRIBE(rpg::bt::tasks::FindMaker) {
   RT_EDITOR(_Maker);
 }
 
-// Finds whom the creature could shoot from afar: of the heroes within its reach, the one who is furthest away, if the
-// gap between the bodies is more than `_Distance`.
+// Finds the furthest hero within reach of the creature's ranged attack, if the gap between their bodies is more than
+// `_Distance`.
 class FindWhoKeepsAway : public CreatureConditional {
   RT_CLASS(FindWhoKeepsAway, Conditional)
  public:

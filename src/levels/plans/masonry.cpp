@@ -113,7 +113,7 @@ void Masonry::SinkWithWall(rt::Renderer& thing, Cell cell, float height) const {
   thing.values.Set("_Wall", rt::Vec4{place.x, place.y, place.z, 1});
 }
 
-// What the plan has placed on walls and in doorways: lamps, posts.
+// Lets objects that the plan has placed on walls or in doorways sink with them, such as lamps and posts.
 void Masonry::SinkPlacedThings() const {
   const auto parent = object().parent();
   for (rt::SceneObject* root : parent ? std::vector{parent} : object().scene()->roots())

@@ -271,7 +271,7 @@ void HUD::Default() {
 }
 
 void HUD::Default_Enter() {
-  m_awaitedSince = rt::Clock::current().unscaledTime;  // whoever has just watched a dialogue isn't away
+  m_awaitedSince = rt::Clock::current().unscaledTime;  // a player who has just watched a dialogue isn't away
   // Opens the pause window if the player has left the game's window meanwhile.
   OnApplicationPause(rt::World::current().paused());
 }

@@ -163,12 +163,12 @@ void HUD::PopExitRequests() {
 }
 
 void HUD::ExitLevel_LevelComplete() {
-  m_isAway = false;  // now he agrees himself
+  m_isAway = false;  // now the player agrees himself
   if (App::isCoop()) App::coop()->AgreeToExit(true);
   else DoExitLevelComplete();
 }
 
-// Returns null if none waits.
+// Returns null if no friend waits at an exit.
 static const CoopPlayer* FindFriendWaitingAtExit(const Coop& coop) {
   for (const Coop::IPlayer* player : coop.players())
     if (player != &coop.player() && player->agreedToExit && player->onUI == OnUIType::OnExit) return player;
