@@ -167,7 +167,7 @@ TEST_F(DropTest, AllPeersSeeDropLandInSamePlace) {
   }
 }
 
-TEST_F(DropTest, GuestFindsQuestItemBesideDeadHost) {
+TEST_F(DropTest, QuestItemDoesNotFlyToDeadHost) {
   auto players = PlayOnline(Meadow({",,,,,,,,,,,,,,,", "@,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,"}), 2);
   Player &host = *players[0], &guest = *players[1];
   const char* hammer = "item_quest_smithhammer";
@@ -176,10 +176,11 @@ TEST_F(DropTest, GuestFindsQuestItemBesideDeadHost) {
   guest.Run({0, 1}, 0.3f);  // only with a new position does the host forget old ones
   TQEvents::SendA2A_Hit({}, {.target = host.heroID(), .damageType = game::DamageType::Hit, .damage = 1000});
   Wait(1);
-  const std::string loid = Drop(guest.position() + Vec3{3, 0, 0}, DropType::Other, 0, {}, {}, hammer);
+  const Vec3 from = guest.position() + Vec3{3, 0, 0};
+  const std::string loid = Drop(from, DropType::Other, 0, {}, {}, hammer);
   Wait(2);
   const Vec3 seen = guest.Do([&] { return ObjectOf(loid).transform().position(); });
-  EXPECT_LT(rt::Distance(seen, host.position()), 0.1f);
+  EXPECT_LT(rt::Distance(seen, from), 0.1f);
   guest.PickUp(loid);
   EXPECT_EQ(guest.Has(hammer), 1);
 }

@@ -49,12 +49,13 @@ bool HoldsQuestItem(const GameItemObject& item) {
   return drop && drop->dropItem && game::Game::IsQuestItem(drop->dropItem->itemID());
 }
 
-// Quest items land at the nearest hero, so that nobody misses them.
+// Quest items land at the nearest living hero, so that nobody misses them. If the host's hero is dead, they land where
+// they are dropped, since a guest has just opened a chest there.
 Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos) {
   Vec3 place = dropPos;
   float nearest = INFINITY;
   for (const Gameplay::HeroData& hd : heroes) {
-    float distance = hd.valid() ? (hd.transform->position() - dropPos).LengthSquared() : INFINITY;
+    float distance = hd.valid() && hd.hero->alive() ? (hd.transform->position() - dropPos).LengthSquared() : INFINITY;
     if (distance < nearest) nearest = distance, place = hd.transform->position();
   }
   return place;
