@@ -199,6 +199,25 @@ TEST_F(HudOnline, OnlySpeakerAdvancesSharedDialogue) {
   EXPECT_TRUE(!listener.Sees("_NPCDialog") && top().empty() && App::onUI() == OnUIType::None);
 }
 
+TEST_F(HudOnline, GuestsNeedNotWaitForAbsentHost) {
+  auto players =
+      PlayOnline(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n", game::Game::villageLocationID), 2);
+  Player &host = *players[0], &guest = *players[1];
+  host.Use("npc_smith");
+  Wait(50);
+  EXPECT_EQ(guest.Read("_NPCDialog/_Text"), "One.");
+  guest.Until(
+      "the end of the host's dialogue", [] { return !paused(); }, 15);
+  guest.Talk("npc_smith");
+
+  for (Player* player : players) player->Do([] { ClientEvents::SendEvent("show_gfcitadel_death_window"); });
+  Wait(50);
+  EXPECT_TRUE(guest.Sees("_DeathWindowGFCitadel/_RestartButton"));
+  guest.Until(
+      "another siege", [&] { return !guest.isPlaying(); }, 15);
+  UntilShown();
+}
+
 // Otherwise a dishonest host could keep a guest in the game, with a dialogue that never ends and a place without
 // ground.
 TEST_F(HudOnline, DeadPlayerCanLeaveDuringOthersDialogue) {

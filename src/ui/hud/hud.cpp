@@ -264,6 +264,7 @@ void HUD::ManualUpdate(float) {
     SaveGame();
   }
   m_touchProcessor.ClearTouches();
+  ActForAbsentHost();
 }
 
 void HUD::Default() {

@@ -317,6 +317,7 @@ class HUD : public rt::Component {
   void PopExitRequests();
   void AgreeIfAway();
   void LeaveWhenAllAgree();
+  void ActForAbsentHost();
   void DoExitLevelComplete();
   void LeaveForHub(void (*load)(bool));
 
@@ -355,6 +356,7 @@ class HUD : public rt::Component {
   double m_lastLocationExitTime = 0;
   double m_awaitedSince = 0;  // since when a friend has been waiting for this player at an exit, in Clock::unscaledTime
   bool m_isAway = false;      // the player does nothing, so AgreeIfAway has agreed in his place
+  double m_hostAwaitedSince = 0;  // since when friends have been waiting for something that only this host can end
 };
 
 }  // namespace rpg::ui

@@ -24,6 +24,7 @@
 #include "shell/saves/saves.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/text_format.h"
+#include "ui/hud/dialog/dialog_params.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/pause_window.h"
 #include "ui/hud/results/death_windows.h"
@@ -201,6 +202,21 @@ void HUD::LeaveWhenAllAgree() {
     m_exit = exit->second;
   }
   DoExitLevelComplete();
+}
+
+// Ends his dialogue, or restarts a lost siege, once a host has touched no device for a minute. Only he can do that, so
+// his friends would wait for ever if he had left his computer.
+void HUD::ActForAbsentHost() {
+  constexpr double kMaxIdleSeconds = 60;
+  const bool talks = m_dialogParams && App::game()->IsLocalHero(m_dialogParams->data.heroID);
+  const bool isSiegeLost = _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
+  const bool hasGuests = App::isCoop() && App::isMaster() && App::coop()->playerCount() > 1;
+  const double now = rt::Clock::current().unscaledTime;
+  if (!hasGuests || !(talks || isSiegeLost)) m_hostAwaitedSince = now;
+  if (now < std::max(rt::Devices::current().lastUse(), m_hostAwaitedSince) + kMaxIdleSeconds) return;
+  m_hostAwaitedSince = now;
+  if (talks) UI_EndTalk();
+  else HeroDied_RestartLevel();
 }
 
 void HUD::DoExitLevelComplete() {
