@@ -6,8 +6,9 @@
 
 namespace story {
 
-inline std::ptrdiff_t Standing(const Party& party) {
-  return std::ranges::count_if(party.players, [](const Player* player) { return player->hero().alive(); });
+// Living heroes in the location, also those of idle players
+inline std::ptrdiff_t Standing() {
+  return std::ranges::count_if(rt::World::current().All<rpg::gameobject::Hero>(), &rpg::gameobject::Hero::alive);
 }
 
 // How many things of this name the player sees on heroes.

@@ -1,32 +1,50 @@
-// One player of an online game does nothing: his hero stands at the entrance, or his machine is still loading. The other
-// players can finish each location, and he keeps his items.
+// One player of an online game does nothing: his hero stands where he has arrived, his machine is still loading, or his
+// hero has fallen. The other players can finish each location, and he keeps his items.
 //
-//   ONLINE_PLAYERS=3 LAG=150 build/release/test_story --gtest_filter='*IdleFriend*Woods*'
+//   ALL_CASES=1 ONLINE_PLAYERS=3 LAG=150 build/release/test_story --gtest_filter='*IdleFriend*Woods*'
 
 #include "app/scene_flow.h"
-#include "data/game_item_manager.h"
+#include "game/events/fights.h"
 #include "places.h"
 #include "shell/app_data.h"
 
 namespace story {
 namespace {
 
-struct Row {
+enum class Idle { GuestStands, GuestLoads, GuestFalls, HostStands, HostFalls };
+
+struct Case {
   const char* name;
   const Visit* visit;
+  Idle idle;
 };
 
-// The reeds and the spring are missing: the scripted walks there count the heroes.
-constexpr Row kRows[] = {
-    {"Ditch", &kDitch},         {"Camp", &kCamp},       {"Woods", &kWoods},     {"Archive", &kArchive},
-    {"TollYard", &kTollYard},   {"InnYard", &kInnYard}, {"InnRoom", &kInnRoom}, {"Bridge", &kBridge},
-    {"Graveyard", &kGraveyard}, {"Mill", &kMill},       {"Mire", &kMire},       {"Stilts", &kStilts},
-    {"Labyrinth", &kLabyrinth}, {"Village", &kVillage}, {"Cellar", &kCellar},   {"Siege", &kVillageBesieged},
-    {"StoneRing", &kStoneRing}};
+constexpr Case kPlaces[] = {
+    {"Ditch", &kDitch},           {"Camp", &kCamp},       {"Woods", &kWoods},        {"Archive", &kArchive},
+    {"TollYard", &kTollYard},     {"InnYard", &kInnYard}, {"InnRoom", &kInnRoom},    {"Bridge", &kBridge},
+    {"Graveyard", &kGraveyard},   {"Mill", &kMill},       {"Mire", &kMire},          {"Stilts", &kStilts},
+    {"Labyrinth", &kLabyrinth},   {"Reeds", &kReeds},     {"Village", &kVillage},    {"Cellar", &kCellar},
+    {"Siege", &kVillageBesieged}, {"Spring", &kSpring},   {"StoneRing", &kStoneRing}};
 
-class IdleFriend : public Party, public testing::WithParamInterface<std::tuple<Row, bool>> {
+// In each place once a guest and once the host does nothing, in turn in one of the ways.
+std::vector<Case> Cases() {
+  constexpr Idle kGuests[] = {Idle::GuestStands, Idle::GuestLoads, Idle::GuestFalls};
+  constexpr Idle kHosts[] = {Idle::HostStands, Idle::HostFalls};
+  const bool all = std::getenv("ALL_CASES");
+  std::vector<Case> cases;
+  for (std::size_t number = 0; const Case& place : kPlaces) {
+    for (const Idle idle : kGuests)
+      if (all || idle == kGuests[number % std::size(kGuests)]) cases.push_back({place.name, place.visit, idle});
+    for (const Idle idle : kHosts)
+      if (all || idle == kHosts[number % std::size(kHosts)]) cases.push_back({place.name, place.visit, idle});
+    ++number;
+  }
+  return cases;
+}
+
+class IdleFriend : public Party, public testing::WithParamInterface<Case> {
  protected:
-  static const Visit& visit() { return *std::get<Row>(GetParam()).visit; }
+  static const Visit& visit() { return *GetParam().visit; }
 
   // Keeps the guest behind the loading screen for 100 seconds. After two minutes the host would remove him.
   void SlowDown(Player& guest) {
@@ -41,32 +59,51 @@ class IdleFriend : public Party, public testing::WithParamInterface<std::tuple<R
       });
     };
   }
+
+  // The host revives whoever has fallen, so he falls again each time.
+  void KeepDown(Player& player) {
+    afterFrame = [&player] {
+      player.Do([&] {
+        if (player.isPlaying() && player.hero().alive())
+          rpg::game::TQEvents::SendA2A_Die(player.heroID(), rpg::game::DamageType::Hit);
+      });
+    };
+  }
 };
 
 TEST_P(IdleFriend, LongDoesNotKeepOthersFromFinishing) {
+  const Idle manner = GetParam().idle;
+  const bool isHost = manner == Idle::HostStands || manner == Idle::HostFalls;
+  if (!isHost) --onlinePlayers;  // he joins the others
   Arrive(visit(), Company::Online);
   for (Player* player : players) player->alert = true;  // whether a person wins is asked by the whole story
-  Player& idle = Join();
-  idle.Until("the host's game", [] { return App::coop() && App::game(); });
-  idle.Do([&] {
-    App::game()->PutToBackpack(idle.heroID(), rpg::gameitem::GameItemManager::CreateGameItem("item_apple"), 3);
-  });
-  if (std::get<bool>(GetParam())) SlowDown(idle);
+  Player& idle = isHost ? leader() : JoinEquipped();
+  if (isHost) {
+    players.erase(players.begin());
+    leader().Rest();
+    Regroup();
+  }
+  if (manner == Idle::GuestLoads) SlowDown(idle);
   else idle.Until("the arrival", [&] { return idle.isPlaying(); });
+  if (manner == Idle::GuestFalls || manner == Idle::HostFalls) KeepDown(idle);
   PlayThrough(visit());
-  if (App::isInMainMenu()) return;  // after an ending
+  afterFrame = {};
+  if (leader().Do(&App::isInMainMenu)) return;  // after an ending
   idle.Until(
       "the place of the others", [&] { return idle.locationID() == leader().locationID(); }, 60);
-  EXPECT_GE(idle.Has("item_apple"), 3);
+  for (const Outfit::Item& item : visit().outfit.items) {
+    if (rpg::game::Game::IsQuestItem(item.id)) continue;  // the party has used it
+    EXPECT_GE(idle.Has(item.id), item.amount) << item.id;
+  }
   // Right after loading, his game doesn't know yet how far his friends have come, and refuses some of their hits.
   for (const std::string& error : TakeErrors()) EXPECT_NE(error.find("refused A2A_Hit"), error.npos) << error;
 }
 
-std::string NameOf(const testing::TestParamInfo<std::tuple<Row, bool>>& test) {
-  const auto [row, loads] = test.param;
-  return fmt::format("{}_{}", row.name, loads ? "Loading" : "Standing");
+std::string NameOf(const testing::TestParamInfo<Case>& test) {
+  constexpr const char* kNames[] = {"GuestStands", "GuestLoads", "GuestFalls", "HostStands", "HostFalls"};
+  return fmt::format("{}_{}", test.param.name, kNames[int(test.param.idle)]);
 }
-INSTANTIATE_TEST_SUITE_P(Online, IdleFriend, testing::Combine(testing::ValuesIn(kRows), testing::Bool()), &NameOf);
+INSTANTIATE_TEST_SUITE_P(Online, IdleFriend, testing::ValuesIn(Cases()), &NameOf);
 
 }  // namespace
 }  // namespace story

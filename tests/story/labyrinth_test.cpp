@@ -60,7 +60,7 @@ void TipTheScales(Party& party) {
 void FileTheVolumes(Party& party) {
   Player& player = party.leader();
   if (!IsGateOpen("scales_gate")) TipTheScales(party);
-  if (App::game()->InHand(player.heroID()) != "volume_blue")  // a click beside the pan may have met the other
+  if (party.InHand(player) != "volume_blue")  // a click beside the pan may have met the other
     Take(party, "volume_blue");
   LayOn(player, "plate_blue");
   Take(party, "volume_red");

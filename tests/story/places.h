@@ -1,18 +1,18 @@
 #pragma once
 
 #include "game/location/location.h"
-#include "game/location/state_machines.h"
 #include "input/game_input.h"
 #include "runtime/ui/controls/control.h"
 #include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
 #include "visit.h"
+#include "world/interaction/hio_state_machine.h"
 
 // What the places with a gate or a boss ask and do alike.
 namespace story {
 
 inline bool IsGateOpen(std::string_view loid) {
-  return App::game()->location()->GetBehavior<rpg::location::Interactable_StateMachine>(loid)->state() == "open";
+  return rpg::gameobject::GameItemObject::GetByLOID<rpg::gameobject::HIO_StateMachine>(loid)->currentState() == "open";
 }
 
 inline float HealthOf(std::string_view loid) {

@@ -26,11 +26,10 @@ void Walk(Party& party) {
   FollowTheWisp(party);
   player.Use("draft");
   player.Until(
-      "feathers on each hero", [&] { return OnHeroes(player, "Feathers") == Standing(party); }, 3);
+      "feathers on each hero", [&] { return OnHeroes(player, "Feathers") >= Standing(); }, 3);
   for (Player* each : party.players)  // a guest's connection may have stalled
     each->Until(
-        "a beak on each hero", [&] { return App::game()->heroHeadIndex() == 1 && Beaks(*each) == Standing(party); },
-        10);
+        "a beak on each hero", [&] { return App::game()->heroHeadIndex() == 1 && Beaks(*each) >= Standing(); }, 10);
   player.Talk("npc_heron", {1, 1, 1});
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kReeds.place));

@@ -80,7 +80,7 @@ void Leave(Party& party) {
   EXPECT_EQ(party.IsOpen("coming_soon"), party.Variable("kill_final_boss") == "true") << "it takes both stories";
   party.GoThrough("exit");
   EXPECT_TRUE(party.IsCompleted(kSpring.place));
-  EXPECT_TRUE(App::GetStoryCompleteData(true));
+  EXPECT_TRUE(party.machine().Do([] { return App::GetStoryCompleteData(true); }));
   for (Player* each : party.players) {
     each->Until("the ending", [&] { return each->Sees("_SkipButton"); });
     EXPECT_EQ(each->Read("_StartText"), each->Do([] { return rpg::Localization::GetUIText("final_gf_text"); }));
@@ -103,7 +103,7 @@ void Walk(Party& party) {
   const bool fights = player.Alive("spare_n");  // whoever comes back to it has heard the heron out
   if (heron.availableForInteraction() && !fights) player.Talk("npc_heron");
   EXPECT_EQ(App::game()->heroHeadIndex(), 1);
-  EXPECT_EQ(Beaks(player), std::ssize(party.players));
+  EXPECT_GE(Beaks(player), Standing());
   StartTheLetter(party);
   party.WorstMoment();
   BlotIt(party);

@@ -55,7 +55,7 @@ void FightWithKegs(Party& party) {
     while (!beaten() && toKeeper().Length() > 3.2f)  // he walks as well, and may be behind a hedge
       player.WalkTo(player.PlaceOf("keeper"), std::max(toKeeper().Length() - 1, 3.1f));
     player.fightsOnTheWay = true;
-    if (App::game()->IsInHand(player.heroID()))  // else that would lift the keg that lies there already
+    if (!party.InHand(player).empty())  // else that would lift the keg that lies there already
       player.Tap(ControlType::Action);
     if (beaten()) break;  // by another keg, on the way
     player.Run(toKeeper() * -1, 1.4f);

@@ -63,7 +63,7 @@ void BuildTheWalls(Party& party) {
   if (player.Has("item_defense_crossbow"))
     Build(party, "item_defense_crossbow", player.PlaceOf("gap_east") + rt::Vec3{-3, 0, 2}, rt::kRight);
   Build(party, "item_defense_wall", player.PlaceOf("gap_east"), rt::kRight);
-  player.Until("Tace's nod", [] { return Party::Variable("gf_walls_done") == "true"; });
+  player.Until("Tace's nod", [&] { return party.Variable("gf_walls_done") == "true"; });
 }
 
 void Mend(Player& player, float below) {
@@ -77,7 +77,8 @@ void Ring(Party& party) {
   Mend(party.leader(), 0.9f);
   party.Wait(1.5f);
   party.leader().Use("siege_bell");
-  party.leader().Until("the siege to begin", isGFCitadelDisableSavesOn, 3);
+  party.leader().Until(
+      "the siege to begin", [&] { return party.machine().Do(isGFCitadelDisableSavesOn); }, 3);
 }
 
 // Goes for whoever is nearest, and to the well when it goes badly.

@@ -56,6 +56,7 @@ int Setting(const char* name, int usual) {
 Party::Party() {
   seed = std::uint32_t(Setting("SEED", int(seed)));
   couchPlayers = Setting("COUCH_PLAYERS", couchPlayers);
+  onlinePlayers = Setting("ONLINE_PLAYERS", onlinePlayers);
   Prepare([this] {
     auto look = [this, peer = &rt::Peer::current(), agreement = Agreement()]() mutable {
       if (m_walks && &leader().machine().peer() == peer) agreement.OnFrame(leader());
@@ -103,7 +104,7 @@ Player& Party::Arrive(const Visit& visit, Company company) {
   const std::string before =
       isFirst ? std::string(visit.place) : Place(R"("rows": ["#####", "#.@.#", "#...#", "#####"])");
   players = company == Company::Couch    ? PlayOnCouch(before, couchPlayers, m_hands)
-            : company == Company::Online ? PlayOnline(before, onlinePlayers())
+            : company == Company::Online ? PlayOnline(before, onlinePlayers)
                                          : std::vector{&Play(before, m_hands)};
   if (!isFirst) {
     Outfit outfit = visit.outfit;
@@ -121,10 +122,6 @@ Player& Party::Arrive(const Visit& visit, Company company) {
   EXPECT_EQ(leader().locationID(), visit.place);
   Regroup();
   return leader();
-}
-
-int Party::onlinePlayers() {
-  return Setting("ONLINE_PLAYERS", 2);
 }
 
 void Party::Compare(Player& guest) {
@@ -186,6 +183,8 @@ void Party::PlayThrough(const Visit& visit) {
     try {
       if (!App::isSingle() && !leader().hero().alive()) WakeTheLeader();
       m_walks = true;
+      std::optional<rt::Peer::Scope> scope;  // a walk reads what its leader sees
+      if (&leader().machine() != &machine()) scope.emplace(leader().machine().peer());
       visit.walk(*this);
       m_walks = false;
       return;
@@ -233,21 +232,25 @@ void Party::FinishInterrupted(const Visit& visit) {
 
 // --- for walks
 
+Player& Party::JoinEquipped() {
+  const std::string hero = Double(*players.back());
+  Player& late = Launch();
+  late.Do(
+      [&] { App::SaveHero(vald::FromJSON<rpg::gameitem::Hero>(hero).get(), App::CreateSaveProvider(0).get(), false); });
+  UntilShown();
+  // The network's clock jumps while he enters: a player whose line is cut at that moment would be out.
+  Until("whole lines", [&] {
+    for (int i = 0; i < std::ssize(players); ++i)
+      if (line(i).cut) return false;
+    return true;
+  });
+  Rejoin(late);
+  return late;
+}
+
 bool Party::WorstMoment() {
   if (std::exchange(m_expectsFriend, false)) {
-    const std::string hero = Double(*players.back());
-    Player& late = Launch();
-    late.Do([&] {
-      App::SaveHero(vald::FromJSON<rpg::gameitem::Hero>(hero).get(), App::CreateSaveProvider(0).get(), false);
-    });
-    UntilShown();
-    // The network's clock jumps while he enters: a player whose line is cut at that moment would be out.
-    Until("whole lines", [&] {
-      for (int i = 0; i < std::ssize(players); ++i)
-        if (line(i).cut) return false;
-      return true;
-    });
-    Rejoin(late);
+    Player& late = JoinEquipped();
     players.push_back(&late);
     Compare(late);
     late.Follow(leader());
@@ -324,8 +327,12 @@ void Party::SellTheFinds(std::initializer_list<std::string_view> itemIDs) {
   leader().Tap(ControlType::TabLeft);
 }
 
-std::string Party::Variable(std::string_view name) {
-  return App::game()->gameVariables()->GetGlobalQuestVariable(name);
+std::string Party::InHand(const Player& player) {
+  return machine().Do([&] { return App::game()->InHand(player.heroID()); });
+}
+
+rpg::game::GameVariables& Party::LevelVariables() {
+  return *machine().Do([] { return App::game()->gameVariables(); });
 }
 
 int Party::StepsTo(std::string_view achievement) {

@@ -71,10 +71,12 @@ class Party : public kit::PlayTest {
   void Trade(std::string_view stall, const std::function<void()>& deals);
   void SellTheFinds(std::initializer_list<std::string_view> itemIDs);  // at a stall; those that it has
 
-  static bool IsOpen(std::string_view level) { return App::game()->gameVariables()->IsLevelOpen(level); }
-  static bool IsCompleted(std::string_view level) { return App::game()->gameVariables()->IsLevelCompleted(level); }
-  static std::string Variable(std::string_view name);
-  static int Secrets(std::string_view level) { return App::game()->gameVariables()->GetLevelFoundSecrets(level); }
+  // As the master has it: guests learn these later, or never.
+  bool IsOpen(std::string_view level) { return LevelVariables().IsLevelOpen(level); }
+  bool IsCompleted(std::string_view level) { return LevelVariables().IsLevelCompleted(level); }
+  std::string Variable(std::string_view name) { return LevelVariables().GetGlobalQuestVariable(name); }
+  int Secrets(std::string_view level) { return LevelVariables().GetLevelFoundSecrets(level); }
+  std::string InHand(const Player& player);  // what he carries
   static int StepsTo(std::string_view achievement);
   static bool Plays(std::string_view clip);
 
@@ -85,10 +87,11 @@ class Party : public kit::PlayTest {
   Player& Arrive(const Visit& visit, Company company = Company::Alone);
   void Equip(Player& player, const Outfit& outfit);
   int couchPlayers = 2;
-  static int onlinePlayers();  // as many as are asked for
-  void WatchTheGuests();       // from now on, on lines as bad as is asked for
+  int onlinePlayers = 2;
+  void WatchTheGuests();  // from now on, on lines as bad as is asked for
   void Compare(Player& guest);
-  void Continue();  // closes the window, and takes up the slot again
+  Player& JoinEquipped();  // adds an online player, whose hero is like that of the last one
+  void Continue();         // closes the window, and takes up the slot again
   void Finish(const Visit& visit, Company company);
   void FinishWithTheMouseAlone(const Visit& visit);  // at uneven pictures
   void FinishInterrupted(const Visit& visit);
@@ -99,6 +102,7 @@ class Party : public kit::PlayTest {
   Hands m_hands = Hands::Keyboard;  // of who plays alone, or first on a couch
 
  private:
+  rpg::game::GameVariables& LevelVariables();
   void TakeTheMouse();
   void WakeTheLeader();
 

@@ -30,7 +30,7 @@ class WholeStory : public Party {
   }
 
   void BeginOnline() {
-    players = PlayOnline(kDitch.place, onlinePlayers());
+    players = PlayOnline(kDitch.place, onlinePlayers);
     WatchTheGuests();
   }
 
