@@ -206,6 +206,7 @@ TEST_F(HudOnline, GuestsNeedNotWaitForAbsentHost) {
   host.Use("npc_smith");
   Wait(50);
   EXPECT_EQ(guest.Read("_NPCDialog/_Text"), "One.");
+  EXPECT_EQ(guest.Read("PartyLine/_Banner/Label"), "Ann is talking.");
   guest.Until(
       "the end of the host's dialogue", [] { return !paused(); }, 15);
   guest.Talk("npc_smith");

@@ -19,12 +19,28 @@ struct Case {
   Idle idle;
 };
 
-constexpr Case kPlaces[] = {
-    {"Ditch", &kDitch},           {"Camp", &kCamp},       {"Woods", &kWoods},        {"Archive", &kArchive},
-    {"TollYard", &kTollYard},     {"InnYard", &kInnYard}, {"InnRoom", &kInnRoom},    {"Bridge", &kBridge},
-    {"Graveyard", &kGraveyard},   {"Mill", &kMill},       {"Mire", &kMire},          {"Stilts", &kStilts},
-    {"Labyrinth", &kLabyrinth},   {"Reeds", &kReeds},     {"Village", &kVillage},    {"Cellar", &kCellar},
-    {"Siege", &kVillageBesieged}, {"Spring", &kSpring},   {"StoneRing", &kStoneRing}};
+constexpr Case kPlaces[] = {{"Ditch", &kDitch},
+                            {"Camp", &kCamp},
+                            {"Woods", &kWoods},
+                            {"Archive", &kArchive},
+                            {"TollYard", &kTollYard},
+                            {"InnYard", &kInnYard},
+                            {"InnRoom", &kInnRoom},
+                            {"Bridge", &kBridge},
+                            {"Graveyard", &kGraveyard},
+                            {"Mill", &kMill},
+                            {"Mire", &kMire},
+                            {"Stilts", &kStilts},
+                            {"Labyrinth", &kLabyrinth},
+                            {"Reeds", &kReeds},
+                            {"Village", &kVillage},
+                            {"Cellar", &kCellar},
+                            {"Siege", &kVillageBesieged},
+                            {"Spring", &kSpring},
+                            {"StoneRing", &kStoneRing},
+                            {"WolvesRoad", &kWolvesRoad},
+                            {"TollMenRoad", &kTollMenRoad},
+                            {"CartRoad", &kCartRoad}};
 
 // In each place once a guest and once the host does nothing, in turn in one of the ways.
 std::vector<Case> Cases() {
