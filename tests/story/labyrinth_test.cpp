@@ -46,6 +46,7 @@ void TipTheScales(Party& party) {
       "the first gate to open", [] { return IsGateOpen("first_gate"); }, 3);
   party.Wait(1);
   Take(party, "volume_red");
+  player.WalkTo("pan", 5);                          // out of the corner, where resting friends would be in the way
   for (Player* each : party.players) each->Rest();  // friends on the pan would open the gate by their weight
   LayOn(player, "pan");
   EXPECT_FALSE(IsGateOpen("scales_gate")) << "a tie goes to the Registrar";
@@ -116,7 +117,11 @@ void HearHimOut(Party& party) {
 
 void Overrule(Party& party) {
   Player& player = party.leader();
-  if (party.Variable("registrar_objected") != "true") player.Talk("npc_registrar", {1, 1, 1});
+  for (int tries = 0; party.Variable("registrar_objected") != "true"; ++tries) {
+    if (tries == 5) player.GiveUp("to object");
+    RubOutTheErasers(player);  // a guest sees the second group some time after the first has fallen
+    player.Talk("npc_registrar", {1, 1, 1});
+  }
   player.Until("the Registrar to appear", [&] { return player.Alive("registrar"); });
   const bool usesSkill = std::exchange(player.usesSkill, false);  // in a whirl nobody steps aside
   for (Player* each : party.players)
@@ -180,7 +185,6 @@ void Leave(Party& party) {
 
 void Walk(Party& party) {
   if (party.Variable("marit_reading") != "true") ReachMarit(party);
-  RubOutTheErasers(party.leader());
   Overrule(party);
   Leave(party);
 }
