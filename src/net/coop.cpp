@@ -193,7 +193,8 @@ void Coop::OnReadyToPlayEvent(const NetEvent& e) {
   m_views->Activate(player->hero->instanceID());
   if (m_isMaster && player != m_player && onLevel() && !std::exchange(player->hasCaughtUp, true)) {
     SendTasks(player->playerID);
-    Send(Events::SeenMap, vald::ToJSON(App::game()->fogOfWar()), player->playerID);
+    if (const auto& seen = App::game()->fogOfWar())  // null on the world map
+      Send(Events::SeenMap, vald::ToJSON(seen), player->playerID);
   }
   if (player != m_player) SendMissedState(player->playerID);
   onPlayerReady(*player);

@@ -105,8 +105,9 @@ TEST_P(IdleFriend, LongDoesNotKeepOthersFromFinishing) {
   PlayThrough(visit());
   afterFrame = {};
   if (leader().Do(&App::isInMainMenu)) return;  // after an ending
-  idle.Until(
-      "the place of the others", [&] { return idle.locationID() == leader().locationID(); }, 60);
+  auto hasArrived = [&] { return idle.locationID() == leader().locationID() && (idle.isPlaying() || idle.onMap()); };
+  idle.Until("the place of the others", hasArrived, 60);
+  Wait(1);
   for (const Outfit::Item& item : visit().outfit.items) {
     if (rpg::game::Game::IsQuestItem(item.id)) continue;  // the party has used it
     EXPECT_GE(idle.Has(item.id), item.amount) << item.id;
