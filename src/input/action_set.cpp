@@ -1,6 +1,7 @@
 #include "input/action_set.h"
 
 #include "input/im_controller.h"
+#include "runtime/core/clock.h"
 #include "runtime/input/devices.h"
 #include "runtime/input/element_names.h"
 #include "runtime/input/input_player.h"
@@ -94,6 +95,12 @@ const IInputAction* ActionSet::GetInputAction(ControlType controlType) const {
   if (controlType == ControlType::UINavigation) return &m_uiNavigation;
   auto found = m_actionsMap.find(controlType);
   return found != m_actionsMap.end() ? &found->second : nullptr;
+}
+
+double ActionSet::idleSeconds() const {
+  double lastUse = -std::numeric_limits<double>::infinity();
+  for (auto& held : player.controllers()) lastUse = std::max(lastUse, held.controller->lastUse);
+  return rt::Clock::current().unscaledTime - lastUse;
 }
 
 int ActionSet::systemID() const {

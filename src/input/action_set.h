@@ -94,6 +94,7 @@ class GameInput::ActionSet : public IInputActions {
   const IInputAction* GetInputAction(ControlType controlType) const override;
 
   // --- devices
+  double idleSeconds() const override;
   InputActionsMode mode() const override { return m_mode; }
   int systemID() const override;
   bool hasKeyboard() const override;

@@ -114,6 +114,9 @@ class IInputActions : public rt::Object {
   const IInputActionModifier* modifier() const { return nullptr; }
 
   // --- devices
+  static constexpr double kMaxIdleSeconds = 60;
+  virtual double idleSeconds() const = 0;  // since the player has let go of his devices; infinite if he has none
+  bool isAway() const { return idleSeconds() > kMaxIdleSeconds; }
   virtual InputActionsMode mode() const = 0;
   virtual int systemID() const = 0;  // the id of this player in the mapping layer
   virtual bool hasKeyboard() const = 0;

@@ -19,7 +19,7 @@ static std::uint32_t SafeGround() {
          ~NavMeshAreas::ToMask({NavMeshAreas::Area::Swamp, NavMeshAreas::Area::Hazard});
 }
 
-game::Transformation FindAddHeroPoint(std::string_view heroID) {
+game::Transformation FindAddHeroPoint(std::string_view heroID, rt::Vec3 side) {
   constexpr float kSeekRadius = 0.4f, kMinClearance = 0.3f;  // metres
   constexpr std::array kAnglesAround{0, 45, 90, 135, 180, 225, 270, 315},
       kAnglesAside{90, 270, 45, 315, 135, 225, 180, 0};
@@ -44,7 +44,7 @@ game::Transformation FindAddHeroPoint(std::string_view heroID) {
   const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
   for (const std::uint32_t ground : {SafeGround(), mask})
     for (int angle : isOnline ? kAnglesAside : kAnglesAround) {
-      rt::Vec3 candidate = base + rt::Quat::Euler(0, float(angle), 0) * rt::kForward * step;
+      rt::Vec3 candidate = base + rt::Quat::Euler(0, float(angle), 0) * side * step;
       rt::NavHit hit;
       rt::NavPath path;
       if (!rt::Navigation::FindGround(candidate, kSeekRadius, ground, hit)) continue;

@@ -156,6 +156,57 @@ TEST_F(CouchHeroes, CameraStaysZoomedOutWhileLivingHeroIsInZoomArea) {
   EXPECT_LT(height(), wide * 0.8f);
 }
 
+TEST_F(CouchHeroes, IdleFriendComesAlongAfterOneMinute) {
+  const std::string swamp = ",," + std::string(60, '~'), path = ",@" + std::string(60, ',');
+  std::vector<Player*> players = PlayOnCouch(Meadow({swamp, path, swamp}), 2);
+  Player &leader = *players[0], &idle = *players[1];
+  auto run = [&] {
+    const float from = leader.position().x;
+    leader.Run({1, 0}, 9);
+    return leader.position().x - from;
+  };
+  run();
+  EXPECT_LT(run(), 1) << "the picture shows both";
+  Wait(50);
+  EXPECT_GT(rt::Distance(idle.position(), leader.position()), 20) << "nobody runs against the edge";
+  for (int tries = 0; tries < 5; ++tries) leader.Run({1, 0}, 1), Wait(0.2f);
+  EXPECT_GT(run(), 20);
+  EXPECT_LT(rt::Distance(idle.position(), leader.position()), 30);
+  EXPECT_TRUE(idle.hero().alive() && !HeroOf(idle).parts().body.isOnSwamp());
+
+  idle.Run({1, 0}, 0.1f);
+  run();
+  EXPECT_LT(run(), 1) << "his player is back";
+}
+
+TEST_F(CouchHeroes, FriendWhoWaitsDuringPauseOrLosesGamepadStaysWhereHeIs) {
+  std::vector<Player*> players = PlayOnCouch(Meadow({",@" + std::string(40, ',')}), 2);
+  Player &leader = *players[0], &other = *players[1];
+  leader.Run({1, 0}, 15);
+  const Vec3 place = other.position();
+  leader.Tap(ControlType::Pause);
+  Wait(70);
+  leader.Press("_PauseWindow/Continue");
+  for (bool isUnplugged : {false, true}) {
+    if (isUnplugged) other.gamepad().Unplug();
+    leader.Run({1, 0}, 5);
+    EXPECT_LT(rt::Distance(other.position(), place), 1) << isUnplugged;
+  }
+}
+
+TEST_F(CouchHeroes, IdleFriendComesAlongAlsoIfHeSitsOrHoldsBlock) {
+  for (State state : {State::Gesture, State::PushPull}) {
+    std::vector<Player*> players = PlayOnCouch(Meadow({",,b" + std::string(40, ','), ",@" + std::string(41, ',')}), 2);
+    if (state == State::PushPull) players[1]->Use("b");
+    else TQEvents::SendA2A_Social(players[1]->heroID(), {.gesture = "sitting"});
+    Wait(61);
+    EXPECT_EQ(StateOf(*players[1]), state);
+    players[0]->Run({1, 0}, 12);
+    EXPECT_GT(players[1]->position().x, 20);
+    EXPECT_LT(Where("b").x, 10);
+  }
+}
+
 class Piggyback : public HeroTest, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(, Piggyback, testing::Bool(), [](const auto& row) { return row.param ? "Online" : "Couch"; });
 

@@ -24,15 +24,38 @@ namespace hud_test {
 using enum ControlType;
 using Couch = HudTest;
 
-TEST_F(Couch, AnotherPlayerFinishesDialogueIfGamepadIsUnplugged) {
-  auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: Fine weather.\n    npc: For geese.\n"), 2);
-  players[1]->Use("npc_smith");
-  EXPECT_EQ(players[0]->Read("Turn"), "Player 2");
-  players[1]->gamepad().Unplug();
-  Wait(0.5f);
-  EXPECT_EQ(players[0]->Read("Turn"), "Player 1");
-  for (int page = 0; page < 2; ++page) players[0]->Press("_ButtonNext"), Frames(4);
-  EXPECT_TRUE(App::onUI() == OnUIType::None && !paused() && !players[0]->Sees("Turn/Sign"));
+TEST_F(Couch, FriendTakesOverDialogueOfPlayerWhoIsAway) {
+  auto players = PlayOnCouch(Yard("chat:\n  talk npc_smith\n    npc: One.\n    npc: Two.\n    npc: Three.\n"
+                                  "  talk npc_smith\n    npc: One.\n    npc: Two.\n    npc: Three.\n"),
+                             2);
+  auto press = [&](int player) {
+    players[std::size_t(player)]->Tap(Submit);
+    Wait(1);
+    return players[0]->Read("Turn") + ": " + players[0]->Read("_NPCDialog/_Text");
+  };
+  for (bool isUnplugged : {false, true}) {
+    players[1]->Use("npc_smith");
+    Wait(50);
+    EXPECT_EQ(press(0), "Player 2: One.");
+    Wait(20);
+    EXPECT_EQ(press(1), "Player 2: Two.") << "he was only reading";
+    if (isUnplugged) players[1]->gamepad().Unplug();
+    else Wait(61);
+    EXPECT_EQ(press(0), "Player 1: Two.") << "this press only takes over";
+    for (int page = 0; page < 2; ++page) press(0);
+    EXPECT_TRUE(App::onUI() == OnUIType::None && !paused() && !players[0]->Sees("Turn/Sign"));
+  }
+}
+
+TEST_F(Couch, FriendAnswersWindowThatOpensForPlayerWhoIsAway) {
+  auto players = PlayOnCouch(Yard(), 2);
+  Wait(61);
+  players[0]->Tap(Block);
+  for (Player* player : players) Kill(*player), Wait(5);
+  EXPECT_EQ(top(), "_DeathWindow");
+  players[0]->Tap(Submit);
+  UntilShown();
+  EXPECT_TRUE(players[0]->hero().alive());
 }
 
 TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {

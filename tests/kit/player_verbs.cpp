@@ -498,7 +498,11 @@ void Player::Approach(std::string_view loid) {
     auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
     return object && object->selected() && figure && figure->parts().interactions.current() == object;
   };
+  auto isUsed = [&, since = m_machine.eventCount()] {  // by a friend, whose blow has met it
+    return !chosen() && m_machine.Heard(TQEventType::M2A_Interacted, loid, since) > 0;
+  };
   auto prompts = [&] {
+    if (isUsed()) return true;
     return chosen() && !(fightsOnTheWay && !NearestFoe(kThreat).empty()) && Faces(Flat(PlaceOf(loid) - position()));
   };
   auto step = [&] {
@@ -544,8 +548,10 @@ void Player::Use(std::string_view loid) {
     if (!once) once = here.GetBehavior<rpg::location::Interactable_Door>(target);
     if (once && once->interacted()) return;
     // A click walks the rest of the way. Clicks on the ground beside the thing would hit it.
+    since = m_machine.eventCount();
     if (clicks()) WalkTo(target, 4);
     else Approach(target);
+    if (heard(TQEventType::M2A_Interacted, target)) return m_test.Frames(3);  // a friend's blow has met it
     since = m_machine.eventCount();
     if (clicks()) Click(PlaceOf(target) + Vec3{0, 0.4f, 0});
     else Tap(ControlType::Action);

@@ -6,9 +6,10 @@
 
 namespace story {
 
-// Living heroes in the location, also those of idle players
+// How many heroes stand, also those of friends who do nothing, but not of those who are still loading.
 inline std::ptrdiff_t Standing() {
-  return std::ranges::count_if(rt::World::current().All<rpg::gameobject::Hero>(), &rpg::gameobject::Hero::alive);
+  return std::ranges::count_if(rt::World::current().All<rpg::gameobject::Hero>(),
+                               [](const auto* hero) { return hero->alive() && hero->object().activeInHierarchy(); });
 }
 
 // How many things of this name the player sees on heroes.

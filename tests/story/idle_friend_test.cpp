@@ -1,5 +1,5 @@
-// One player of an online game does nothing: his hero stands where he has arrived, his machine is still loading, or his
-// hero has fallen. The other players can finish each location, and he keeps his items.
+// One player does nothing: his hero stands where he has arrived or has fallen there, or, online, his machine is still
+// loading. The other players can finish each location, and he keeps his items.
 //
 //   ALL_CASES=1 ONLINE_PLAYERS=3 LAG=150 build/release/test_story --gtest_filter='*IdleFriend*Woods*'
 
@@ -13,34 +13,38 @@ namespace {
 
 enum class Idle { GuestStands, GuestLoads, GuestFalls, HostStands, HostFalls };
 
-struct Case {
+struct Place {
   const char* name;
   const Visit* visit;
+};
+
+struct Case {
+  Place place;
   Idle idle;
 };
 
-constexpr Case kPlaces[] = {{"Ditch", &kDitch},
-                            {"Camp", &kCamp},
-                            {"Woods", &kWoods},
-                            {"Archive", &kArchive},
-                            {"TollYard", &kTollYard},
-                            {"InnYard", &kInnYard},
-                            {"InnRoom", &kInnRoom},
-                            {"Bridge", &kBridge},
-                            {"Graveyard", &kGraveyard},
-                            {"Mill", &kMill},
-                            {"Mire", &kMire},
-                            {"Stilts", &kStilts},
-                            {"Labyrinth", &kLabyrinth},
-                            {"Reeds", &kReeds},
-                            {"Village", &kVillage},
-                            {"Cellar", &kCellar},
-                            {"Siege", &kVillageBesieged},
-                            {"Spring", &kSpring},
-                            {"StoneRing", &kStoneRing},
-                            {"WolvesRoad", &kWolvesRoad},
-                            {"TollMenRoad", &kTollMenRoad},
-                            {"CartRoad", &kCartRoad}};
+constexpr Place kPlaces[] = {{"Ditch", &kDitch},
+                             {"Camp", &kCamp},
+                             {"Woods", &kWoods},
+                             {"Archive", &kArchive},
+                             {"TollYard", &kTollYard},
+                             {"InnYard", &kInnYard},
+                             {"InnRoom", &kInnRoom},
+                             {"Bridge", &kBridge},
+                             {"Graveyard", &kGraveyard},
+                             {"Mill", &kMill},
+                             {"Mire", &kMire},
+                             {"Stilts", &kStilts},
+                             {"Labyrinth", &kLabyrinth},
+                             {"Reeds", &kReeds},
+                             {"Village", &kVillage},
+                             {"Cellar", &kCellar},
+                             {"Siege", &kVillageBesieged},
+                             {"Spring", &kSpring},
+                             {"StoneRing", &kStoneRing},
+                             {"WolvesRoad", &kWolvesRoad},
+                             {"TollMenRoad", &kTollMenRoad},
+                             {"CartRoad", &kCartRoad}};
 
 // In each place once a guest and once the host does nothing, in turn in one of the ways.
 std::vector<Case> Cases() {
@@ -48,11 +52,11 @@ std::vector<Case> Cases() {
   constexpr Idle kHosts[] = {Idle::HostStands, Idle::HostFalls};
   const bool all = std::getenv("ALL_CASES");
   std::vector<Case> cases;
-  for (std::size_t number = 0; const Case& place : kPlaces) {
+  for (std::size_t number = 0; const Place& place : kPlaces) {
     for (const Idle idle : kGuests)
-      if (all || idle == kGuests[number % std::size(kGuests)]) cases.push_back({place.name, place.visit, idle});
+      if (all || idle == kGuests[number % std::size(kGuests)]) cases.push_back({place, idle});
     for (const Idle idle : kHosts)
-      if (all || idle == kHosts[number % std::size(kHosts)]) cases.push_back({place.name, place.visit, idle});
+      if (all || idle == kHosts[number % std::size(kHosts)]) cases.push_back({place, idle});
     ++number;
   }
   return cases;
@@ -60,7 +64,7 @@ std::vector<Case> Cases() {
 
 class IdleFriend : public Party, public testing::WithParamInterface<Case> {
  protected:
-  static const Visit& visit() { return *GetParam().visit; }
+  static const Visit& visit() { return *GetParam().place.visit; }
 
   // Keeps the guest behind the loading screen for 100 seconds. After two minutes the host would remove him.
   void SlowDown(Player& guest) {
@@ -118,9 +122,55 @@ TEST_P(IdleFriend, LongDoesNotKeepOthersFromFinishing) {
 
 std::string NameOf(const testing::TestParamInfo<Case>& test) {
   constexpr const char* kNames[] = {"GuestStands", "GuestLoads", "GuestFalls", "HostStands", "HostFalls"};
-  return fmt::format("{}_{}", test.param.name, kNames[int(test.param.idle)]);
+  return fmt::format("{}_{}", test.param.place.name, kNames[int(test.param.idle)]);
 }
 INSTANTIATE_TEST_SUITE_P(Online, IdleFriend, testing::ValuesIn(Cases()), &NameOf);
+
+struct CouchCase {
+  Place place;
+  int playerCount;
+  bool hasFallen;
+};
+
+// In each place one player of two, three or four does nothing, in turn standing or fallen.
+std::vector<CouchCase> CouchCases() {
+  const bool all = std::getenv("ALL_CASES");
+  std::vector<CouchCase> cases;
+  for (int number = 0; const Place& place : kPlaces) {
+    for (const int playerCount : {2, 3, 4})
+      for (const bool hasFallen : {false, true})
+        if (all || (playerCount == 2 + number % 3 && hasFallen == (number % 2 == 1)))
+          cases.push_back({place, playerCount, hasFallen});
+    ++number;
+  }
+  return cases;
+}
+
+class IdleCouchFriend : public Party, public testing::WithParamInterface<CouchCase> {};
+
+TEST_P(IdleCouchFriend, LongDoesNotKeepOthersFromFinishing) {
+  couchPlayers = GetParam().playerCount;
+  Visit visit = *GetParam().place.visit;
+  visit.outfit.items.push_back({"item_apple", 3});
+  Arrive(visit, Company::Couch);
+  Player& idle = *players[std::size_t(couchPlayers) - 2];  // of two players the first one, who leads elsewhere
+  const int apples = idle.Has("item_apple");
+  idle.Rest();
+  std::erase(players, &idle);
+  Regroup();
+  for (Player* player : players) player->alert = true;
+  if (GetParam().hasFallen) rpg::game::TQEvents::SendA2A_Die(idle.heroID(), rpg::game::DamageType::Hit);
+  Wait(61);  // until he counts as away
+  PlayThrough(visit);
+  if (App::isInMainMenu()) return;  // after an ending
+  EXPECT_GE(idle.Has("item_apple"), apples);
+}
+
+std::string NameOfCouch(const testing::TestParamInfo<CouchCase>& test) {
+  const CouchCase& one = test.param;
+  return fmt::format("{}_by_{}_{}", one.place.name, one.playerCount, one.hasFallen ? "Fallen" : "Standing");
+}
+INSTANTIATE_TEST_SUITE_P(OnCouch, IdleCouchFriend, testing::ValuesIn(CouchCases()), &NameOfCouch);
 
 }  // namespace
 }  // namespace story

@@ -64,9 +64,30 @@ inline void OnlyStrike(Player& player, std::string_view loid, float reach) {
   player.Rest();
 }
 
+// Goes home by the menu and comes back. A friend who does nothing still stands, so the death window doesn't open.
+inline void ReturnFromHome(Party& party) {
+  Player& player = party.leader();
+  const std::string place = player.locationID();
+  party.Wait(5);
+  player.Tap(ControlType::Pause);
+  party.Wait(1);
+  for (const char* home : {"_GoVillage", "_GoSwamp", "_GoTavern", "_GoCamp"}) {
+    const rt::SceneObject* button = kit::UiDriver::Find(home);
+    if (!button || !button->activeInHierarchy() || !button->Get<rt::Control>()->canBeUsed()) continue;
+    player.Press(home);
+    break;
+  }
+  player.Until("the way home", [&] { return player.locationID() != place; });
+  party.UntilShown();
+  App::LoadLevel(place);
+  party.UntilShown();
+}
+
 // Waits for the leader's death, and begins again from the last save, or else at the inn or what is there in its place.
 inline void TryAgain(Party& party, float seconds = 30, bool atHome = false) {
   Player& player = party.leader();
+  if (App::isCouch() && std::ranges::any_of(App::game()->heroes(), &rpg::gameitem::Hero::alive))
+    return ReturnFromHome(party);
   player.Until(
       "the death window", [&] { return player.Sees("_RestartButton"); }, seconds);
   party.Wait(1);  // to read it

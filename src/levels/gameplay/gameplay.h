@@ -54,7 +54,8 @@ class Gameplay : public GameplayBase {
     rt::Ref<rt::Transform> targetSign;  // the sign over the hero's target
     rt::Ref<ui::ProgressBar> targetHeathBar;
     IInputActions* input = nullptr;
-    bool onMove = false;                           // the stick was off centre in the last frame
+    double idleSeconds = 0;  // since the player touched a device; doesn't count pauses and dialogues
+    bool onMove = false;     // the stick was off centre in the last frame
     bool touchAction = false, touchBlock = false;  // the HUD's button for the action is held
 
     bool valid() const { return bool(transform); }
@@ -127,6 +128,7 @@ class Gameplay : public GameplayBase {
   void OnHeroAdded(gameobject::Hero& hero);
   void ProcessLocalHero(float dt, HeroData& hd);
   void ProcessInput(HeroData& hd);
+  void BringIdleFriendsAlong(float dt);
 
   rt::Ref<LevelBase> m_level;
   rt::Ref<HeroCamera> m_heroCamera;
@@ -136,6 +138,7 @@ class Gameplay : public GameplayBase {
   OnUIType m_onUI = OnUIType::None;
 
   HeroPointer m_pointer{*this};
+  float m_secondsAtEdge = 0;  // seconds for which a hero has run against the edge of the camera's view
   bool m_newJoystickValue = false;
   rt::Vec2 m_joystickAxis;
 

@@ -17,6 +17,7 @@
 #include "stage/hero_camera.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
+#include "stage/terrain_areas.h"
 
 namespace rpg {
 
@@ -162,6 +163,32 @@ void Gameplay::ProcessInput(HeroData& hd) {
                      {&input.quickPanel1(), &input.quickPanel2(), &input.quickPanel3(), &input.quickPanel4()}) {
     if (item->down()) UseQuickPanelItem(slot, hd.heroID);
     ++slot;
+  }
+}
+
+// On a couch, the camera keeps all heroes in its view, so a friend who stays behind stops the others. When one of them
+// has run against the edge of the view for a second, moves the heroes of players who are away to him.
+void Gameplay::BringIdleFriendsAlong(float dt) {
+  constexpr float kMaxSecondsAtEdge = 1, kNearDistance = 3;  // seconds, metres
+  constexpr float kDecay = 0.1f;  // seconds a second: whoever tries again soon needn't run as long
+  auto isStopped = [](const HeroData& hd) { return hd.valid() && hd.hero->parts().body.isLeavingView(); };
+  for (HeroData& hd : m_localHeroes)
+    if (hd.input) hd.idleSeconds = std::min(hd.idleSeconds + dt, hd.input->idleSeconds());
+  const auto runner = std::ranges::find_if(m_localHeroes, isStopped);
+  const bool isAnyStopped = runner != m_localHeroes.end();
+  m_secondsAtEdge = std::clamp(m_secondsAtEdge + dt * (isAnyStopped ? 1 : -kDecay), 0.0f, kMaxSecondsAtEdge);
+  if (!isAnyStopped || m_secondsAtEdge < kMaxSecondsAtEdge) return;
+
+  for (const HeroData& hd : m_localHeroes) {
+    if (!hd.valid() || !hd.hero->alive() || hd.idleSeconds < IInputActions::kMaxIdleSeconds) continue;
+    if (hd.hero->parts().IsIn(Hero::State::Taken, Hero::State::Fall)) continue;
+    if (rt::Distance(hd.transform->position(), runner->transform->position()) < kNearDistance) continue;
+    auto place = GameHelpers::FindAddHeroPoint(runner->heroID, -runner->transform->forward());
+    if (TerrainAreas::IsSwamp(place.position.asVector())) return;
+    ObjectCreator::CoverWithInk(hd.hero->object());
+    hd.hero->Idle();  // he may sit, or hold a block
+    PlaceHero(hd, place);
+    ObjectCreator::CoverWithInk(hd.hero->object());
   }
 }
 

@@ -92,6 +92,7 @@ class Controller {
   bool anyButtonDown() const { return m_buttonDown; }
   bool isHeld() const;                                  // whether anything on the device is pressed or pushed
   int lastActiveFrame() const { return m_lastActive; }  // the frame in which something on the device was last pressed
+  double lastUse = 0;                                   // when it was last in use, in Clock::unscaledTime
 
  private:
   void AdvanceSticks();

@@ -145,7 +145,17 @@ void Devices::Advance() {
   m_nextInput.pointerInputs.clear();
   m_nextInput.keyInputs.clear();
   AdvanceFingers();
+  NoteUse();
   AllowSleep();
+}
+
+void Devices::NoteUse() {
+  auto note = [this](Controller& device, bool isInUse) {
+    if (isInUse || device.isHeld()) device.lastUse = m_lastUse = Clock::current().unscaledTime;
+  };
+  note(keyboard, !m_input.keyInputs.empty());
+  note(mouse, !m_input.pointerInputs.empty() || !m_fingers.empty());
+  for (Controller* pad : gamepads.connected()) note(*pad, false);
 }
 
 // Lets the X server darken the screen again. Where the desktop has no service for that, SDL 2.26 asks the X server to
@@ -167,11 +177,7 @@ static void LetXServerSleep() {
 // again.
 void Devices::AllowSleep() {
   constexpr double kMaxIdleSeconds = 900;
-  const Clock& clock = Clock::current();
-  if (!m_input.pointerInputs.empty() || !m_input.keyInputs.empty() || !m_fingers.empty() || keyboard.isHeld() ||
-      mouse.isHeld() || std::ranges::any_of(gamepads.connected(), &Controller::isHeld))
-    m_lastUse = clock.unscaledTime;
-  if (staysAwake || clock.unscaledTime - m_lastUse < kMaxIdleSeconds) return SDL_DisableScreenSaver();
+  if (staysAwake || Clock::current().unscaledTime - m_lastUse < kMaxIdleSeconds) return SDL_DisableScreenSaver();
   if (SDL_IsScreenSaverEnabled()) return;
   SDL_EnableScreenSaver();
   LetXServerSleep();

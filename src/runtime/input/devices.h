@@ -42,7 +42,6 @@ class Devices {
   const std::vector<Finger>& fingers() const { return m_fingers; }
   const std::vector<PointerInput>& pointerInputs() const { return m_input.pointerInputs; }
   const std::vector<KeyInput>& keyInputs() const { return m_input.keyInputs; }
-  double lastUse() const { return m_lastUse; }  // when a device was last in use, in Clock::unscaledTime
 
   bool touchMovesMouse = true;     // the first finger also moves and clicks the mouse, as the system reports it
   bool isTextInputActive = false;  // a text is being typed: keys that write or edit it don't trigger actions
@@ -66,13 +65,14 @@ class Devices {
   void LoseFocus();
   void Advance();
   void AdvanceFingers();
+  void NoteUse();
   void AllowSleep();
 
   InputEvents m_nextInput, m_input;
   Vec2 m_mousePosition;
   std::array<Contact, 10> m_contacts;  // by the finger's id
   std::vector<Finger> m_fingers;
-  double m_lastUse = 0;
+  double m_lastUse = 0;  // of any device, in Clock::unscaledTime
 };
 
 }  // namespace rt

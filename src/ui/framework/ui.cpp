@@ -89,22 +89,26 @@ IInputActions* UI::input() {
   return s->input.get();
 }
 
-// While the owner's gamepad is lost or asleep, another player controls the window: otherwise everybody would wait for
-// ever.
-static void ChooseInput() {
+// While the owner's gamepad is lost or asleep, another player controls the window. If the owner does nothing for a
+// minute, a friend takes over who has pressed something within the last `maxSecondsSincePress`, and has let go.
+static void ChooseInput(double maxSecondsSincePress) {
   auto hasDevice = [](IInputActions* input) { return input && (input->hasKeyboard() || input->hasJoystick()); };
+  auto hasPressed = [&](IInputActions* input) {
+    return input && input->idleSeconds() > 0 && input->idleSeconds() < maxSecondsSincePress;
+  };
   const Ref<IInputActions> owner = s->owner;
-  IInputActions* player = hasDevice(owner.get()) ? owner.get() : UI::input();
+  if (!owner) return;
+  IInputActions* player = owner->isAway() && hasDevice(UI::input()) ? UI::input() : owner.get();
   for (IInputActions* other : GameInput::assignedPlayerInputs())
-    if (!hasDevice(player)) player = other;
-  if (!owner || player == UI::input() || !hasDevice(player)) return;
+    if (!hasDevice(player) || (player->isAway() && hasPressed(other))) player = other;
+  if (player == UI::input() || !hasDevice(player)) return;
   GameInput::SetInputTo(player);
   s->owner = owner;
 }
 
 void UI::SetInput(IInputActions* actions) {
   s->input = s->owner = actions;
-  ChooseInput();
+  ChooseInput(IInputActions::kMaxIdleSeconds);  // an owner who is away already can't be reading it
 }
 
 IInputActions* UI::owner() {
@@ -122,7 +126,7 @@ static void UpdateHintsOfChangedDevices() {
 }
 
 void UI::Update() {
-  ChooseInput();
+  ChooseInput(0.5);  // the owner may be reading, so a friend's first press only takes the window over
   UpdateHintsOfChangedDevices();
 
   // Drops a delayed selection while the player is typing: it would take the focus from the text field.

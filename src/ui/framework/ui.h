@@ -35,7 +35,7 @@ class UI {
   static int selectedFrameCount();  // frames since the last selection that took effect at once
 
   static IInputActions* owner();  // the player whom the open window asks; may be null
-  // The player who controls the windows: the owner, or another player while the owner's gamepad is lost.
+  // The player who controls the windows: the owner, or a friend who has taken over while the owner is away.
   static IInputActions* input();
   static void SetInput(IInputActions* actions);
 

@@ -78,6 +78,7 @@ void HeroBody::GiveWay(float dt) {
 // --- Fixed step
 
 void HeroBody::MoveHero(float dt) {
+  m_isLeavingView = false;
   if (m_parts.IsIn(State::Taken, State::Die, State::Dead) || App::game()->OnFallDeath(loid())) return;
 
   m_parts.movement.Steer(dt);
@@ -115,10 +116,11 @@ Vec3 HeroBody::TurnTowardsStep(Vec3 step, float dt) {
 }
 
 // Shortens a step that leads out of the camera's view. A hero who is outside already isn't pulled back.
-Vec3 HeroBody::KeepInView(Vec3 step) const {
+Vec3 HeroBody::KeepInView(Vec3 step) {
   if (!camera || (step.x == 0 && step.z == 0)) return step;
   Vec3 goal = position() + step, clamped = camera->ClampHeroPosition(goal);
-  if (clamped == goal) return step;
+  m_isLeavingView = clamped != goal;
+  if (!m_isLeavingView) return step;
   const Vec3 inside = clamped - position();
   if (rt::Dot(step, inside) < 0) return {};
   return inside.LengthSquared() < step.LengthSquared() ? inside : step;

@@ -32,13 +32,14 @@ class HeroBody : public HeroPart {
   bool IsGrounded() const;
   bool HasGround(rt::Vec3 point) const;  // whether a hero can step there without falling
   bool isOnSwamp() const { return m_isOnSwamp; }
+  bool isLeavingView() const { return m_isLeavingView; }  // whether he runs against the edge of the camera's view
   // A capsule for obstacle tests: a little slimmer than the hero, and above the steps that it can climb.
   rt::Shape ObstacleCapsule() const;
 
  private:
   rt::Vec3 AdvanceImpulses(float dt);
   rt::Vec3 TurnTowardsStep(rt::Vec3 step, float dt);
-  rt::Vec3 KeepInView(rt::Vec3 step) const;
+  rt::Vec3 KeepInView(rt::Vec3 step);
 
   void UpdateCurrentTerrainType(float dt);
   void EnterTerrain(bool swamp);
@@ -54,6 +55,7 @@ class HeroBody : public HeroPart {
   rt::CollisionMode m_notKinematicCDMode{};
   std::vector<ImpulseSimulator> m_impulses;
 
+  bool m_isLeavingView = false;
   bool m_isOnSwamp = false;
   float m_currentTerrainTime = 0;
   float m_drownTime = 0;      // seconds since the last damage

@@ -12,7 +12,6 @@
 #include "levels/arenas/level_survival.h"
 #include "net/coop.h"
 #include "runtime/core/clock.h"
-#include "runtime/input/devices.h"
 #include "runtime/render/texture.h"
 #include "runtime/scene/world.h"
 #include "services/analytics/stat.h"
@@ -179,12 +178,11 @@ static const CoopPlayer* FindFriendWaitingAtExit(const Coop& coop) {
 // Agrees to leave in the place of a player who has touched no device for a minute, while a friend waits at an exit.
 // Otherwise somebody who has left his computer would keep the others there. Takes that back as soon as he touches one.
 void HUD::AgreeIfAway() {
-  constexpr double kMaxIdleSeconds = 60;
   Coop* coop = App::coop();
   if (!coop || (coop->player().agreedToExit && !m_isAway)) return;
   const double now = rt::Clock::current().unscaledTime;
   if (!FindFriendWaitingAtExit(*coop)) m_awaitedSince = now;
-  m_isAway = now > std::max(rt::Devices::current().lastUse(), m_awaitedSince) + kMaxIdleSeconds;
+  m_isAway = GameInput::singlePlayerInput()->isAway() && now > m_awaitedSince + IInputActions::kMaxIdleSeconds;
   coop->AgreeToExit(m_isAway);
 }
 
