@@ -167,22 +167,17 @@ TEST_F(DropTest, AllPeersSeeDropLandInSamePlace) {
   }
 }
 
-TEST_F(DropTest, QuestItemDoesNotFlyToDeadHost) {
-  auto players = PlayOnline(Meadow({",,,,,,,,,,,,,,,", "@,,,,,,,,,,,,,,", ",,,,,,,,,,,,,,,"}), 2);
+TEST_F(DropTest, GuestFindsKeyInChestFarFromDeadHost) {
+  auto players = PlayOnline(Meadow({",,,,,,,,,,,,,,,", "@,,,,,,,,,,,k,,", ",,,,,,,,,,,,,,,"},
+                                   R"("k": {"id": "k", "item": "inter_chest", "drop": "drop_archive_key"})"),
+                            2);
   Player &host = *players[0], &guest = *players[1];
-  const char* hammer = "item_quest_smithhammer";
-  guest.Run({1, 0}, 4);
-  Wait(10);
-  guest.Run({0, 1}, 0.3f);  // only with a new position does the host forget old ones
-  TQEvents::SendA2A_Hit({}, {.target = host.heroID(), .damageType = game::DamageType::Hit, .damage = 1000});
-  Wait(1);
-  const Vec3 from = guest.position() + Vec3{3, 0, 0};
-  const std::string loid = Drop(from, DropType::Other, 0, {}, {}, hammer);
-  Wait(2);
-  const Vec3 seen = guest.Do([&] { return ObjectOf(loid).transform().position(); });
-  EXPECT_LT(rt::Distance(seen, from), 0.1f);
-  guest.PickUp(loid);
-  EXPECT_EQ(guest.Has(hammer), 1);
+  guest.WalkTo("k", 2);
+  TQEvents::SendA2A_Die(host.heroID(), game::DamageType::Hit);  // he gets up again soon
+  guest.Use("k");
+  guest.Until(
+      "the key", [&] { return guest.Has("item_quest_archive_key"); }, 3);
+  EXPECT_FALSE(host.hero().alive());
 }
 
 TEST_F(DropTest, LostItemsFloatAway) {

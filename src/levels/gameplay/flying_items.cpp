@@ -49,8 +49,8 @@ bool HoldsQuestItem(const GameItemObject& item) {
   return drop && drop->dropItem && game::Game::IsQuestItem(drop->dropItem->itemID());
 }
 
-// Quest items land at the nearest living hero, so that nobody misses them. If the host's hero is dead, they land where
-// they are dropped, since a guest has just opened a chest there.
+// Quest items land at the nearest living hero of this machine, so that nobody misses them. If none lives, they land
+// where they are dropped: then a guest has opened the chest, and stands there.
 Vec3 FindQuestItemPlace(Heroes heroes, Vec3 dropPos) {
   Vec3 place = dropPos;
   float nearest = INFINITY;
