@@ -205,6 +205,8 @@ TEST_F(HudOnline, GuestsNeedNotWaitForAbsentHost) {
   Player &host = *players[0], &guest = *players[1];
   host.Use("npc_smith");
   Wait(50);
+  host.machine().mouse().Move({100, 100});  // he is still there
+  Wait(50);
   EXPECT_EQ(guest.Read("_NPCDialog/_Text"), "One.");
   EXPECT_EQ(guest.Read("PartyLine/_Banner/Label"), "Ann is talking.");
   guest.Until(

@@ -264,7 +264,6 @@ void HUD::ManualUpdate(float) {
     SaveGame();
   }
   m_touchProcessor.ClearTouches();
-  ActForAbsentHost();
 }
 
 void HUD::Default() {

@@ -317,7 +317,6 @@ class HUD : public rt::Component {
   void PopExitRequests();
   void AgreeIfAway();
   void LeaveWhenAllAgree();
-  void ActForAbsentHost();
   void DoExitLevelComplete();
   void LeaveForHub(void (*load)(bool));
 
@@ -354,9 +353,8 @@ class HUD : public rt::Component {
   std::map<std::string, game::TQEvents::ExitLocationParam> m_lastExits;  // by hero id: the exit he has entered last
   game::TQEvents::ExitLocationParam m_exit;                              // the one by which the party leaves
   double m_lastLocationExitTime = 0;
-  double m_awaitedSince = 0;  // since when a friend has been waiting for this player at an exit, in Clock::unscaledTime
+  double m_awaitedSince = 0;  // since when friends have been waiting for this player, in Clock::unscaledTime
   bool m_isAway = false;      // the player does nothing, so AgreeIfAway has agreed in his place
-  double m_hostAwaitedSince = 0;  // since when friends have been waiting for something that only this host can end
 };
 
 }  // namespace rpg::ui

@@ -5,6 +5,7 @@
 #include "game/game.h"
 #include "game/hero/promised_item.h"
 #include "input/game_input.h"
+#include "net/coop.h"
 #include "quests/nodes/dialog_nodes.h"
 #include "quests/nodes/effect_nodes.h"
 #include "quests/quest_system.h"
@@ -180,6 +181,12 @@ void HUD::Dialog_Enter(DialogParams&) {
 }
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
+  // Ends the dialogue of a host who has left his computer: his guests can't, and would wait for ever.
+  const Coop* coop = App::coop();
+  const bool keepsGuestsWaiting =
+      coop && App::isMaster() && coop->playerCount() > 1 && App::game()->IsLocalHero(p.data.heroID);
+  if (keepsGuestsWaiting && GameInput::singlePlayerInput()->isAway()) return UI_EndTalk();
+
   m_itemAnims.Clear();
   if (topWindow() && topWindow() != _DialogExitWindow.get()) {
     UpdateNotifications(dt);

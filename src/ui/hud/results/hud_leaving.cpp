@@ -23,7 +23,6 @@
 #include "shell/saves/saves.h"
 #include "ui/framework/game_helpers.h"
 #include "ui/framework/text_format.h"
-#include "ui/hud/dialog/dialog_params.h"
 #include "ui/hud/hud.h"
 #include "ui/hud/pause_window.h"
 #include "ui/hud/results/death_windows.h"
@@ -177,12 +176,16 @@ static const CoopPlayer* FindFriendWaitingAtExit(const Coop& coop) {
 
 // Agrees to leave in the place of a player who has touched no device for a minute, while a friend waits at an exit.
 // Otherwise somebody who has left his computer would keep the others there. Takes that back as soon as he touches one.
+// Restarts a lost siege, too, if the player is the host: his guests can't.
 void HUD::AgreeIfAway() {
   Coop* coop = App::coop();
   if (!coop || (coop->player().agreedToExit && !m_isAway)) return;
   const double now = rt::Clock::current().unscaledTime;
-  if (!FindFriendWaitingAtExit(*coop)) m_awaitedSince = now;
+  const bool isSiegeLost =
+      App::isMaster() && coop->playerCount() > 1 && _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
+  if (!isSiegeLost && !FindFriendWaitingAtExit(*coop)) m_awaitedSince = now;
   m_isAway = GameInput::singlePlayerInput()->isAway() && now > m_awaitedSince + IInputActions::kMaxIdleSeconds;
+  if (m_isAway && isSiegeLost) return HeroDied_RestartLevel();
   coop->AgreeToExit(m_isAway);
 }
 
@@ -200,21 +203,6 @@ void HUD::LeaveWhenAllAgree() {
     m_exit = exit->second;
   }
   DoExitLevelComplete();
-}
-
-// Ends his dialogue, or restarts a lost siege, once a host has touched no device for a minute. Only he can do that, so
-// his friends would wait for ever if he had left his computer.
-void HUD::ActForAbsentHost() {
-  constexpr double kMaxIdleSeconds = 60;
-  const bool talks = m_dialogParams && App::game()->IsLocalHero(m_dialogParams->data.heroID);
-  const bool isSiegeLost = _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
-  const bool hasGuests = App::isCoop() && App::isMaster() && App::coop()->playerCount() > 1;
-  const double now = rt::Clock::current().unscaledTime;
-  if (!hasGuests || !(talks || isSiegeLost)) m_hostAwaitedSince = now;
-  if (now < std::max(rt::Devices::current().lastUse(), m_hostAwaitedSince) + kMaxIdleSeconds) return;
-  m_hostAwaitedSince = now;
-  if (talks) UI_EndTalk();
-  else HeroDied_RestartLevel();
 }
 
 void HUD::DoExitLevelComplete() {
