@@ -30,6 +30,7 @@
 #include "net/net_server.h"
 #include "runtime/audio/audio_mixer.h"
 #include "runtime/dungeon/dungeon_settings.h"
+#include "runtime/input/devices.h"
 #include "runtime/render/graphics.h"
 #include "services/analytics/stat.h"
 #include "services/shop.h"
@@ -192,6 +193,10 @@ void Init() {
   if (!CanReadCoreTemplates()) return QuitWithError(kUnreadableContentMessage);
   BindStates();
   STAT::Init();
+  // The first line registers the step that reads the devices. The next step gives a window back to a player who touches
+  // his device again, and GameInput::Init registers the one in which players control windows: so his press counts.
+  rt::Devices::current();
+  rt::World::current().RegisterStep(rt::World::Stage::Devices, &rpg::ui::UI::ChooseInput);
   GameInput::Init();
   GameInput::SetWindowInputListener(&rpg::ui::UI::SetInput);
   rt::dungeonSettings->doorwayTolerance = 0.2f;

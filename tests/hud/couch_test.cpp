@@ -41,8 +41,11 @@ TEST_F(Couch, FriendTakesOverDialogueOfPlayerWhoIsAway) {
     EXPECT_EQ(press(1), "Player 2: Two.") << "he was only reading";
     if (isUnplugged) players[1]->gamepad().Unplug();
     else Wait(61);
-    EXPECT_EQ(press(0), "Player 1: Two.") << "this press only takes over";
-    for (int page = 0; page < 2; ++page) press(0);
+    if (!isUnplugged) {
+      EXPECT_EQ(press(0), "Player 1: Two.") << "this press only takes over";
+    }
+    EXPECT_EQ(press(0), "Player 1: Three.");
+    press(0);
     EXPECT_TRUE(App::onUI() == OnUIType::None && !paused() && !players[0]->Sees("Turn/Sign"));
   }
 }

@@ -91,7 +91,7 @@ IInputActions* UI::input() {
 
 // While the owner's gamepad is lost or asleep, another player controls the window. If the owner does nothing for a
 // minute, a friend takes over who has pressed something within the last `maxSecondsSincePress`, and has let go.
-static void ChooseInput(double maxSecondsSincePress) {
+static void HandOverWindow(double maxSecondsSincePress) {
   auto hasDevice = [](IInputActions* input) { return input && (input->hasKeyboard() || input->hasJoystick()); };
   auto hasPressed = [&](IInputActions* input) {
     return input && input->idleSeconds() > 0 && input->idleSeconds() < maxSecondsSincePress;
@@ -108,7 +108,11 @@ static void ChooseInput(double maxSecondsSincePress) {
 
 void UI::SetInput(IInputActions* actions) {
   s->input = s->owner = actions;
-  ChooseInput(IInputActions::kMaxIdleSeconds);  // an owner who is away already can't be reading it
+  HandOverWindow(IInputActions::kMaxIdleSeconds);  // an owner who is away already can't be reading it
+}
+
+void UI::ChooseInput() {
+  HandOverWindow(0.5);  // the owner may be reading, so a friend's first press only takes the window over
 }
 
 IInputActions* UI::owner() {
@@ -126,7 +130,6 @@ static void UpdateHintsOfChangedDevices() {
 }
 
 void UI::Update() {
-  ChooseInput(0.5);  // the owner may be reading, so a friend's first press only takes the window over
   UpdateHintsOfChangedDevices();
 
   // Drops a delayed selection while the player is typing: it would take the focus from the text field.

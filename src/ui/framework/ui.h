@@ -38,6 +38,7 @@ class UI {
   // The player who controls the windows: the owner, or a friend who has taken over while the owner is away.
   static IInputActions* input();
   static void SetInput(IInputActions* actions);
+  static void ChooseInput();  // call it in every frame, before the devices control the windows
 
   static void Update();  // the visible screen must call it once a frame
   static void UpdateScroll_Vertical(const rt::Ref<rt::ScrollView>& view, float dt);
