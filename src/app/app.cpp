@@ -193,8 +193,9 @@ void Init() {
   if (!CanReadCoreTemplates()) return QuitWithError(kUnreadableContentMessage);
   BindStates();
   STAT::Init();
-  // The first line registers the step that reads the devices. The next step gives a window back to a player who touches
-  // his device again, and GameInput::Init registers the one in which players control windows: so his press counts.
+  // Steps run in the order in which they are registered. Devices::current registers the one that reads the devices, and
+  // GameInput::Init the one in which players control windows. In between, ChooseInput gives a window back to a player
+  // who touches his device again, so that this press already counts.
   rt::Devices::current();
   rt::World::current().RegisterStep(rt::World::Stage::Devices, &rpg::ui::UI::ChooseInput);
   GameInput::Init();

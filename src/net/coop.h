@@ -65,6 +65,7 @@ class Coop : public rt::Object, public std::enable_shared_from_this<Coop> {
   const IPlayer& player() const { return *m_player; }
   std::vector<const IPlayer*> players() const;
   int playerCount() const { return int(m_players.size()); }
+  bool hasGuests() const { return m_isMaster && playerCount() > 1; }
   const IPlayer* GetPlayer(std::string_view heroID) const;
   const IPlayer* GetPlayer(int playerID) const;
   const IPlayer* GetMasterPlayer() const;

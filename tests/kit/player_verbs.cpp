@@ -498,7 +498,7 @@ void Player::Approach(std::string_view loid) {
     auto* figure = GameItemObject::GetByLOID<rpg::gameobject::Hero>(heroID());
     return object && object->selected() && figure && figure->parts().interactions.current() == object;
   };
-  auto isUsed = [&, since = m_machine.eventCount()] {  // by a friend, whose blow has met it
+  auto isUsed = [&, since = m_machine.eventCount()] {  // by a friend on the same couch, whose hit has met it
     return !chosen() && m_machine.Heard(TQEventType::M2A_Interacted, loid, since) > 0;
   };
   auto prompts = [&] {
@@ -551,7 +551,7 @@ void Player::Use(std::string_view loid) {
     since = m_machine.eventCount();
     if (clicks()) WalkTo(target, 4);
     else Approach(target);
-    if (heard(TQEventType::M2A_Interacted, target)) return m_test.Frames(3);  // a friend's blow has met it
+    if (heard(TQEventType::M2A_Interacted, target)) return m_test.Frames(3);  // a friend has used it
     since = m_machine.eventCount();
     if (clicks()) Click(PlaceOf(target) + Vec3{0, 0.4f, 0});
     else Tap(ControlType::Action);

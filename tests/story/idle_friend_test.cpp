@@ -1,5 +1,6 @@
-// One player does nothing: his hero stands where he has arrived or has fallen there, or, online, his machine is still
-// loading. The other players can finish each location, and he keeps his items.
+// The players of a party can finish each location although one of them does nothing, and the idle player keeps his
+// items. His hero stands at the entrance, or has fallen there. In an online game, his machine may also be still
+// loading.
 //
 //   ALL_CASES=1 ONLINE_PLAYERS=3 LAG=150 build/release/test_story --gtest_filter='*IdleFriend*Woods*'
 

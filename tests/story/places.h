@@ -64,7 +64,12 @@ inline void OnlyStrike(Player& player, std::string_view loid, float reach) {
   player.Rest();
 }
 
-// Goes home by the menu and comes back. A friend who does nothing still stands, so the death window doesn't open.
+inline bool IsUsable(std::string_view button) {
+  const rt::SceneObject* object = kit::UiDriver::Find(button);
+  return object && object->activeInHierarchy() && object->Get<rt::Control>()->canBeUsed();
+}
+
+// Goes home by the pause menu and comes back. The death window doesn't open while an idle friend's hero is alive.
 inline void ReturnFromHome(Party& party) {
   Player& player = party.leader();
   const std::string place = player.locationID();
@@ -72,8 +77,7 @@ inline void ReturnFromHome(Party& party) {
   player.Tap(ControlType::Pause);
   party.Wait(1);
   for (const char* home : {"_GoVillage", "_GoSwamp", "_GoTavern", "_GoCamp"}) {
-    const rt::SceneObject* button = kit::UiDriver::Find(home);
-    if (!button || !button->activeInHierarchy() || !button->Get<rt::Control>()->canBeUsed()) continue;
+    if (!IsUsable(home)) continue;
     player.Press(home);
     break;
   }
@@ -91,14 +95,10 @@ inline void TryAgain(Party& party, float seconds = 30, bool atHome = false) {
   player.Until(
       "the death window", [&] { return player.Sees("_RestartButton"); }, seconds);
   party.Wait(1);  // to read it
-  auto isUsable = [](std::string_view button) {
-    const rt::SceneObject* object = kit::UiDriver::Find(button);
-    return object && object->activeInHierarchy() && object->Get<rt::Control>()->canBeUsed();
-  };
   std::string choice = "_RestartButton";
-  if (atHome || !isUsable(choice))  // a road is only travelled again
+  if (atHome || !IsUsable(choice))  // a road is only travelled again
     for (const char* home : {"_GoCampButton", "_GoTavernButton", "_GoSwampButton", "_GoVillageButton"})
-      if (isUsable(home)) choice = home;
+      if (IsUsable(home)) choice = home;
   auto isAsked = [](Player* each) {  // on a couch, one of them
     const int hero = App::game()->GetLocalHeroIndex(each->heroID());
     return !App::isCouch() || rpg::GameInput::GetPlayerInput(hero) == rpg::ui::UI::input();

@@ -54,8 +54,8 @@ class Gameplay : public GameplayBase {
     rt::Ref<rt::Transform> targetSign;  // the sign over the hero's target
     rt::Ref<ui::ProgressBar> targetHeathBar;
     IInputActions* input = nullptr;
-    double idleSeconds = 0;  // since the player touched a device; doesn't count pauses and dialogues
-    bool onMove = false;     // the stick was off centre in the last frame
+    double idleSeconds = 0;                        // since the player used a device; pauses and dialogues don't count
+    bool onMove = false;                           // the stick was off centre in the last frame
     bool touchAction = false, touchBlock = false;  // the HUD's button for the action is held
 
     bool valid() const { return bool(transform); }

@@ -170,7 +170,7 @@ void Gameplay::ProcessInput(HeroData& hd) {
 // has run against the edge of the view for a second, moves the heroes of players who are away to him.
 void Gameplay::BringIdleFriendsAlong(float dt) {
   constexpr float kMaxSecondsAtEdge = 1, kNearDistance = 3;  // seconds, metres
-  constexpr float kDecay = 0.1f;  // seconds a second: whoever tries again soon needn't run as long
+  constexpr float kDecay = 0.1f;  // how fast m_secondsAtEdge falls between two tries, so that short ones add up
   auto isStopped = [](const HeroData& hd) { return hd.valid() && hd.hero->parts().body.isLeavingView(); };
   for (HeroData& hd : m_localHeroes)
     if (hd.input) hd.idleSeconds = std::min(hd.idleSeconds + dt, hd.input->idleSeconds());
@@ -186,7 +186,7 @@ void Gameplay::BringIdleFriendsAlong(float dt) {
     auto place = GameHelpers::FindAddHeroPoint(runner->heroID, -runner->transform->forward());
     if (TerrainAreas::IsSwamp(place.position.asVector())) return;
     ObjectCreator::CoverWithInk(hd.hero->object());
-    hd.hero->Idle();  // he may sit, or hold a block
+    hd.hero->Idle();  // The hero may be sitting, or holding a block.
     PlaceHero(hd, place);
     ObjectCreator::CoverWithInk(hd.hero->object());
   }

@@ -89,8 +89,9 @@ IInputActions* UI::input() {
   return s->input.get();
 }
 
-// While the owner's gamepad is lost or asleep, another player controls the window. If the owner does nothing for a
-// minute, a friend takes over who has pressed something within the last `maxSecondsSincePress`, and has let go.
+// While the owner's gamepad is lost or asleep, another player controls the window. If the owner has done nothing for a
+// minute, the window goes to a player who has pressed and released something in the last `maxSecondsSincePress`
+// seconds.
 static void HandOverWindow(double maxSecondsSincePress) {
   auto hasDevice = [](IInputActions* input) { return input && (input->hasKeyboard() || input->hasJoystick()); };
   auto hasPressed = [&](IInputActions* input) {
@@ -108,7 +109,7 @@ static void HandOverWindow(double maxSecondsSincePress) {
 
 void UI::SetInput(IInputActions* actions) {
   s->input = s->owner = actions;
-  HandOverWindow(IInputActions::kMaxIdleSeconds);  // an owner who is away already can't be reading it
+  HandOverWindow(IInputActions::kMaxIdleSeconds);  // if the owner is already away, he can't be reading the new window
 }
 
 void UI::ChooseInput() {

@@ -182,9 +182,7 @@ void HUD::Dialog_Enter(DialogParams&) {
 
 void HUD::Dialog_Update(float dt, DialogParams& p) {
   // Ends the dialogue of a host who has left his computer: his guests can't, and would wait for ever.
-  const Coop* coop = App::coop();
-  const bool keepsGuestsWaiting =
-      coop && App::isMaster() && coop->playerCount() > 1 && App::game()->IsLocalHero(p.data.heroID);
+  const bool keepsGuestsWaiting = App::coop() && App::coop()->hasGuests() && App::game()->IsLocalHero(p.data.heroID);
   if (keepsGuestsWaiting && GameInput::singlePlayerInput()->isAway()) return UI_EndTalk();
 
   m_itemAnims.Clear();

@@ -181,8 +181,7 @@ void HUD::AgreeIfAway() {
   Coop* coop = App::coop();
   if (!coop || (coop->player().agreedToExit && !m_isAway)) return;
   const double now = rt::Clock::current().unscaledTime;
-  const bool isSiegeLost =
-      App::isMaster() && coop->playerCount() > 1 && _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
+  const bool isSiegeLost = coop->hasGuests() && _DeathWindowGFCitadel && _DeathWindowGFCitadel->open();
   if (!isSiegeLost && !FindFriendWaitingAtExit(*coop)) m_awaitedSince = now;
   m_isAway = GameInput::singlePlayerInput()->isAway() && now > m_awaitedSince + IInputActions::kMaxIdleSeconds;
   if (m_isAway && isSiegeLost) return HeroDied_RestartLevel();
