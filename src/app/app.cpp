@@ -1,5 +1,6 @@
 #include "app/app.h"
 
+#include "app/game_state.h"
 #include "app/scene_flow.h"
 #include "characters/creatures/enemy_animation_names.h"
 #include "characters/hero/in_hand_item.h"
@@ -31,6 +32,7 @@
 #include "runtime/audio/audio_mixer.h"
 #include "runtime/dungeon/dungeon_settings.h"
 #include "runtime/input/devices.h"
+#include "runtime/input/prompt_guard.h"
 #include "runtime/render/graphics.h"
 #include "services/analytics/stat.h"
 #include "services/shop.h"
@@ -46,6 +48,7 @@
 #include "shell/settings.h"
 #include "stage/game_item_object.h"
 #include "ui/framework/ui.h"
+#include "ui/hud/hud.h"
 
 namespace App {
 
@@ -195,9 +198,14 @@ void Init() {
   STAT::Init();
   // Steps run in the order in which they are registered. Devices::current registers the one that reads the devices, and
   // GameInput::Init the one in which players control windows. In between, ChooseInput gives a window back to a player
-  // who touches his device again, so that this press already counts.
+  // who touches his device again, so that this press already counts. If a press may only close the window of an absent
+  // player, no control in that window receives it.
   rt::Devices::current();
-  rt::World::current().RegisterStep(rt::World::Stage::Devices, &rpg::ui::UI::ChooseInput);
+  rt::World::current().RegisterStep(rt::World::Stage::Devices, [] {
+    ui::UI::ChooseInput();
+    if (GameParams* playing = gameParams(); playing && playing->hud && playing->hud->isFriendClosing())
+      GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);
+  });
   GameInput::Init();
   GameInput::SetWindowInputListener(&rpg::ui::UI::SetInput);
   rt::dungeonSettings->doorwayTolerance = 0.2f;

@@ -1,5 +1,6 @@
 #include "characters/hero/hero.h"
 #include "data/localization.h"
+#include "foundation/record_json.h"
 #include "game/events/heroes.h"
 #include "game/events/items.h"
 #include "game/events/story.h"
@@ -52,6 +53,13 @@ TEST_F(Couch, FriendTakesOverDialogueOfPlayerWhoIsAway) {
 
 TEST_F(Couch, FriendAnswersWindowThatOpensForPlayerWhoIsAway) {
   auto players = PlayOnCouch(Yard(), 2);
+  TQEvents::SendS2S_ExitLocation(players[0]->heroID(), {"level_map"});
+  Wait(61);
+  for (std::string_view window : {"_ExitWindow", ""}) {
+    players[1]->Tap(Cancel);
+    Wait(1);
+    EXPECT_EQ(top(), window) << "the first press only takes over, the second answers";
+  }
   Wait(61);
   players[0]->Tap(Block);
   for (Player* player : players) Kill(*player), Wait(5);
@@ -59,6 +67,50 @@ TEST_F(Couch, FriendAnswersWindowThatOpensForPlayerWhoIsAway) {
   players[0]->Tap(Submit);
   UntilShown();
   EXPECT_TRUE(players[0]->hero().alive());
+}
+
+TEST_F(Couch, FriendsPressOnlyClosesBackpackOrStallOfPlayerWhoIsAway) {
+  auto players = PlayOnCouch(Yard(), 3);
+  Player &first = *players[0], &away = *players[1], &last = *players[2];
+  for (std::string_view itemID : {"item_sc", "item_apple"}) Give(away, itemID, 50);
+  away.hero().AddExperience(away.hero().GetNextLevelExperience());
+  away.Approach("stall");
+  auto openBackpack = [&] { away.Tap(Inventory); };
+  auto openSkills = [&] {
+    away.Tap(Inventory);
+    Wait(61);
+    away.Tap(TabRight);  // works at once: he is back
+  };
+  auto openStall = [&] { away.Use("stall"); };
+  auto mash = [&] {
+    for (int press = 0; press < 8; ++press) last.Tap(Submit), Wait(0.3f);
+  };
+  auto click = [&] {  // shorter than a frame, as on a touchpad
+    machine().mouse().Click(UiDriver::Find("item_apple/Buy")->Get<rt::Rect>()->screenArea().middle());
+  };
+  struct {
+    const char* window;
+    std::function<void()> open, press;
+    bool isUnplugged = false;
+  } const cases[] = {{"_Inventory", openBackpack, mash},
+                     {"_Inventory", openBackpack, [&] { first.Tap(Cancel); }},  // also the key of the pause window
+                     {"_Skills", openSkills, mash},
+                     {"_ShopWindow", openStall, click},
+                     {"_ShopWindow", openStall, mash},
+                     {"_ShopWindow", openStall, mash, true}};
+  for (auto& [window, open, press, isUnplugged] : cases) {
+    open();
+    if (isUnplugged) away.gamepad().Unplug();
+    Wait(61);
+    EXPECT_EQ(top(), window);
+    const std::string before = vald::ToJSON(away.hero());
+    const rt::Vec3 place = first.position();
+    press();
+    Wait(1);
+    EXPECT_EQ(top(), "") << window;
+    EXPECT_EQ(vald::ToJSON(away.hero()), before) << window;
+    EXPECT_EQ(first.position(), place) << "the click doesn't move his hero";
+  }
 }
 
 TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {
@@ -141,7 +193,7 @@ TEST_F(Couch, WindowShowsWhichPlayerOpenedIt) {
   EXPECT_EQ(players[0]->Read("Turn"), "Player 2") << "what is bought now, 2 pays";
   players[0]->Tap(Cancel);
   Wait(0.5f);
-  EXPECT_EQ(top(), "") << "but 1 works it";
+  EXPECT_EQ(top(), "") << "but 1 can close it";
   players[1]->gamepad().Plug();
   players[1]->Tap(Inventory);
   players[1]->gamepad().Unplug();

@@ -255,6 +255,8 @@ void HUD::ManualUpdate(float) {
     return;
   }
 
+  if (isFriendClosing()) return CloseHeroWindows();
+
   float dt = vald::GameTime::realDeltaTime();
   UpdatePlayers(dt);
   if (Window* top = topWindow()) top->ManualUpdate(dt);

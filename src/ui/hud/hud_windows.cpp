@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "input/game_input.h"
 #include "runtime/audio/audio_clip.h"
+#include "runtime/input/devices.h"
 #include "runtime/scene/resources.h"
 #include "shell/app.h"
 #include "ui/hud/dialog/social_menus.h"
@@ -90,6 +91,17 @@ void HUD::SwitchHeroWindow(const Ref<Window>& window) {
 
 void HUD::CloseHeroWindows() {
   while (topWindow() && !topWindow()->_ForTheFallen && !IsNotClosableWindow(topWindow())) CloseCurrentWindow();
+}
+
+bool HUD::isFriendClosing() const {
+  const HudWindow* top = topWindow();
+  // Anybody may answer a window that has opened by itself, or use the pause window.
+  if (!top || top->_Deliberate || top->_ForTheFallen || IsNotClosableWindow(top)) return false;
+  const rt::Devices& devices = rt::Devices::current();
+  auto isPressed = [](const rt::Controller* device) { return device->pressed().has_value(); };
+  return UI::owner() && UI::owner()->isAway() &&
+         (isPressed(&devices.keyboard) || isPressed(&devices.mouse) ||
+          std::ranges::any_of(devices.gamepads.connected(), isPressed));
 }
 
 void HUD::UI_OpenInventoryWindow() {
