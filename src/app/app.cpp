@@ -32,7 +32,6 @@
 #include "runtime/audio/audio_mixer.h"
 #include "runtime/dungeon/dungeon_settings.h"
 #include "runtime/input/devices.h"
-#include "runtime/input/prompt_guard.h"
 #include "runtime/render/graphics.h"
 #include "services/analytics/stat.h"
 #include "services/shop.h"
@@ -204,7 +203,7 @@ void Init() {
   rt::World::current().RegisterStep(rt::World::Stage::Devices, [] {
     ui::UI::ChooseInput();
     if (GameParams* playing = gameParams(); playing && playing->hud && playing->hud->isFriendClosing())
-      GameInput::IgnoreEarlyPresses(rt::PromptDelay::Deliberate);
+      GameInput::IgnorePresses();
   });
   GameInput::Init();
   GameInput::SetWindowInputListener(&rpg::ui::UI::SetInput);

@@ -111,6 +111,10 @@ void GameInput::IgnoreEarlyPresses(rt::PromptDelay answer) {
   if (data().inputModule) data().inputModule->IgnoreEarlyPresses(answer);
 }
 
+void GameInput::IgnorePresses() {
+  if (data().inputModule) data().inputModule->IgnorePresses();
+}
+
 bool GameInput::AcceptsKeys(const IInputActions& player) {
   return !data().inputModule || data().inputModule->AcceptsKeys(player.systemID());
 }

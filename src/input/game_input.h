@@ -49,6 +49,7 @@ class GameInput {
   static const std::vector<std::unique_ptr<ActionSet>>& inputActions();  // all six sets
   // Call it when a prompt comes up. It debounces the buttons: presses meant for what was there before don't answer it.
   static void IgnoreEarlyPresses(rt::PromptDelay answer);
+  static void IgnorePresses();  // no control in a window receives what is pressed in this frame
   // For keys that answer a prompt directly, without a selection: false while the player can't have seen the prompt yet.
   static bool AcceptsKeys(const IInputActions& player);
   static void ClearInputState();  // a direction that is held now moves the selection only after it was released

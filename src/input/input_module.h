@@ -16,6 +16,7 @@ class InputModule_InputMap : public rt::Component {
   // The player who controls the windows from now on; null: nobody does.
   void SetInputActions(const IInputActions* actions);
   void IgnoreEarlyPresses(rt::PromptDelay answer) { _InputModule->IgnoreEarlyPresses(answer); }
+  void IgnorePresses() { _InputModule->IgnorePresses(); }
   bool AcceptsKeys(int player) { return _InputModule->AcceptsKeys(player); }
   void ClearInputState() { _InputModule->IgnoreHeldDirections(); }
   void SetAllowMouseInput(bool allow) { _InputModule->allowMouseInput = allow; }

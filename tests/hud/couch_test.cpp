@@ -113,6 +113,15 @@ TEST_F(Couch, FriendsPressOnlyClosesBackpackOrStallOfPlayerWhoIsAway) {
   }
 }
 
+TEST_F(Couch, FriendWhoHasClosedWindowOfAbsentPlayerCanClickOnAtOnce) {
+  auto players = PlayOnCouch(Yard(), 2);
+  players[1]->Tap(Inventory);
+  Wait(61);
+  const rt::Vec3 place = players[0]->position();
+  for (int click = 0; click < 8; ++click) players[0]->Click(place + rt::kRight * 2), Wait(0.2f);
+  EXPECT_GT(rt::Distance(players[0]->position(), place), 1);
+}
+
 TEST_F(Couch, PlayerGoesOnWithAnotherGamepad) {
   auto players = PlayOnCouch(Yard(), 3);
   kit::Gamepad &second = players[1]->gamepad(), &third = players[2]->gamepad(), spare({.name = "Spare"});

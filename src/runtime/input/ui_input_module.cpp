@@ -59,7 +59,7 @@ void UiInputModule::FeedFocus() {
   auto& all = InputMapping::current().players();
   for (const InputPlayer& player : all)
     if (player.state(m_submitAction).positive.down()) m_prompts.OnPress(player.id);
-  for (std::size_t i = 0; i < players.size(); ++i) Navigate(all.at(std::size_t(players[i])));
+  for (std::size_t i = 0; i < players.size() && !ignoresPresses(); ++i) Navigate(all.at(std::size_t(players[i])));
   // With a keyboard, a focused text field takes letters at once. Without one it has to be pressed first, since the
   // system's on-screen keyboard covers half the screen.
   if (m_usesKeys) Focus::BeginTyping();
@@ -92,14 +92,22 @@ void UiInputModule::IgnoreEarlyPresses(PromptDelay answer) {
   IgnoreHeldDirections();
 }
 
+void UiInputModule::IgnorePresses() {
+  m_ignoredFrame = Clock::current().frame;
+}
+
+bool UiInputModule::ignoresPresses() const {
+  return m_ignoredFrame == Clock::current().frame;
+}
+
 void UiInputModule::SendPointer(const PointerInput& event) {
   if (!(event.finger ? allowTouchInput : allowMouseInput)) return;
   const int id = event.finger ? event.id : PointerEvent::kMouseID;
   switch (event.kind) {
     case PointerInput::Kind::Move: return Focus::PointerMove(event.position, id);
     case PointerInput::Kind::Press:
-      return m_prompts.AcceptsClick(event.position) ? Focus::PointerDown(event.position, id)
-                                                    : Focus::PointerMove(event.position, id);
+      return m_prompts.AcceptsClick(event.position) && !ignoresPresses() ? Focus::PointerDown(event.position, id)
+                                                                         : Focus::PointerMove(event.position, id);
     case PointerInput::Kind::Release: return Focus::PointerUp(event.position, id);
     case PointerInput::Kind::Cancel: return Focus::PointerLost(id);
     case PointerInput::Kind::Wheel: return Focus::Wheel(event.position, event.notches);
