@@ -85,8 +85,12 @@ TEST_F(Couch, FriendsPressOnlyClosesBackpackOrStallOfPlayerWhoIsAway) {
   auto mash = [&] {
     for (int press = 0; press < 8; ++press) last.Tap(Submit), Wait(0.3f);
   };
-  auto click = [&] {  // shorter than a frame, as on a touchpad
-    machine().mouse().Click(UiDriver::Find("item_apple/Buy")->Get<rt::Rect>()->screenArea().middle());
+  auto buyButton = [] { return UiDriver::Find("item_apple/Buy")->Get<rt::Rect>()->screenArea().middle(); };
+  auto click = [&] { machine().mouse().Click(buyButton()); };  // shorter than a frame, as on a touchpad
+  auto touch = [&] {
+    const kit::TouchScreen screen;
+    const rt::Vec2 place = buyButton();
+    screen.Press(0, place), Frames(2), screen.Release(0, place);
   };
   struct {
     const char* window;
@@ -96,6 +100,7 @@ TEST_F(Couch, FriendsPressOnlyClosesBackpackOrStallOfPlayerWhoIsAway) {
                      {"_Inventory", openBackpack, [&] { first.Tap(Cancel); }},  // also the key of the pause window
                      {"_Skills", openSkills, mash},
                      {"_ShopWindow", openStall, click},
+                     {"_ShopWindow", openStall, touch},
                      {"_ShopWindow", openStall, mash},
                      {"_ShopWindow", openStall, mash, true}};
   for (auto& [window, open, press, isUnplugged] : cases) {

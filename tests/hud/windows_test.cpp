@@ -6,7 +6,7 @@
 #include "game/events/story.h"
 #include "game/events/tq_event_names.h"
 #include "hud_test.h"
-#include "input/input_actions.h"
+#include "input/game_input.h"
 #include "kit/referee.h"
 #include "runtime/render/gl/drawer.h"
 #include "runtime/render/graphics.h"
@@ -140,6 +140,16 @@ TEST_F(Windows, CouchWindowBelongsToPlayerWhoOpenedIt) {
   EXPECT_EQ(top(), "_Inventory");
   players[1]->Tap(Cancel);
   EXPECT_TRUE(top().empty() && !paused());
+}
+
+TEST_F(Windows, StickWithLargeDeadZoneDoesNotCloseWindowOfPlayerWhoHasBeenAway) {
+  Player& player = Play(Yard(), Hands::Gamepad);
+  GameInput::SetLowerDeadZone(0.75f);
+  player.Tap(Inventory);
+  Wait(61);
+  player.gamepad().LeftStick({0.7f, 0.7f});  // the whole way, but each axis is within its dead zone
+  Wait(0.5f);
+  EXPECT_EQ(top(), "_Inventory");
 }
 
 TEST_F(Windows, ShopOpensOnlyForHeroWhoUsesIt) {

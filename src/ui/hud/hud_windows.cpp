@@ -98,10 +98,12 @@ bool HUD::isFriendClosing() const {
   // Anybody may answer a window that has opened by itself, or use the pause window.
   if (!top || top->_Deliberate || top->_ForTheFallen || IsNotClosableWindow(top)) return false;
   const rt::Devices& devices = rt::Devices::current();
-  auto isPressed = [](const rt::Controller* device) { return device->pressed().has_value(); };
+  // A stick can move within its dead zone: that is no press.
+  auto isPressed = [](const rt::Controller* device) { return device->pressed() && device->isHeld(); };
   return UI::owner() && UI::owner()->isAway() &&
          (isPressed(&devices.keyboard) || isPressed(&devices.mouse) ||
-          std::ranges::any_of(devices.gamepads.connected(), isPressed));
+          std::ranges::any_of(devices.gamepads.connected(), isPressed) ||
+          std::ranges::count(devices.fingers(), rt::Finger::Phase::Began, &rt::Finger::phase) > 0);
 }
 
 void HUD::UI_OpenInventoryWindow() {
