@@ -20,10 +20,11 @@ class Identity {
  public:
   explicit Identity(const std::string& host) {
     X509* certificate = m_certificate.get();
-    X509_NAME* name = X509_get_subject_name(certificate);
-    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>(host.c_str()), -1, -1,
-                               0);
-    X509_set_issuer_name(certificate, name);
+    std::shared_ptr<X509_NAME> name(X509_NAME_new(), &X509_NAME_free);
+    X509_NAME_add_entry_by_txt(name.get(), "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>(host.c_str()), -1,
+                               -1, 0);
+    X509_set_subject_name(certificate, name.get());
+    X509_set_issuer_name(certificate, name.get());
     X509_gmtime_adj(X509_getm_notBefore(certificate), -3600);
     X509_gmtime_adj(X509_getm_notAfter(certificate), 3600);
     X509_set_pubkey(certificate, m_key.get());

@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "data/localization.h"
 #include "input/game_input.h"
 #include "input/im_controller.h"

@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "data/game_item_manager.h"
 #include "game/events/byte_stream_buffer.h"
 #include "game/events/tq_event_names.h"

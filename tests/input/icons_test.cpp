@@ -1,5 +1,7 @@
 #include <SDL2/SDL_keycode.h>
 
+#include <cstring>
+
 #include "input/input_test.h"
 #include "kit/sdl_layer.h"
 #include "runtime/input/element_names.h"

@@ -1,5 +1,7 @@
 #include "kit/random_messages.h"
 
+#include <cstring>
+
 #include "data/game_item_manager.h"
 #include "foundation/record_json.h"
 #include "game/events/all_events.h"
