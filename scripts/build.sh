@@ -96,8 +96,11 @@ configure() {
     echo "Only $(stat -c %U "$folder/.ninja_log" "$folder" build . 2>/dev/null | head -1) can build the game here." >&2
     return 1
   fi
-  # A build knows where its checkout was: after a move it begins anew.
-  grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "$folder/CMakeCache.txt" || rm -rf "$folder"
+  # A build knows where its checkout, CMake and the libraries were. If one of them isn't there any more, as after a move
+  # or on a new release of the system, the build begins anew.
+  grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "$folder/CMakeCache.txt" &&
+    sed -nE 's,^(CMAKE_ROOT|pkgcfg_lib_LIBRARIES_.*):[A-Z]+=/,/,p' "$folder/CMakeCache.txt" |
+    xargs -d '\n' ls -d >/dev/null 2>&1 || rm -rf "$folder"
   if [ ! -f "$folder/build.ninja" ]; then
     echo "The first build takes a few minutes." >&2
     said=$(cmake --preset "$1" 2>&1) || { echo "$said" >&2; exit 1; }

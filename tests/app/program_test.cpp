@@ -55,7 +55,7 @@ TEST_F(ProgramTest, SavesGameOnTermination) {
 }
 
 // With tools that only note what they are asked, and a game that says where it runs.
-TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMove) {
+TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMoveOrUpgrade) {
   ASSERT_EQ(Shell(fmt::format(
                 R"(mkdir -p first/scripts tools && cp '{0}/play' first && cp '{0}/scripts/build.sh' first/scripts
     tool() {{ printf '#!/bin/sh\n%s\n' "$2" >tools/$1; chmod +x tools/$1; }}
@@ -64,16 +64,24 @@ TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMove) {
     tool game 'echo "$PWD $*" >&2'
     tool stat 'echo owner'
     tool id 'echo 1000'
-    tool cmake 'mkdir -p build/release; cd build/release; touch build.ninja; echo "CMAKE_HOME_DIRECTORY:INTERNAL=$OLDPWD" >CMakeCache.txt'
-    tool ninja 'grep -q "=$PWD$" build/release/CMakeCache.txt && cp ../tools/game build/release/thornquill'
-    ln -s first/play link)",
+    tool cache 'printf "%s=%s\n" CMAKE_HOME_DIRECTORY:INTERNAL "$PWD" CMAKE_ROOT:INTERNAL "$PWD"/../cmake* \
+      pkgcfg_lib_LIBRARIES_a-b:FILEPATH "$PWD"/../lib* pkgcfg_lib_LIBRARIES_m:FILEPATH m-NOTFOUND'
+    tool cmake 'mkdir -p build/release; touch build/release/build.ninja; cache >build/release/CMakeCache.txt'
+    tool ninja 'cache | cmp -s build/release/CMakeCache.txt && cp ../tools/game build/release/thornquill'
+    mkdir 'cmake 1' lib1; ln -s first/play link)",
                 fs::current_path().string())),
             0)
       << said;
-  for (const char* call : {"./link", "mv first second && second/play", "SUDO_USER=owner second/play"}) {
+  const std::pair<const char*, bool> calls[] = {{"./link", true},
+                                                {"mv first second && second/play", true},
+                                                {"mv 'cmake 1' 'cmake 2' && second/play", true},
+                                                {"mv lib1 lib2 && second/play", true},
+                                                {"SUDO_USER=owner second/play", false}};
+  for (auto [call, buildsAnew] : calls) {
     EXPECT_EQ(Shell(fmt::format("export PATH=$PWD/tools:$PATH; {} --picture a.png", call)), 0) << said;
     EXPECT_TRUE(said.ends_with(home.path() + " --picture a.png\n")) << said;
-    EXPECT_EQ(said.find("fluid") != said.npos, call == std::string("./link")) << "asks once for what isn't necessary";
+    EXPECT_EQ(said.find("fluid") != said.npos, call == calls[0].first) << "asks once for what isn't necessary";
+    EXPECT_EQ(said.find("first build") != said.npos, buildsAnew) << call;
   }
 }
 
