@@ -140,7 +140,7 @@ TEST_F(SmallDungeon, HeroWhoFallsIntoPitRestartsAtEntrance) {
   EXPECT_TRUE(player.hero().alive() && player.position().z > 10 && Count("enemy_nest") == 0);
 }
 
-TEST_F(SmallDungeon, WallsFadeAroundFirstHero) {
+TEST_F(SmallDungeon, WallsSinkForFirstHero) {
   Rooms("");
   auto players = PlayOnCouch(kID, 2);
   auto& level = The<Level_Dungeon>();
@@ -189,7 +189,7 @@ TEST_F(SmallDungeon, WallsFadeAroundFirstHero) {
   EXPECT_TRUE(std::isfinite(walls().x) && std::abs(walls().y - 0.2f) < 0.001f && walls().z == 1);
 }
 
-TEST_F(SmallDungeon, WallsStayTransparentAroundDeadGuest) {
+TEST_F(SmallDungeon, WallsStayLowForDeadGuest) {
   Rooms("");
   Player& guest = *PlayOnline(kID, 2)[1];
   const float start = guest.position().z;

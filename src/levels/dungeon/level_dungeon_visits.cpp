@@ -1,4 +1,4 @@
-// Records which rooms the heroes have visited, and fades the walls that would hide the first hero.
+// Records which rooms the heroes have visited, and lowers the walls that would hide the first hero.
 
 #include "foundation/game_time.h"
 #include "game/game.h"
@@ -28,7 +28,7 @@ void Level_Dungeon::MarkVisited(const Tile& tile) const {
 
 void Level_Dungeon::UpdateGame() {
   const game::Game& game = *App::game();
-  // Fades the walls for the first living hero on this screen. Around the others, the walls' shader cuts them low.
+  // Lowers the walls for the first living hero on this screen. Around the others, the walls' shader cuts them low.
   const auto& shown = game.localHeroes();
   const auto living = std::ranges::find_if(shown, [](const auto& hero) { return hero->alive(); });
   if (living != shown.end()) m_hero = gameobject::GameItemObject::GetByLOID((*living)->instanceID());
@@ -66,9 +66,9 @@ void Level_Dungeon::SetDungeonWallsShaderParams() const {
   const float turns = duration > 0 ? std::min(m_wallParamsTime / duration, 2.0f) : 2;
   const float alpha = rt::Lerp(1, tuning.dungeonWallMinAlpha, std::abs(turns - 1));
   const float before = m_prevTile->bounds.min().z, now = m_currentTile->bounds.min().z;
-  constexpr float kMinFadeDistance = 0.001f;
+  constexpr float kMinDistance = 0.001f;
   rt::Graphics::globals().Set("_DungeonWallParams",
-                              rt::Vec4{1 / std::max(tuning.dungeonWallMaxAlphaDist, kMinFadeDistance), alpha,
+                              rt::Vec4{1 / std::max(tuning.dungeonWallMaxAlphaDist, kMinDistance), alpha,
                                        (turns < 1 ? before : now) + tuning.dungeonWallAlphaZShift,
                                        std::min(before, now) + tuning.dungeonWallAlphaZShift});
 }
