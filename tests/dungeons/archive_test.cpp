@@ -1,5 +1,6 @@
 // The buried archive, as it is shipped.
 
+#include "data/localization.h"
 #include "dungeons_kit.h"
 #include "game/events/story.h"
 #include "game/events/things.h"
@@ -116,6 +117,12 @@ TEST_F(BuriedArchive, CanBeClearedWithSaveInBetween) {
   Wait(2);
   EXPECT_TRUE(location().GetBehavior<location::Interactable>("hammer_chest")->interacted());
   EXPECT_EQ(player.Has("item_quest_smithhammer"), 0);
+}
+
+TEST_F(BuriedArchive, EntranceWarnsThatRoomsWillBeLost) {
+  Player& player = Play(kArchive);
+  player.Use(All("inter_stairs").at(0));
+  EXPECT_EQ(player.Read("_NextLocationText"), Localization::GetUIText("exit_dungeon"));
 }
 
 TEST_F(BuriedArchive, IsAlikeOnEveryPeer) {

@@ -44,7 +44,7 @@ void LevelCompleteWindow::Init(const Loot& loot, std::string_view nextLevel,
   _LocationImage->_Texture = own ? own : ObjectCreator::CreateLocationImage(GameHelpers::GetLocationImage(locationID));
   _NextLocationText->SetText(
       nextLevel == game::Game::mapLocationID
-          ? Localization::GetUIText("exit")
+          ? Localization::GetUIText(App::game()->currentLocationRandom() ? "exit_dungeon" : "exit")
           : FormatText(Localization::GetUIText("enter_location"), Localization::GetSubstitution(nextLevel)));
   ShowLoot(loot);
   ShowSecrets(_Secrets, _AllScecretsFound, _SecretsPanel.get());
