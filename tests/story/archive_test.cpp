@@ -42,6 +42,7 @@ VISIT_TESTS(BuriedArchive, kArchive)
 TEST_F(BuriedArchive, StaysUnchangedAfterTripToCamp) {
   Visit visit = kArchive;
   visit.outfit.open = {kWoods.place};
+  visit.outfit.items.push_back({"item_torch", 3});  // for the braziers in the woods
   Player& player = Arrive(visit);
   const std::string foe = player.Nearest("enemy_skeleton"), barrel = player.Nearest("hp_barrel");
   for (const std::string& victim : {barrel, foe}) player.Attack(victim);
@@ -54,14 +55,17 @@ TEST_F(BuriedArchive, StaysUnchangedAfterTripToCamp) {
   };
   const auto before = layout();
 
-  player.Tap(ControlType::Pause);
-  player.Press("_GoCamp");
-  UntilShown();
-  ASSERT_EQ(player.locationID(), "level_camp");
-  player.GoThrough("exit");
-  player.Travel(kArchive.place);
-  EXPECT_EQ(layout(), before);
-  EXPECT_FALSE(player.Alive(foe) || player.Alive(barrel));
+  for (bool isThroughWoods : {false, true}) {
+    player.Tap(ControlType::Pause);
+    player.Press("_GoCamp");
+    UntilShown();
+    ASSERT_EQ(player.locationID(), "level_camp");
+    player.GoThrough("exit");
+    player.Travel(isThroughWoods ? kWoods.place : kArchive.place);
+    if (isThroughWoods) PlayThrough(kWoods);
+    EXPECT_EQ(layout(), before) << isThroughWoods;
+    EXPECT_FALSE(player.Alive(foe) || player.Alive(barrel)) << isThroughWoods;
+  }
 }
 
 }  // namespace story

@@ -9,6 +9,7 @@
 #include "game/location/location_repairs.h"
 #include "game/location/markers.h"
 #include "game/location/object_makers.h"
+#include "game/location/triggers.h"
 #include "game/storage/interfaces.h"
 
 namespace rpg::game {
@@ -50,15 +51,26 @@ void Game::ArriveAtLocation(std::string newLocation) {
     m_currentLocationSavePos = back;
 }
 
+static bool HasExitTo(std::string_view goal, const Location* place) {
+  return place && std::ranges::any_of(place->GetAllLocationObjects(), [&](const location::ILocationObject* object) {
+           const auto* exit = object->behaviorAs<location::Interactable_Exit>();
+           return exit && exit->location == goal;
+         });
+}
+
 // Roads and generated dungeons are new on each visit. But a party that goes from a dungeon to a hub, to sell things,
-// and straight back finds the same dungeon. Then this returns the place where it left.
+// and straight back finds the same dungeon, whether it enters from the world map or through a location with stairs to
+// it. Then this returns the party's last save position there.
 std::shared_ptr<Transformation> Game::KeepOrForgetDungeon(Text left, Text now,
                                                           const std::shared_ptr<Transformation>& place) {
   constexpr Text kKeptDungeon = "sys_keptDungeon", kPlaceInDungeon = "left";
   GameVariables& variables = *m_gameVariables;
   const std::string kept = variables.GetGlobalQuestVariable(kKeptDungeon);
-  const bool onTheWay = IsHub(now) || IsRoadLevel(now) || now == mapLocationID;
-  if (!kept.empty() && !onTheWay) {
+  auto isOnTheWay = [&] {
+    return IsHub(now) || IsRoadLevel(now) || now == mapLocationID ||
+           HasExitTo(kept, m_initData.locationProvider->Load<Location>(now).get());
+  };
+  if (!kept.empty() && !isOnTheWay()) {
     variables.SetGlobalQuestVariable(kKeptDungeon, {});
     if (now == kept && HasLocationSave(kept))
       return variables.GetLevelVariables(kept)->GetVariable<std::shared_ptr<Transformation>>(kPlaceInDungeon);
