@@ -102,7 +102,7 @@ configure() {
     sed -nE 's,^(CMAKE_ROOT|pkgcfg_lib_LIBRARIES_.*):[A-Z]+=/,/,p' "$folder/CMakeCache.txt" |
     xargs -d '\n' ls -d >/dev/null 2>&1 || rm -rf "$folder"
   if [ ! -f "$folder/build.ninja" ]; then
-    echo "The first build takes a few minutes." >&2
+    echo "Building the game takes a few minutes." >&2
     said=$(cmake --preset "$1" 2>&1) || { echo "$said" >&2; exit 1; }
   fi
 }

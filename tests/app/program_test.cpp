@@ -81,7 +81,7 @@ TEST_F(ProgramTest, LaunchScriptWorksViaSymlinkAndAfterFolderMoveOrUpgrade) {
     EXPECT_EQ(Shell(fmt::format("export PATH=$PWD/tools:$PATH; {} --picture a.png", call)), 0) << said;
     EXPECT_TRUE(said.ends_with(home.path() + " --picture a.png\n")) << said;
     EXPECT_EQ(said.find("fluid") != said.npos, call == calls[0].first) << "asks once for what isn't necessary";
-    EXPECT_EQ(said.find("first build") != said.npos, buildsAnew) << call;
+    EXPECT_EQ(said.find("Building the game") != said.npos, buildsAnew) << call;
   }
 }
 
