@@ -53,16 +53,18 @@ TEST_F(CouchHeroes, LivingFriendMustBreakCageAroundHero) {
 }
 
 TEST_F(CouchHeroes, HeroWithoutLivingFriendBreaksCageAlone) {
-  std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
-  Player& caught = *players[0];
-  Give(caught, "weapon_shovel");
-  caught.WalkTo("cage", 0.15f);
-  Wait(0.5f);
-  Hit(*players[1], 1e6f);
-  auto* cage = App::game()->location()->GetBehavior<location::Interactable_Cage>("cage");
-  ASSERT_EQ(cage->state(), "closed");
-  for (int press = 0; press < 60 && cage->state() == "closed"; ++press) caught.Tap(ControlType::Action), Wait(0.3f);
-  EXPECT_EQ(cage->state(), "broken");
+  for (bool isFriendAway : {false, true}) {
+    std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
+    Player& caught = *players[0];
+    Give(caught, "weapon_shovel");
+    caught.WalkTo("cage", 0.15f);
+    Wait(0.5f);
+    isFriendAway ? Wait(61) : Hit(*players[1], 1e6f);
+    auto* cage = App::game()->location()->GetBehavior<location::Interactable_Cage>("cage");
+    ASSERT_EQ(cage->state(), "closed");
+    for (int press = 0; press < 60 && cage->state() == "closed"; ++press) caught.Tap(ControlType::Action), Wait(0.3f);
+    EXPECT_EQ(cage->state(), "broken") << isFriendAway;
+  }
 }
 
 TEST_F(CouchHeroes, MusicPlaysOnUntilLastHeroDies) {

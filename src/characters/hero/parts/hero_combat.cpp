@@ -9,6 +9,7 @@
 #include "game/game.h"
 #include "game/location/location.h"
 #include "game/location/targets.h"
+#include "input/game_input.h"
 #include "net/net_server.h"
 #include "runtime/anim/animator.h"
 #include "runtime/input/press_trace.h"
@@ -67,11 +68,17 @@ void HeroCombat::BeginPress(const SceneTarget& target) {
   m_parts.inputBuffer.BeginPress(0, maxSeconds);  // the player can flee at once
 }
 
+// Always false for a hero who is played on another device: what his player does isn't known here.
+static bool IsPlayerAway(const std::string& heroID) {
+  const IInputActions* input = GameInput::GetPlayerInput(App::game()->GetLocalHeroIndex(heroID));
+  return input && input->isAway();
+}
+
 void HeroCombat::Attack(SceneTarget target) {
   if (!m_parts.item->weapon() || (m_parts.IsIn(State::Attack) && target == m_parts.targets.autoTarget)) return;
   bool caged = target && target.loid() == m_cageLOID;
   bool waitsForRescue = caged && std::ranges::any_of(App::game()->heroes(), [&](const auto& other) {
-                          return other->alive() && other->instanceID() != loid();
+                          return other->alive() && other->instanceID() != loid() && !IsPlayerAway(other->instanceID());
                         });
   if (waitsForRescue) return;
   m_parts.hands.DropCarriedItem();
