@@ -20,7 +20,7 @@ static std::uint32_t SafeGround() {
 }
 
 game::Transformation FindAddHeroPoint(std::string_view heroID, rt::Vec3 side) {
-  constexpr float kSeekRadius = 0.4f, kMinClearance = 0.3f;  // metres
+  constexpr float kSeekRadius = 0.4f, kMinClearance = 0.3f, kMaxWade = 20;  // metres
   constexpr std::array kAnglesAround{0, 45, 90, 135, 180, 225, 270, 315},
       kAnglesAside{90, 270, 45, 315, 135, 225, 180, 0};
   const bool isOnline = !App::isCouch();
@@ -42,6 +42,10 @@ game::Transformation FindAddHeroPoint(std::string_view heroID, rt::Vec3 side) {
   }
 
   const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
+  // On a couch, the new hero's player may be away. He would drown beside a wading hero, so his place is ashore.
+  if (rt::NavHit shore; !isOnline && rt::Navigation::FindGround(base, kMaxWade, SafeGround(), shore) &&
+                        NavMeshHelpers::IsPathExist(base, shore.position, mask, 0))
+    base = shore.position;
   for (const std::uint32_t ground : {SafeGround(), mask})
     for (int angle : isOnline ? kAnglesAside : kAnglesAround) {
       rt::Vec3 candidate = base + rt::Quat::Euler(0, float(angle), 0) * side * step;

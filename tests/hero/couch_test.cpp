@@ -181,6 +181,23 @@ TEST_F(CouchHeroes, IdleFriendComesAlongAfterOneMinute) {
   EXPECT_LT(run(), 1) << "his player is back";
 }
 
+TEST_F(CouchHeroes, IdleFriendsWaitAshoreWhileAnotherWades) {
+  const std::string path = ",@" + std::string(11, ',') + "~~~~~" + std::string(20, ',');
+  for (bool isFourthAway : {true, false}) {
+    std::vector<Player*> players = PlayOnCouch(Meadow({path}), 4);
+    Wait(61);
+    if (!isFourthAway) players[3]->Run({-1, 0}, 0.1f);
+    const std::size_t start = machine().eventCount();
+    players[0]->Run({1, 0}, isFourthAway ? 16 : 11);  // in the middle of the swamp, he gets to the edge of the picture
+    EXPECT_EQ(players[0]->position().x > 40, isFourthAway);
+    for (Player* player : players) {
+      EXPECT_TRUE(player->hero().alive());
+      EXPECT_TRUE(player == players[0] || !HeroOf(*player).parts().body.isOnSwamp());
+    }
+    EXPECT_EQ(machine().Heard(TQEventType::M2A_Transform, {}, start), isFourthAway ? 3 : 2) << "each moves once";
+  }
+}
+
 TEST_F(CouchHeroes, FriendWhoWaitsDuringPauseOrLosesGamepadStaysWhereHeIs) {
   std::vector<Player*> players = PlayOnCouch(Meadow({",@" + std::string(40, ',')}), 2);
   Player &leader = *players[0], &other = *players[1];

@@ -66,4 +66,15 @@ TEST_F(LevelTest, NewHeroAppearsOnFreeGroundBesideFirstHero) {
   EXPECT_EQ(TakeErrors().size(), 1u);
 }
 
+TEST_F(LevelTest, CouchHeroAppearsAshoreWhereWadingHeroCanGo) {
+  Player& player = PlayOnline(Meadow({",@,~~~~#,,"}), 1)[0][0];
+  App::data().isCouch = true;
+  auto placeFor = [&](float wadingAt) {
+    location().SetObjectState_Transform(player.heroID(), game::Position(wadingAt, 0, 3), {});
+    return GameHelpers::FindAddHeroPoint().position.x;
+  };
+  EXPECT_LT(placeFor(9.5f), 8);
+  EXPECT_LT(placeFor(15), 16) << "not on the nearer grass behind the bank";
+}
+
 }  // namespace level_test

@@ -17,7 +17,6 @@
 #include "stage/hero_camera.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
-#include "stage/terrain_areas.h"
 
 namespace rpg {
 
@@ -182,9 +181,8 @@ void Gameplay::BringIdleFriendsAlong(float dt) {
   for (const HeroData& hd : m_localHeroes) {
     if (!hd.valid() || !hd.hero->alive() || hd.idleSeconds < IInputActions::kMaxIdleSeconds) continue;
     if (hd.hero->parts().IsIn(Hero::State::Taken, Hero::State::Fall)) continue;
-    if (rt::Distance(hd.transform->position(), runner->transform->position()) < kNearDistance) continue;
     auto place = GameHelpers::FindAddHeroPoint(runner->heroID, -runner->transform->forward());
-    if (TerrainAreas::IsSwamp(place.position.asVector())) return;
+    if (rt::Distance(hd.transform->position(), place.position.asVector()) < kNearDistance) continue;
     ObjectCreator::CoverWithInk(hd.hero->object());
     hd.hero->Idle();  // The hero may be sitting, or holding a block.
     PlaceHero(hd, place);
