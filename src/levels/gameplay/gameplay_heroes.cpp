@@ -17,6 +17,7 @@
 #include "stage/hero_camera.h"
 #include "stage/object_creator.h"
 #include "stage/signs.h"
+#include "stage/terrain_areas.h"
 
 namespace rpg {
 
@@ -166,7 +167,8 @@ void Gameplay::ProcessInput(HeroData& hd) {
 }
 
 // On a couch, the camera keeps all heroes in its view, so a friend who stays behind stops the others. When one of them
-// has run against the edge of the view for a second, moves the heroes of players who are away to him.
+// has run against the edge of the view for a second, moves the heroes of players who are away to him. If such a
+// hero gets into a swamp, moves him ashore at once: a friend may have pushed him, and he would drown.
 void Gameplay::BringIdleFriendsAlong(float dt) {
   constexpr float kMaxSecondsAtEdge = 1, kNearDistance = 3;  // seconds, metres
   constexpr float kDecay = 0.1f;  // how fast m_secondsAtEdge falls between two tries, so that short ones add up
@@ -176,13 +178,16 @@ void Gameplay::BringIdleFriendsAlong(float dt) {
   const auto runner = std::ranges::find_if(m_localHeroes, isStopped);
   const bool isAnyStopped = runner != m_localHeroes.end();
   m_secondsAtEdge = std::clamp(m_secondsAtEdge + dt * (isAnyStopped ? 1 : -kDecay), 0.0f, kMaxSecondsAtEdge);
-  if (!isAnyStopped || m_secondsAtEdge < kMaxSecondsAtEdge) return;
+  const bool isHeldBack = isAnyStopped && m_secondsAtEdge >= kMaxSecondsAtEdge;
 
   for (const HeroData& hd : m_localHeroes) {
     if (!hd.valid() || !hd.hero->alive() || hd.idleSeconds < IInputActions::kMaxIdleSeconds) continue;
     if (hd.hero->parts().IsIn(Hero::State::Taken, Hero::State::Fall)) continue;
-    auto place = GameHelpers::FindAddHeroPoint(runner->heroID, -runner->transform->forward());
-    if (rt::Distance(hd.transform->position(), place.position.asVector()) < kNearDistance) continue;
+    const bool isInSwamp = App::isCouch() && TerrainAreas::IsSwamp(hd.transform->position());
+    if (!isInSwamp && !isHeldBack) continue;
+    const HeroData& searchCenter = isInSwamp ? hd : *runner;
+    auto place = GameHelpers::FindAddHeroPoint(searchCenter.heroID, -searchCenter.transform->forward());
+    if (!isInSwamp && rt::Distance(hd.transform->position(), place.position.asVector()) < kNearDistance) continue;
     ObjectCreator::CoverWithInk(hd.hero->object());
     hd.hero->Idle();  // The hero may be sitting, or holding a block.
     PlaceHero(hd, place);
