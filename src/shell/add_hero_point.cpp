@@ -42,7 +42,7 @@ game::Transformation FindAddHeroPoint(std::string_view heroID, rt::Vec3 side) {
   }
 
   const std::uint32_t mask = NavMeshAreas::heroWalkableMask();
-  // On a couch, the new hero's player may be away. He would drown beside a wading hero, so his place is ashore.
+  // On a couch, the new hero's player may be away. His hero would drown beside a wading one, so the place is ashore.
   if (rt::NavHit shore; !isOnline && rt::Navigation::FindGround(base, kMaxWade, SafeGround(), shore) &&
                         NavMeshHelpers::IsPathExist(base, shore.position, mask, 0))
     base = shore.position;
