@@ -199,15 +199,18 @@ TEST_F(CouchHeroes, IdleFriendsWaitAshoreWhileAnotherWades) {
 }
 
 TEST_F(CouchHeroes, IdleFriendWhoIsPushedIntoSwampComesAshore) {
-  std::vector<Player*> players = PlayOnCouch(Meadow({",@,~~~,,"}), 2);
-  Player &pusher = *players[0], &idle = *players[1];
-  TQEvents::SendM2A_Transform(idle.heroID(), game::Transformation(pusher.position() + Vec3{1, 0, 0}, {}));
-  Wait(61);
-  const std::size_t start = machine().eventCount();
-  pusher.Run({1, 0}, 8);  // to the other shore
-  Wait(12);
-  EXPECT_TRUE(idle.hero().alive() && !HeroOf(idle).parts().body.isOnSwamp());
-  EXPECT_GT(machine().Heard(TQEventType::M2A_Transform, idle.heroID(), start), 0) << "never moved ashore";
+  for (bool hasOpenBackpack : {false, true}) {
+    std::vector<Player*> players = PlayOnCouch(Meadow({",@,~~~,,"}), 2);
+    Player &pusher = *players[0], &idle = *players[1];
+    TQEvents::SendM2A_Transform(idle.heroID(), game::Transformation(pusher.position() + Vec3{1, 0, 0}, {}));
+    if (hasOpenBackpack) idle.Tap(ControlType::Inventory);  // it stops the game until the pusher's first press
+    Wait(61);
+    const std::size_t start = machine().eventCount();
+    pusher.Run({1, 0}, 8);  // to the other shore
+    Wait(12);
+    EXPECT_TRUE(idle.hero().alive() && !HeroOf(idle).parts().body.isOnSwamp()) << hasOpenBackpack;
+    EXPECT_GT(machine().Heard(TQEventType::M2A_Transform, idle.heroID(), start), 0) << "never moved ashore";
+  }
 }
 
 TEST_F(CouchHeroes, FriendWhoWaitsDuringPauseOrLosesGamepadStaysWhereHeIs) {

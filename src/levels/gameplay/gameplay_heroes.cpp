@@ -181,10 +181,10 @@ void Gameplay::BringIdleFriendsAlong(float dt) {
   const bool isHeldBack = isAnyStopped && m_secondsAtEdge >= kMaxSecondsAtEdge;
 
   for (const HeroData& hd : m_localHeroes) {
-    if (!hd.valid() || !hd.hero->alive() || hd.idleSeconds < IInputActions::kMaxIdleSeconds) continue;
+    if (!hd.valid() || !hd.hero->alive() || !hd.input || !hd.input->isAway()) continue;
     if (hd.hero->parts().IsIn(Hero::State::Taken, Hero::State::Fall)) continue;
     const bool isInSwamp = App::isCouch() && TerrainAreas::IsSwamp(hd.transform->position());
-    if (!isInSwamp && !isHeldBack) continue;
+    if (!isInSwamp && (!isHeldBack || hd.idleSeconds < IInputActions::kMaxIdleSeconds)) continue;
     const HeroData& searchCenter = isInSwamp ? hd : *runner;
     auto place = GameHelpers::FindAddHeroPoint(searchCenter.heroID, -searchCenter.transform->forward());
     if (!isInSwamp && rt::Distance(hd.transform->position(), place.position.asVector()) < kNearDistance) continue;
