@@ -52,7 +52,7 @@ TEST_F(CouchHeroes, LivingFriendMustBreakCageAroundHero) {
   EXPECT_EQ(StateOf(rescuer), State::Idle);
 }
 
-TEST_F(CouchHeroes, HeroWithoutLivingFriendBreaksCageAlone) {
+TEST_F(CouchHeroes, HeroWhoseFriendIsDeadOrAwayBreaksCageAlone) {
   for (bool isFriendAway : {false, true}) {
     std::vector<Player*> players = PlayOnCouch(Place(kCagePlan, {}, "level_gf_trial"), 2);
     Player& caught = *players[0];

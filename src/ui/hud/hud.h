@@ -200,8 +200,8 @@ class HUD : public rt::Component {
   void SwitchHeroWindow(const Ref<Window>& window);  // for the same hero, without resuming the game in between
   HudWindow* topWindow() const { return static_cast<HudWindow*>(m_openWindows.top()); }
 
-  // True in a frame in which anybody presses something while the open window is that of a player who is away. The press
-  // only closes it: otherwise it could spend, sell or drop what belongs to the absent player.
+  // True in a frame in which anybody presses something while a player who is away has left his backpack, a stall or the
+  // like open. The press only closes it: otherwise it could spend, sell or drop what belongs to the absent player.
   bool isFriendClosing() const;
 
   void UI_OpenInventoryWindow();
