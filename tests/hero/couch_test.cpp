@@ -183,8 +183,9 @@ TEST_F(CouchHeroes, IdleFriendComesAlongAfterOneMinute) {
 
 TEST_F(CouchHeroes, IdleFriendsWaitAshoreWhileAnotherWades) {
   const std::string path = ",@" + std::string(11, ',') + "~~~~~" + std::string(20, ',');
-  for (bool isFourthAway : {true, false}) {
+  for (auto [isFourthAway, hasOpenBackpack] : {std::pair(true, false), {true, true}, {false, false}}) {
     std::vector<Player*> players = PlayOnCouch(Meadow({path}), 4);
+    if (hasOpenBackpack) players[1]->Tap(ControlType::Inventory);  // it stops the game until the wader's first press
     Wait(61);
     if (!isFourthAway) players[3]->Run({-1, 0}, 0.1f);
     const std::size_t start = machine().eventCount();
@@ -200,7 +201,7 @@ TEST_F(CouchHeroes, IdleFriendsWaitAshoreWhileAnotherWades) {
 
 TEST_F(CouchHeroes, IdleFriendWhoIsPushedIntoSwampComesAshore) {
   for (bool hasOpenBackpack : {false, true}) {
-    std::vector<Player*> players = PlayOnCouch(Meadow({",@,~~~,,"}), 2);
+    std::vector<Player*> players = PlayOnCouch(Meadow({",@~~~,,,"}), 2);
     Player &pusher = *players[0], &idle = *players[1];
     TQEvents::SendM2A_Transform(idle.heroID(), game::Transformation(pusher.position() + Vec3{1, 0, 0}, {}));
     if (hasOpenBackpack) idle.Tap(ControlType::Inventory);  // it stops the game until the pusher's first press
