@@ -167,22 +167,23 @@ void Gameplay::ProcessInput(HeroData& hd) {
 }
 
 // On a couch, the camera keeps all heroes in its view, so a friend who stays behind stops the others. When one of them
-// has run against the edge of the view for a second, moves the heroes of players who are away to him. If such a
-// hero gets into a swamp, moves him ashore at once: a friend may have pushed him, and he would drown. A friend whom the
-// edge stops in a swamp would drown, too. In that case a player also counts as away if he has been so during a pause.
+// has run against the edge of the view for a second, moves the heroes of players who are away to him. Pauses don't
+// count as time away, unless the edge stops a hero in a swamp, where he would drown. If the hero of a player who is
+// away gets into a swamp, moves him ashore at once: a friend may have pushed him.
 void Gameplay::BringIdleFriendsAlong(float dt) {
   constexpr float kMaxSecondsAtEdge = 1, kNearDistance = 3;  // seconds, metres
   constexpr float kDecay = 0.1f;  // how fast m_secondsAtEdge falls between two tries, so that short ones add up
   auto isStopped = [](const HeroData& hd) { return hd.valid() && hd.hero->parts().body.isLeavingView(); };
   auto isWading = [](const HeroData& hd) { return App::isCouch() && TerrainAreas::IsSwamp(hd.transform->position()); };
-  auto isStoppedInSwamp = [&](const HeroData& hd) { return isStopped(hd) && isWading(hd); };
   for (HeroData& hd : m_localHeroes)
     if (hd.input) hd.idleSeconds = std::min(hd.idleSeconds + dt, hd.input->idleSeconds());
   const auto runner = std::ranges::find_if(m_localHeroes, isStopped);
   const bool isAnyStopped = runner != m_localHeroes.end();
   m_secondsAtEdge = std::clamp(m_secondsAtEdge + dt * (isAnyStopped ? 1 : -kDecay), 0.0f, kMaxSecondsAtEdge);
   const bool isHeldBack = isAnyStopped && m_secondsAtEdge >= kMaxSecondsAtEdge;
-  const bool isHeldInSwamp = isHeldBack && std::ranges::any_of(m_localHeroes, isStoppedInSwamp);
+  const bool isHeldInSwamp = isHeldBack && std::ranges::any_of(m_localHeroes, [&](const HeroData& hd) {
+                               return isStopped(hd) && isWading(hd);
+                             });
 
   for (const HeroData& hd : m_localHeroes) {
     if (!hd.valid() || !hd.hero->alive() || !hd.input || !hd.input->isAway()) continue;
