@@ -29,6 +29,7 @@ Drawer::Drawer(std::shared_ptr<Window> window)
   m_isSoftwareRendered = IsSoftware(reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
   // Keeps freed memory in the process: getting it from the system again for each frame would take longer than drawing.
   if (m_isSoftwareRendered) KeepFreedMemory();
+  if (m_isSoftwareRendered) m_window->KeepFences();
   glGetIntegerv(GL_MAX_SAMPLES, &m_maxSamples);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_frameData);
   glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
@@ -87,7 +88,9 @@ unsigned Drawer::TextureOf(const Texture* texture) {
 
 // The presenter's thread may still be showing the screen's canvas: waits for it before the canvas is drawn into again.
 Canvas& Drawer::WaitUntilFree(Canvas& canvas) {
-  if (&canvas == m_screen.canvas.get()) m_window->WaitForLastFrame();
+  if (&canvas != m_screen.canvas.get()) return canvas;
+  m_window->EndPass();
+  m_window->WaitForLastFrame();
   return canvas;
 }
 
@@ -258,6 +261,7 @@ int Drawer::DrawBatches(const DrawList& list, std::span<const DrawList::Batch> b
     if (m_isSoftwareRendered && part >= kMinTrianglesPerFlush &&
         (!filled || glClientWaitSync(filled, 0, 0) != GL_TIMEOUT_EXPIRED)) {
       glDeleteSync(filled);
+      m_window->EndPass();
       filled = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
       glFlush();
       part = 0;

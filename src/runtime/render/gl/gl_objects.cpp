@@ -162,7 +162,7 @@ Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, i
       texture(window, Handle::kTexture),
       m_color(window, Handle::kRenderbuffer),
       m_depth(window, Handle::kRenderbuffer) {
-  glBindFramebuffer(GL_FRAMEBUFFER, buffer);
+  Bind();
   SetSampling(texture, true, true);
   if (kind == kShadow) {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT16, width, height, 0, GL_DEPTH_COMPONENT, GL_FLOAT, nullptr);
@@ -184,7 +184,7 @@ Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, i
 }
 
 void Canvas::AttachRenderbuffer(const Handle& part, GLenum format, GLenum place) const {
-  glBindFramebuffer(GL_FRAMEBUFFER, buffer);
+  Bind();
   glBindRenderbuffer(GL_RENDERBUFFER, part);
   glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, place, GL_RENDERBUFFER, part);
@@ -197,11 +197,13 @@ void Canvas::AddDepth() {
 }
 
 void Canvas::Bind() const {
+  if (auto window = buffer.window()) window->EndPass();
   glBindFramebuffer(GL_FRAMEBUFFER, buffer);
   glViewport(0, 0, width, height);
 }
 
 static void Copy(const Canvas& from, const Canvas& to, GLbitfield what, GLenum filter) {
+  if (auto window = from.buffer.window()) window->EndPass();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, from.buffer);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to.buffer);
   glBlitFramebuffer(0, 0, from.width, from.height, 0, 0, to.width, to.height, what, filter);

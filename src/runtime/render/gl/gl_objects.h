@@ -21,6 +21,7 @@ class Handle {
   Handle(const Handle&) = delete;
   Handle& operator=(const Handle&) = delete;
   operator unsigned() const { return m_id; }
+  std::shared_ptr<Window> window() const { return m_window.lock(); }
 
  private:
   std::weak_ptr<Window> m_window;

@@ -3,6 +3,8 @@
 #include <SDL2/SDL.h>
 #include <epoxy/gl.h>
 
+#include "runtime/render/gl/pass_fences.h"
+
 namespace rt {
 
 namespace {
@@ -109,6 +111,7 @@ void Presenter::Draw(const Picture& picture) {
 
 void Presenter::Run() {
   GLsync filled = nullptr;
+  gl::PassFences fences;
   WithDriver([&] {
     SDL_GL_MakeCurrent(m_window, m_context);
     GLuint emptyVertexArray = 0;
@@ -127,6 +130,7 @@ void Presenter::Run() {
 
     WithDriver([&] {
       Draw(picture);
+      fences.EndPass();
       filled = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
       glFlush();
     });

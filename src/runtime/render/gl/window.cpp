@@ -185,10 +185,12 @@ void Window::ReleaseCompiler() {
 }
 
 void Window::Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture) {
+  EndPass();
   if (m_framesUntilCompilerRelease == 1) ReleaseCompiler();
   else if (m_framesUntilCompilerRelease > 1) --m_framesUntilCompilerRelease;
   if (m_presenter) return m_presenter->Show({texture, program, picture, size()});
   BlitToWindow(framebuffer, picture, size());
+  EndPass();
   if (m_timer) m_timer->End();
   SDL_GL_SwapWindow(m_window);
 }

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "runtime/render/gl/frame_timer.h"
+#include "runtime/render/gl/pass_fences.h"
 #include "runtime/render/graphics.h"
 
 struct SDL_Window;
@@ -38,6 +39,13 @@ class Window {
   void Use();          // makes its OpenGL context current
   void BeginToDraw();  // Use(), and keeps the presenter's thread off the driver until Show()
   void Show(unsigned framebuffer, unsigned texture, unsigned program, Graphics::Size picture);
+
+  // For a software renderer, which would crash otherwise: see gl::PassFences.
+  void KeepFences() { m_fences.emplace(); }
+  void EndPass() {
+    if (m_fences) m_fences->EndPass();
+  }
+
   // From now on shows frames on a thread of its own. Call WaitForLastFrame before drawing into a frame that was
   // shown.
   void ShowInBackground();
@@ -63,6 +71,7 @@ class Window {
   void* m_context = nullptr;
   std::unique_ptr<Presenter> m_presenter;
   std::optional<gl::FrameTimer> m_timer;
+  std::optional<gl::PassFences> m_fences;
   int m_framesUntilCompilerRelease = 0;  // frames until the shader compiler is released; 0: it isn't in memory
   std::chrono::steady_clock::time_point m_frameDue, m_frameStart;
 };
