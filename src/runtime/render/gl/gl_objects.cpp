@@ -181,6 +181,7 @@ Canvas::Canvas(const std::shared_ptr<Window>& window, int w, int h, Kind kind, i
     LogError("No picture of {} x {} to draw into", width, height);
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  window->EndPass();  // AddDepth changes the framebuffer, and the driver then begins a new pass
 }
 
 void Canvas::AttachRenderbuffer(const Handle& part, GLenum format, GLenum place) const {
@@ -197,7 +198,7 @@ void Canvas::AddDepth() {
 }
 
 void Canvas::Bind() const {
-  if (auto window = buffer.window()) window->EndPass();
+  if (auto window = buffer.window()) window->BeginPass(buffer);
   glBindFramebuffer(GL_FRAMEBUFFER, buffer);
   glViewport(0, 0, width, height);
 }

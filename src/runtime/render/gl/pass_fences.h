@@ -13,6 +13,9 @@ namespace rt::gl {
 // drawn.
 class PassFences {
  public:
+  // Call it before you bind a framebuffer. Ends the last pass, unless that fills the same one: the interface binds the
+  // screen for each of its parts, and a pass for each would take time.
+  void BeginPass(unsigned framebuffer);
   void EndPass();  // call it after a pass, before the next one or a flush
 
  private:
@@ -21,6 +24,7 @@ class PassFences {
     __GLsync *kept, *asked;
   };
   std::deque<Pass> m_passes;
+  unsigned m_framebuffer = 0;  // which the current pass fills; 0 after EndPass
 };
 
 }  // namespace rt::gl

@@ -42,6 +42,9 @@ class Window {
 
   // For a software renderer, which would crash otherwise: see gl::PassFences.
   void KeepFences() { m_fences.emplace(); }
+  void BeginPass(unsigned framebuffer) {
+    if (m_fences) m_fences->BeginPass(framebuffer);
+  }
   void EndPass() {
     if (m_fences) m_fences->EndPass();
   }
