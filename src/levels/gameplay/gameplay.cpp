@@ -110,7 +110,7 @@ void Gameplay::ManualUpdate(float dt) {
     if (touchedHero()) touchedHero()->DoAction(dynamic_cast<gameobject::HeroInteractionObject*>(owner.get()));
   });
   for (HeroData& hd : m_localHeroes) ProcessLocalHero(dt, hd);
-  BringIdleFriendsAlong(dt);
+  if (App::isCouch()) BringIdleFriendsAlong(dt);
 
   UpdateListener();
   UpdateCamera(dt);

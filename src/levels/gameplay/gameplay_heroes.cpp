@@ -174,7 +174,7 @@ void Gameplay::BringIdleFriendsAlong(float dt) {
   constexpr float kMaxSecondsAtEdge = 1, kNearDistance = 3;  // seconds, metres
   constexpr float kDecay = 0.1f;  // how fast m_secondsAtEdge falls between two tries, so that short ones add up
   auto isStopped = [](const HeroData& hd) { return hd.valid() && hd.hero->parts().body.isLeavingView(); };
-  auto isWading = [](const HeroData& hd) { return App::isCouch() && TerrainAreas::IsSwamp(hd.transform->position()); };
+  auto isWading = [](const HeroData& hd) { return TerrainAreas::IsSwamp(hd.transform->position()); };
   for (HeroData& hd : m_localHeroes)
     if (hd.input) hd.idleSeconds = std::min(hd.idleSeconds + dt, hd.input->idleSeconds());
   const auto runner = std::ranges::find_if(m_localHeroes, isStopped);
